@@ -1,0 +1,29 @@
+import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { findChromium } from '../tools/chromium.ts';
+
+/** Gives a test file one browser; each page has a profile of its own and must end without an uncaught error. */
+export function useBrowser(args: string[] = []) {
+  let browser: Browser;
+  let errors: string[] = [];
+
+  beforeAll(async () => {
+    browser = await chromium.launch({ executablePath: findChromium(), args });
+  });
+  afterAll(() => browser?.close());
+  afterEach(async () => {
+    const seen = errors;
+    errors = [];
+    await Promise.all(browser.contexts().map((context) => context.close()));
+    expect(seen).toEqual([]);
+  });
+
+  return {
+    async newPage(options: BrowserContextOptions = {}): Promise<Page> {
+      const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, ...options });
+      const page = await context.newPage();
+      page.on('pageerror', (error) => errors.push(String(error)));
+      return page;
+    },
+  };
+}

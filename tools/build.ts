@@ -1,0 +1,93 @@
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build as bundle } from 'vite';
+import { pageScripts, startScripts, type Bundle } from './bundles.ts';
+import { generate } from './generate.ts';
+import { writeTables } from './tables.ts';
+
+const out = 'dist/www';
+
+/** Minutes since 2026 began: grows with each build and fits every version field. */
+const buildNumber = String(Math.floor((Date.now() - Date.UTC(2026, 0)) / 60_000));
+
+/** Builds dist/www/: the page, its classic scripts in load order, its stylesheet, tables and resources. */
+export async function buildPage(): Promise<void> {
+  await rm(out, { recursive: true, force: true });
+  await generate();
+  await Promise.all([
+    ...[...startScripts, ...pageScripts].map((script) => buildScript(script, out)),
+    buildStyles(),
+    writeTables(join(out, 'lang')),
+    cp('www/resources', join(out, 'resources'), { recursive: true }),
+    writePage(),
+  ]);
+}
+
+/** Bundles one module with all that it imports into a script that needs no module loader. */
+export async function buildScript({ entry, file }: Bundle, folder: string): Promise<void> {
+  await bundle({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    define: await constants(),
+    build: {
+      outDir: join(folder, dirname(file)),
+      emptyOutDir: false,
+      target: ['chrome120', 'safari17'],
+      sourcemap: true,
+      reportCompressedSize: false,
+      rolldownOptions: {
+        input: entry,
+        output: { format: 'iife', entryFileNames: file.split('/').at(-1)!, codeSplitting: false },
+      },
+    },
+  });
+}
+
+/** What the start scripts take from the package and the moment of the build. */
+export async function constants(): Promise<Record<string, string>> {
+  const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
+  return { __APP_VERSION__: JSON.stringify(version), __BUILD_NUMBER__: JSON.stringify(buildNumber) };
+}
+
+async function buildStyles(): Promise<void> {
+  await bundle({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    base: './',
+    build: {
+      outDir: out,
+      emptyOutDir: false,
+      target: ['chrome120', 'safari17'],
+      assetsInlineLimit: 0,
+      reportCompressedSize: false,
+      rolldownOptions: {
+        input: 'www/styles/app.css',
+        output: {
+          assetFileNames: ({ names }) => (names[0]?.endsWith('.css') ? 'app.css' : 'fonts/[name][extname]'),
+        },
+      },
+    },
+  });
+}
+
+/** The page names each script with the time of the build, so that no cache serves an older one. */
+async function writePage(): Promise<void> {
+  const version = `?cacheoverride=${Date.now()}`;
+  const scripts = ['start.js', ...pageScripts.map(({ file }) => file)];
+  const page = await readFile('www/index.html', 'utf8');
+  const tags = scripts.map((file) => `<script src="${file}${version}"></script>`).join('\n    ');
+  await mkdir(out, { recursive: true });
+  await writeFile(
+    join(out, 'index.html'),
+    page.replace('app.css', `app.css${version}`).replace('<!-- scripts -->', tags),
+  );
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  const started = Date.now();
+  await buildPage();
+  console.log(`Built ${out}/ in ${((Date.now() - started) / 1000).toFixed(1)} s`);
+}

@@ -1,0 +1,18 @@
+/** One classic script of the built page. */
+export interface Bundle {
+  /** The module that the script is made from. */
+  entry: string;
+  /** The script's place below dist/www/. */
+  file: string;
+}
+
+/** Every platform's start script. The page loads `start.js`; its host serves the one that it wants under that name. */
+export const startScripts: Bundle[] = [
+  { entry: 'www/start/browser.ts', file: 'start.js' },
+  { entry: 'www/start/android.ts', file: 'start.android.js' },
+  { entry: 'www/start/osx.ts', file: 'start.osx.js' },
+  { entry: 'www/start/win10.ts', file: 'start.win10.js' },
+];
+
+/** The scripts that follow the start script, in the order in which the page runs them. */
+export const pageScripts: Bundle[] = [{ entry: 'www/app/main.ts', file: 'app.js' }];

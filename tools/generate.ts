@@ -1,0 +1,52 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { sizes } from '../www/styles/sizes.ts';
+
+/** Writes the files that types and builds need and that follow from others. */
+export async function generate(): Promise<void> {
+  await Promise.all([generateTemplates(), generateSizes()]);
+}
+
+/** Types each template's `data-vn` names, so that a misspelt one fails the type-check. */
+async function generateTemplates(): Promise<void> {
+  const folder = 'www/templates';
+  await mkdir(folder, { recursive: true });
+  const files = (await readdir(folder)).filter((file) => file.endsWith('.html')).sort();
+  const texts: string[] = [];
+  const getters: string[] = [];
+  for (const file of files) {
+    const name = file.slice(0, -'.html'.length);
+    const markup = (await readFile(`${folder}/${file}`, 'utf8')).trim().replace(/>\s+</g, '><');
+    const parts = [...markup.matchAll(/<([a-z][\w-]*)[^>]*?\sdata-vn="(\w+)"/g)].map(
+      ([, tag, part]) => `${part}: ${elementType(tag!)}`,
+    );
+    texts.push(`  ${name}HTML: ${JSON.stringify(markup)},`);
+    getters.push(`  get ${name}() {\n    return build.${name}HTML as Markup<{ ${parts.join('; ')} }>;\n  },`);
+  }
+  await writeChanged(
+    `${folder}/markup.g.ts`,
+    `/** The screens' frames as texts, under their names on the build record. */\nexport const markup = {\n${texts.join('\n')}\n};\n`,
+  );
+  await writeChanged(
+    `${folder}/templates.g.ts`,
+    `import { build } from '../app/core/build.ts';\nimport type { Markup } from '../app/core/markup.ts';\n\n` +
+      `/** The frames that the build record brings, each with the type of its named parts. */\nexport const templates = {\n${getters.join('\n')}\n};\n`,
+  );
+}
+
+function elementType(tag: string): string {
+  return tag.includes('-') ? 'HTMLElement' : `HTMLElementTagNameMap['${tag}']`;
+}
+
+/** Gives the stylesheet the pixel sizes that screens also calculate with: `headerH` is `--header-h`. */
+async function generateSizes(): Promise<void> {
+  const lines = Object.entries(sizes).map(
+    ([name, size]) => `  --${name.replace(/(?!^)[A-Z]/g, '-$&').toLowerCase()}: ${size}px;`,
+  );
+  await writeChanged('www/styles/sizes.g.css', `:root {\n${lines.join('\n')}\n}\n`);
+}
+
+/** Leaves an equal file alone, so that watchers and incremental checks rest. */
+async function writeChanged(file: string, text: string): Promise<void> {
+  const old = await readFile(file, 'utf8').catch(() => '');
+  if (old !== text) await writeFile(file, text);
+}

@@ -1,0 +1,49 @@
+import { readFile, rm } from 'node:fs/promises';
+import { buildPage } from './build.ts';
+import { ensureChromium } from './chromium.ts';
+import { run } from './process.ts';
+
+interface Report {
+  numPassedTests: number;
+  numFailedTests: number;
+  testResults: { status: string; assertionResults: unknown[] }[];
+}
+
+const bin = (name: string) => `node_modules/.bin/${name}`;
+
+/** Everything that must hold before a change lands. Each static check counts as one test. */
+await buildPage();
+const checks = [
+  await check('Types', 'tsc', []),
+  await check('Lint', 'oxlint', ['--deny-warnings']),
+  await check('Format', 'prettier', ['--check', '--log-level', 'warn', '.']),
+];
+process.env.DRAVIX_CHROMIUM = await ensureChromium();
+
+const reportFile = 'dist/test-report.json';
+await rm(reportFile, { force: true });
+const exitCode = await run(bin('vitest'), [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${reportFile}`,
+  ...process.argv.slice(2),
+]);
+const report = JSON.parse(await readFile(reportFile, 'utf8').catch(() => 'null')) as Report | null;
+
+// A file that cannot even load has no tests of its own to fail.
+const broken = report?.testResults.filter(
+  (file) => file.status === 'failed' && !file.assertionResults.length,
+);
+let failed = (report?.numFailedTests ?? 0) + (broken?.length ?? 0) + checks.filter((ok) => !ok).length;
+if (exitCode !== 0 && failed === 0) failed = 1;
+const passed = (report?.numPassedTests ?? 0) + checks.filter((ok) => ok).length;
+
+console.log(`\n${passed} passed, ${failed} failed`);
+process.exit(failed ? 1 : 0);
+
+async function check(name: string, program: string, args: string[]): Promise<boolean> {
+  const ok = (await run(bin(program), args)) === 0;
+  console.log(`${name}: ${ok ? 'ok' : 'failed'}`);
+  return ok;
+}

@@ -1,0 +1,99 @@
+import { LOG } from './log.ts';
+
+/** Receivers switch on `name`; models add a `type` for the kind of change, and any further fields. */
+export interface Message {
+  name: string;
+  type?: string;
+  [field: string]: any;
+}
+
+export interface MessageListener {
+  onMessage(message: Message): void;
+}
+
+export type MessageHandler = (message: Message) => void;
+
+/**
+ * A list that may change while it is walked: who was added meanwhile is reached, who was removed is not,
+ * and nobody else is skipped.
+ */
+class Receivers<T> {
+  private readonly entries: T[] = [];
+  /** One position for each walk under way; a removal before it moves it back. */
+  private readonly walks: { next: number }[] = [];
+
+  add(entry: T): void {
+    if (!this.entries.includes(entry)) this.entries.push(entry);
+  }
+
+  remove(entry: T): void {
+    const position = this.entries.indexOf(entry);
+    if (position < 0) return;
+    this.entries.splice(position, 1);
+    for (const walk of this.walks) if (position < walk.next) walk.next--;
+  }
+
+  each(visit: (entry: T) => void): void {
+    const walk = { next: 0 };
+    this.walks.push(walk);
+    while (walk.next < this.entries.length) visit(this.entries[walk.next++]!);
+    this.walks.splice(this.walks.indexOf(walk), 1);
+  }
+}
+
+const objects = new Receivers<MessageListener>();
+const functions = new Receivers<MessageHandler>();
+
+/** The last audience of every message; the view runner puts its tree here. */
+let viewTree: MessageHandler = () => {};
+
+/** The one channel by which the parts of the app tell each other what happened. */
+export const Messenger = {
+  addAppMessageListener(listener: MessageListener): void {
+    if (listener) objects.add(listener);
+  },
+  removeAppMessageListener(listener: MessageListener): void {
+    objects.remove(listener);
+  },
+  addAppMessageListenerFunc(handler: MessageHandler): void {
+    if (typeof handler === 'function') functions.add(handler);
+  },
+  removeAppMessageListenerFunc(handler: MessageHandler): void {
+    functions.remove(handler);
+  },
+
+  /** Delivers at once: listener objects, listener functions, then the views. */
+  sendBroadcastMessage(message: Message): void {
+    objects.each((listener) => guarded('callback', () => listener.onMessage(message)));
+    functions.each((handler) => guarded('callback func', () => handler(message)));
+    viewTree(message);
+  },
+
+  /** Delivers after the current work has finished. */
+  postBroadcastMessage(message: Message): void {
+    setTimeout(() => Messenger.sendBroadcastMessage(message), 0);
+  },
+
+  setViewTree(deliver: MessageHandler): void {
+    viewTree = deliver;
+  },
+};
+
+function guarded(receiver: string, deliver: () => void): void {
+  try {
+    deliver();
+  } catch (error) {
+    LOG.trace(error);
+    LOG.e('Messenger', `sendBroadcastMessage() ${receiver} error: ${error}`);
+  }
+}
+
+/** Hears every message called `name` until the signal ends. */
+export function on(name: string, handler: MessageHandler, signal: AbortSignal): void {
+  if (signal.aborted) return;
+  const listener = (message: Message) => {
+    if (message.name === name) handler(message);
+  };
+  functions.add(listener);
+  signal.addEventListener('abort', () => functions.remove(listener), { once: true });
+}

@@ -1,0 +1,23 @@
+import type { PlatformPlugin } from './platform-plugin.ts';
+
+/**
+ * Facilities that a platform may bring. An empty slot means an absent facility, and callers take that path.
+ * They stand on the window under the same names.
+ */
+export const slots = {
+  PLATFORM_PLUGIN: null as PlatformPlugin | null,
+  ANDROID_PLUGIN: null as PlatformPlugin | null,
+  BB10_PLUGIN: null,
+  WP8_PLUGIN: null,
+  IOS_PLUGIN: null,
+  OSX_PLUGIN: null,
+  WIN10_PLUGIN: null,
+  BROWSER_PLUGIN: null,
+  FLOATER: null,
+  HOTKEY: null,
+  HEADSET: null,
+  DAVAVA_BRIDGE: null,
+  DATASTORE: null,
+  DATASTORE_IDB: null,
+  DATASTORE_WEBSQL: null,
+};

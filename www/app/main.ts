@@ -1,0 +1,3 @@
+import { kivo } from './core/kivo.ts';
+
+Object.assign(globalThis, { kivo });

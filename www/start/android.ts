@@ -1,0 +1,11 @@
+import { phoneLayout } from './layout.ts';
+import { buildRecord, publish } from './record.ts';
+
+publish(
+  buildRecord({
+    android: true,
+    pspEnabled: true,
+    os: 'ANDROID',
+    metrics: JSON.stringify(phoneLayout),
+  }),
+);

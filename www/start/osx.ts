@@ -1,0 +1,11 @@
+import { desktopLayout } from './layout.ts';
+import { buildRecord, publish } from './record.ts';
+
+publish(
+  buildRecord({
+    osx: true,
+    pspEnabled: true,
+    os: 'OSX',
+    metrics: JSON.stringify(desktopLayout({ footerH: 53, popupPreferences: true })),
+  }),
+);

@@ -1,0 +1,11 @@
+import { desktopLayout } from './layout.ts';
+import { buildRecord, publish } from './record.ts';
+
+publish(
+  buildRecord({
+    win10: true,
+    pspEnabled: true,
+    os: 'WIN10',
+    metrics: JSON.stringify(desktopLayout({ footerH: 43, popupPreferences: false })),
+  }),
+);
