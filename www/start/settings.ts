@@ -9,6 +9,21 @@ export const buildSettings = {
   logHashPrefix: 'PernodWaxhUq',
   /** Where desktop clients look for a newer version of themselves. Ends in "/". */
   cloudServerUri: 'https://downloads.dravix.example/desktop/',
+  /** The deployment service's two redirect servers, in the order in which they are asked. */
+  redirectServers: ['https://redirect1.dravix.example', 'https://redirect2.dravix.example'],
+  /** What stands before the deployment code in a link. */
+  linkPrefix: 'https://link.dravix.example/authtoken/',
+  /** Shared with the redirect servers: the answer to their nonce is made from it. */
+  nonceConstant: 'TalmGrevNocker',
+  /** The cloud platform's sign-in service for all and for the development tenant. Each ends in "/". */
+  authorizationServers: {
+    live: 'https://signin.dravix.example/signin/',
+    dev: 'https://signin.dev.dravix.example/signin/',
+  },
+  /** The cloud platform's services lie below it (`authentication.<API domain>`). It may hold a port. */
+  apiDomain: 'api.dravix.example',
+  /** The help page; an error's code follows it as the fragment. */
+  helpAddress: 'https://help.dravix.example/help/index.html',
 };
 
 export type BuildSettings = typeof buildSettings;
