@@ -1,0 +1,93 @@
+import { cbc } from '@noble/ciphers/aes.js';
+import { md5 } from '@noble/hashes/legacy.js';
+
+/*
+ * Text under a passphrase, in the form that `openssl enc -aes-256-cbc -md md5 -a -A` reads and writes:
+ * Base64 of "Salted__", eight salt bytes and the ciphertext. It hides text at rest; it proves nothing
+ * about who wrote it.
+ */
+const MAGIC = utf8('Salted__');
+const SALT_LENGTH = 8;
+
+/** Bytes encrypted at a stretch, a few milliseconds' work: the page stays free between two of them. */
+const STRETCH = 256 * 1024;
+
+export async function encryptText(text: string, passphrase: string): Promise<string> {
+  const salt = crypto.getRandomValues(new Uint8Array(SALT_LENGTH));
+  const bytes = utf8(text);
+  const parts = [MAGIC, salt];
+  let { key, iv } = derive(passphrase, salt);
+  let at = 0;
+  for (; at + STRETCH < bytes.length; at += STRETCH) {
+    const part = cbc(key, iv, { disablePadding: true }).encrypt(bytes.subarray(at, at + STRETCH));
+    parts.push(part);
+    iv = part.slice(-iv.length);
+    await nextTask();
+  }
+  parts.push(cbc(key, iv).encrypt(bytes.subarray(at)));
+  return toBase64(joined(...parts));
+}
+
+/** Throws when the text is damaged or was written under another passphrase. */
+export function decryptText(encrypted: string, passphrase: string): string {
+  const bytes = fromBase64(encrypted);
+  if (!MAGIC.every((byte, index) => bytes[index] === byte)) throw new Error('no salted ciphertext');
+  const salt = bytes.subarray(MAGIC.length, MAGIC.length + SALT_LENGTH);
+  const { key, iv } = derive(passphrase, salt);
+  const text = cbc(key, iv).decrypt(bytes.subarray(MAGIC.length + SALT_LENGTH));
+  return new TextDecoder('utf-8', { fatal: true }).decode(text);
+}
+
+/** Three digests in a row, each over the one before it, the passphrase and the salt. */
+function derive(passphrase: string, salt: Uint8Array) {
+  const secret = joined(utf8(passphrase), salt);
+  const first = md5(secret);
+  const second = md5(joined(first, secret));
+  return { key: joined(first, second), iv: md5(joined(second, secret)) };
+}
+
+/** On texts of megabytes several times faster than `encode`. */
+function utf8(text: string): Uint8Array {
+  const room = new Uint8Array(text.length * 3);
+  return room.subarray(0, new TextEncoder().encodeInto(text, room).written);
+}
+
+function joined(...parts: Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let offset = 0;
+  for (const part of parts) {
+    whole.set(part, offset);
+    offset += part.length;
+  }
+  return whole;
+}
+
+/** A call takes a limited number of arguments; pieces of whole triples need no padding between them. */
+const PIECE = 3 * 8192;
+
+function toBase64(bytes: Uint8Array): string {
+  let text = '';
+  for (let at = 0; at < bytes.length; at += PIECE) {
+    text += btoa(String.fromCharCode.apply(null, bytes.subarray(at, at + PIECE) as unknown as number[]));
+  }
+  return text;
+}
+
+function fromBase64(text: string): Uint8Array {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
+  return bytes;
+}
+
+/** Not a timer: those wait for a second while the page is hidden. */
+function nextTask(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}
