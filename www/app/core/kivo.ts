@@ -1,3 +1,9 @@
+import type { App } from './application/app.ts';
+import type { DialogSlots } from './bridge/dialogs.ts';
+import type { bridge } from './bridge/index.ts';
+import type { GestureSlot } from './bridge/pictures.ts';
+import type { namespace } from './namespace.ts';
+
 /** The window's size in CSS pixels, and how it is held and touched. */
 export interface Viewport {
   w: number;
@@ -8,9 +14,15 @@ export interface Viewport {
   onPause?: (user: boolean) => void;
 }
 
+type Namespace = typeof namespace;
+type Bridge = typeof bridge;
+
 /** The app's namespace: what the host shell calls and what it is asked through. `main.ts` fills it. */
-export interface Kivo {
+export interface Kivo extends Namespace, Bridge, GestureSlot, DialogSlots {
   v: Viewport;
+  app: App;
+  /** The chosen language, one of `locales`. */
+  appLang: string;
 }
 
 export const kivo = { v: { w: 0, h: 0 } } as Kivo;

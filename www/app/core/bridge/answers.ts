@@ -1,0 +1,55 @@
+import { reportException } from '../namespace.ts';
+
+interface Request<Answer extends unknown[]> {
+  send: () => void;
+  callback: ((...answer: Answer) => void) | undefined;
+  failed: (error: unknown) => void;
+}
+
+/**
+ * One kind of request whose answers carry no id: the next goes out when the last was answered, so that each
+ * answer finds its own caller.
+ */
+export class AnswerSlot<Answer extends unknown[]> {
+  private readonly waiting: Request<Answer>[] = [];
+  private current: Request<Answer> | undefined;
+
+  /** `failed` hears of a shell that throws instead of taking the request. */
+  request(send: () => void, callback?: (...answer: Answer) => void, failed = reportException): void {
+    this.waiting.push({ send, callback, failed });
+    if (!this.current) this.sendNext();
+  }
+
+  /** The shell's entry. An answer that nobody waits for is ignored. */
+  readonly answer = (...answer: Answer): void => {
+    const answered = this.current;
+    this.current = undefined;
+    try {
+      answered?.callback?.(...answer);
+    } finally {
+      if (!this.current) this.sendNext();
+    }
+  };
+
+  private sendNext(): void {
+    const next = this.waiting.shift();
+    if (!next) return;
+    this.current = next;
+    try {
+      next.send();
+    } catch (error) {
+      next.failed(error);
+      if (this.current !== next) return;
+      this.current = undefined;
+      this.sendNext();
+    }
+  }
+}
+
+/** A shell that throws has failed, and callers hear of a failure by a first value of false. */
+export const answerFalse =
+  (callback?: (succeeded: boolean) => void) =>
+  (error: unknown): void => {
+    reportException(error);
+    callback?.(false);
+  };

@@ -1,0 +1,53 @@
+import { LOG } from '../log.ts';
+import { quendar } from './shell.ts';
+
+const urlHandlers = new Map<string, (url: string) => void>();
+const messageHandlers = new Map<string, (message: unknown) => void>();
+
+/** Web views of their own, which the shell opens over the page; the caller names them. */
+export const remoteViews = {
+  openRemote(
+    id: string,
+    url: string,
+    onEnd?: () => void,
+    onCallbackUrl?: (url: string) => void,
+    kind = 0,
+    x?: number,
+    y?: number,
+    width?: number,
+    height?: number,
+    onMessage?: (message: unknown) => void,
+  ): void {
+    remember(urlHandlers, id, onCallbackUrl);
+    remember(messageHandlers, id, onMessage);
+    quendar().openRemote(id, url, onEnd, kind, x || -1, y || -1, width || -1, height || -1);
+  },
+  closeRemote(id: string): void {
+    urlHandlers.delete(id);
+    quendar().closeRemote(id);
+  },
+  sendRemote(id: string, message: unknown): void {
+    quendar().sendRemote(id, JSON.stringify(message));
+  },
+
+  onRemoteMsg(id: string, text: string): void {
+    const handler = messageHandlers.get(id);
+    if (!handler) return;
+    let message: unknown;
+    try {
+      message = JSON.parse(text);
+    } catch {
+      LOG.w('Plugin', `onRemoteMsg: what ${id} sent is no JSON`);
+      return;
+    }
+    handler(message);
+  },
+  onCallbackUrl(id: string, url: string): void {
+    urlHandlers.get(id)?.(url);
+  },
+};
+
+function remember<Handler>(handlers: Map<string, Handler>, id: string, handler?: Handler): void {
+  if (handler) handlers.set(id, handler);
+  else handlers.delete(id);
+}

@@ -1,0 +1,60 @@
+import { answerFalse, AnswerSlot } from './answers.ts';
+import { qdSendFiles, type QdSendFiles } from './shell.ts';
+
+type Progress = (sent: number, total: number) => void;
+type Done = (sent: boolean, ...details: unknown[]) => void;
+
+const uploads = new AnswerSlot<Parameters<Done>>();
+
+/** The upload being put together: what the shell is to be told once it is free. */
+let calls: (() => void)[] = [];
+let progress: Progress | undefined;
+/** The upload under way hears how far it is. */
+let running: Progress | undefined;
+
+const add =
+  <Name extends 'addText' | 'addFile' | 'addBase64' | 'addAsset' | 'setHeader'>(name: Name) =>
+  (...[header, value]: Parameters<QdSendFiles[Name]>): void => {
+    calls.push(() => qdSendFiles()[name](header, value));
+  };
+
+function submit(send: () => void, callback?: Done): void {
+  const steps = [...calls, send];
+  const onProgress = progress;
+  calls = [];
+  progress = undefined;
+  const upload = () => {
+    running = onProgress;
+    for (const step of steps) step();
+  };
+  uploads.request(upload, callback, answerFalse(callback));
+}
+
+/**
+ * Multipart uploads. The shell puts one together at a time, so an upload's parts are kept here and go out
+ * with its `send`, after the one before has ended.
+ */
+export const sendFiles = {
+  start(url: string): void {
+    calls = [() => qdSendFiles().start(url)];
+  },
+  addText: add('addText'),
+  addFile: add('addFile'),
+  addBase64: add('addBase64'),
+  addAsset: add('addAsset'),
+  setHeader: add('setHeader'),
+
+  send: (callback?: Done): void => submit(() => qdSendFiles().send(), callback),
+  sendRaw: (a: unknown, b: unknown, c: unknown, callback?: Done): void =>
+    submit(() => qdSendFiles().sendRaw(a, b, c), callback),
+  cancel: (): void => qdSendFiles().cancel(),
+
+  /** Set for the next `send`; the shell calls what belongs to the upload under way. */
+  get progress(): Progress {
+    return (sent, total) => running?.(sent, total);
+  },
+  set progress(handler: Progress | undefined) {
+    progress = handler;
+  },
+  callback: uploads.answer,
+};

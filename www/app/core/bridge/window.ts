@@ -1,0 +1,125 @@
+import { LOG } from '../log.ts';
+import { nullFunc, reportException } from '../namespace.ts';
+import { AnswerSlot } from './answers.ts';
+import { remoteViews } from './remote-views.ts';
+import { forward, isDesktopHost, quendar, type PlatformData } from './shell.ts';
+
+const platformData = new AnswerSlot<[PlatformData]>();
+
+/** Start, window and what leads out of the app. */
+export const windowOperations = {
+  ...forward(quendar, {
+    onStart: 0,
+    onResize: 0,
+    hideBars: 1,
+    showBars: 1,
+    setWindowState: 3,
+    disableSleep: 1,
+    nativeFunc: 1,
+    sendEmail: 4,
+    setPushFeature: 1,
+    log: 1,
+    disableBackButton: 1,
+    getStore: 0,
+    internetSettings: 1,
+  }),
+  /** Both write to the shell's log; `logMessage` stays with the web view's console. */
+  logConsole: (text: string): void => quendar().log(text),
+
+  /** The page's load event calls it; the shell then calls `onStdLoad`. */
+  onModelLoaded(): void {
+    if (!isDesktopHost()) quendar().onModelLoaded();
+  },
+  getPlatformData(callback: (data: PlatformData) => void): void {
+    platformData.request(() => quendar().getPlatformData(), callback);
+  },
+  platformDataCallback: platformData.answer,
+
+  allowDirections(portrait: boolean, landscape: boolean): void {
+    if (!isDesktopHost()) quendar().allowDirections(portrait, landscape);
+  },
+  removeSplash(): void {
+    if (!isDesktopHost()) quendar().removeSplash('dummy');
+  },
+  /** To the phone's own screens, or with false just to the background. */
+  returnToPhone(toPhone?: boolean): void {
+    if (toPhone === false) quendar().sendToBackground();
+    else quendar().returnToPhone();
+  },
+
+  externalUrl(url: string): void {
+    const scheme = schemeOf(url);
+    if (outsideSchemes.has(scheme)) quendar().externalUrl(url);
+    else LOG.w('Plugin', `externalUrl: "${scheme}" addresses are not opened`);
+  },
+  /** Opens the cloud sign-in page, which comes back as an open request. */
+  goToRedirectUrl(url: string): void {
+    if (url) remoteViews.openRemote(signInView, url, () => remoteViews.closeRemote(signInView));
+    else LOG.i('Plugin', ' WZ Login URL invalid');
+  },
+
+  clearCaches(_unused: unknown, cookies?: boolean): void {
+    if (cookies && isDesktopHost()) {
+      quendar().log('*** No cookie deletion support in Pelorin - just restart! ***');
+    }
+    quendar().clearCaches(cookies || '');
+  },
+  push: {
+    register: (a: unknown, b: unknown): void => quendar().registerPush(a, b),
+    unregister: (): void => quendar().unregisterPush(),
+  },
+
+  setBackButton: (text = ''): void => quendar().setBackButton(text),
+  setStore: (text = ''): void => quendar().setStore(text),
+  flipView: (a: unknown, b: unknown, c: unknown = 0): void => quendar().flipView(a, b, c),
+  flipRemoteView: (a: unknown, b: unknown, c: unknown = 0): void => quendar().flipRemoteView(a, b, c),
+  post(destination: string, message: string, parameter: unknown): void {
+    const isRecord = typeof parameter === 'object' && parameter !== null;
+    if (!isRecord) {
+      quendar().log(
+        `kivo.post called with non-object parameter. Dest: ${destination}, msg: ${message}, param: ${parameter}`,
+      );
+    }
+    quendar().post(destination, message, isRecord ? JSON.stringify(parameter) : '');
+  },
+
+  hasHardwareBack: true,
+  hasHardwareSearch: true,
+  /** The shell asks whether a page takes the search key; a page does by defining `onHardwareSearch`. */
+  _onHardwareSearch(): void {
+    let taken = false;
+    try {
+      taken = Boolean((globalThis as { onHardwareSearch?: () => unknown }).onHardwareSearch?.());
+    } catch (error) {
+      reportException(error);
+    }
+    quendar().Return(taken);
+  },
+
+  /** Other hosts offer these. */
+  enableScrolling: nullFunc,
+  clearLocalStorage: nullFunc,
+  setTelephonyMode: nullFunc,
+};
+
+const signInView = 'DRAVIXWZ';
+
+/**
+ * What may open outside the app: chat cards and messages bring addresses that other people wrote. The last
+ * ones belong to the app itself and its companions for sharing, meetings, calls and the network helper.
+ */
+const outsideSchemes = new Set([
+  'http',
+  'https',
+  'mailto',
+  'tel',
+  'dravix',
+  'pellicapp',
+  'sarvo',
+  'rcapp',
+  'vorlund.nwh',
+]);
+
+function schemeOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).protocol.slice(0, -1) : '';
+}

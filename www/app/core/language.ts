@@ -1,0 +1,90 @@
+import { build } from './build.ts';
+import { kivo } from './kivo.ts';
+import { Locale, type LocaleTable } from './locale.ts';
+import { LOG } from './log.ts';
+import { readTable } from './table-file.ts';
+
+/** Languages and regions that read another one's table. The first match counts. */
+const fallbacks: readonly [code: string, devices: readonly string[]][] = [
+  ['es', ['gl', 'eu']],
+  [
+    'es_mx',
+    ['es_ar', 'es_cl', 'es_co', 'es_ec', 'es_gt', 'es_la', 'es_pe', 'es_us', 'es_ve', 'es_xl', 'es_419'],
+  ],
+  ['no', ['nb', 'nn']],
+  ['zh_tw', ['zh_hant_tw']],
+  ['de', ['gsw']],
+];
+
+/**
+ * The best of the supported languages for a device that names its own, or language and region apart.
+ * Only "_" parts the two.
+ */
+export function chooseLanguage(device: readonly string[], supported: readonly string[]): string {
+  const codes = device.map((code) => code.toLowerCase());
+  const [first = ''] = codes;
+  const language = first.split('_')[0]!;
+  const locale = first.includes('_') ? first : codes.join('_');
+  return (
+    supported.find((code) => code === locale) ??
+    fallbacks.find(([, devices]) => devices.includes(locale) || devices.includes(language))?.[0] ??
+    supported.find((code) => code.slice(0, 2) === language) ??
+    'en'
+  );
+}
+
+/** Chooses the app's language and installs its table. Afterwards every text has something to show. */
+export async function loadLocale(device: readonly string[], read = readFile): Promise<void> {
+  const { locales } = globalThis as unknown as { locales: readonly string[] };
+  kivo.appLang = chooseLanguage(device, locales);
+  LOG.i('App', `loading locale ${device} as ${kivo.appLang}`);
+  for (const code of new Set([kivo.appLang, 'en'])) {
+    const table = await loadTable(code, read);
+    if (table) {
+      Object.assign(Locale, table);
+      document.documentElement.lang = code.replace('_', '-');
+      return;
+    }
+  }
+  Object.assign(Locale, keysAsTexts);
+}
+
+async function loadTable(code: string, read: typeof readFile): Promise<LocaleTable | null> {
+  const path = `lang/base.${code.replace('_', '.')}.locale`;
+  const file = await read(path);
+  if (!file) {
+    LOG.e('App', `loadLocale: ${path} not found`);
+    return null;
+  }
+  try {
+    return readTable(file);
+  } catch (error) {
+    LOG.e('App', `loadLocale: ${path} can't be read: ${error}`);
+    return null;
+  }
+}
+
+/** `fetch` knows no "file:" addresses, and hosts may load the page from their package. */
+function readFile(path: string): Promise<string> {
+  return new Promise((resolve) => {
+    const request = new XMLHttpRequest();
+    // Browsers would answer from their cache after an update.
+    request.open('GET', build.browser ? `${path}?cacheoverride=${Math.random()}` : path);
+    request.onloadend = () => resolve(request.status < 400 ? request.responseText : '');
+    request.send();
+  });
+}
+
+const positions = (length: number) => Array.from({ length }, (_, index) => String(index + 1));
+
+/** Stands in when no table can be read: each key is its own text, and days and months go by number. */
+const keysAsTexts: LocaleTable = {
+  S: new Proxy({} as LocaleTable['S'], { get: (_, key) => (typeof key === 'string' ? key : undefined) }),
+  Alphabet: [],
+  DaysAbbrev: positions(7),
+  DaysFull: positions(7),
+  DaysShort: positions(7),
+  MonthsFull: positions(12),
+  MonthsShort: positions(12),
+  ShortAlphabet: [],
+};
