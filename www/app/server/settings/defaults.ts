@@ -1,0 +1,90 @@
+import type { BuildRecord } from '../../../start/record.ts';
+import { LOG } from '../../core/log.ts';
+import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
+import type { SettingRecord, SettingsTree } from './tree.ts';
+
+/** What the settings pages call notifications, by kind. */
+const NOTICES = (
+  'webrtccall chat chat_preview channelinvite meetstart missedcall voicemail fax incoming adhocmeetstart ' +
+  'requestpresence pickupcall locationChange'
+).split(' ');
+const WITHOUT_TASKBAR = ['webrtccall', 'chat_preview', 'adhocmeetstart'];
+const RINGING = ['incoming', 'pickupcall'];
+
+/** Belong to the device and its installation rather than to the account. */
+const KEPT = ['configRequestUrl', 'configDownloadDate', 'newPassword', 'sipInstanceIdUuid', 'lastUserId'];
+
+const CLOUD_SESSION = 'refresh_token access_token token_type expires_in ferrunTenant auth_provider upn'.split(
+  ' ',
+);
+
+const DEFAULT_DEVICES = ['Camera', 'InputAudio', 'OutputAudio'].flatMap((device) => [
+  `default${device}Id`,
+  `default${device}Name`,
+]);
+
+type Platform = Pick<BuildRecord, 'android' | 'ios' | 'osx' | 'win10' | 'browser'>;
+
+/** A fresh tree, with what outlives a reset taken over from the old one. */
+export function defaultTree(
+  { android, ios, osx, win10, browser }: Platform,
+  old: SettingsTree = {},
+  videoSupported = false,
+): SettingsTree {
+  const phone = android || ios;
+  return {
+    logLevel: LOG.DEFAULT_LEVEL,
+    ftueComplete: Boolean(old.ftueComplete),
+    licenseAccepted: Boolean(old.licenseAccepted),
+    ignoreAndroidBatteryOptimizationsRequested: Boolean(old.ignoreAndroidBatteryOptimizationsRequested),
+    notify: Object.fromEntries(
+      NOTICES.map((kind) => [
+        kind,
+        {
+          value: true,
+          ...((win10 || osx) && !WITHOUT_TASKBAR.includes(kind) && { flashtaskbar: onOrOff() }),
+          ...((win10 || osx || browser) && RINGING.includes(kind) && { audibleRinging: onOrOff() }),
+        },
+      ]),
+    ),
+    nfyConnectionDown: true,
+    nfyMissedCall: true,
+    nfyChatMessage: true,
+    nfyChatMessagePreview: true,
+    nfyStatusChanged: true,
+    nfyVoiceMail: true,
+    nfyFax: true,
+    chatReturnKeySends: true,
+    defaultCallingMode: videoSupported && !browser ? PSP_VIDEO : PSP_AUDIO,
+    databaseVersions: { corp_contacts: 0, device_contacts: 0, chat_history: 0 },
+    selectedSipIndex: -1,
+    vmNumber: -1,
+    nativePhoneBusy: false,
+    nativePhoneBusyState: { busyState: -1, idleState: -1, defaultBusyState: -1 },
+    defaultIMProvider: true,
+    accountIsLDAP: Boolean(old.accountIsLDAP ?? true),
+    awayLockedState: { busyState: -1, idleState: -1 },
+    ringAudioPath: 4,
+    vmAudioPath: 1,
+    audioPathSettingEnabled: true,
+    fullCTIEnabled: !phone,
+    earlyHoldOnGsm: false,
+    useDeviceRingtone: phone,
+    fixed: { notifyIncoming: true },
+    callFloaterEnabled: old.callFloaterEnabled !== false,
+    ferrunTenant: { value: 'public', access: 28 },
+    pcClientUpdateFrom: { value: 'Production', access: 28 },
+    invalidCredsCache: old.invalidCredsCache ?? {},
+    ...taken(old, KEPT),
+    ...(old.refresh_token?.value && taken(old, CLOUD_SESSION)),
+    ...(win10 && Object.fromEntries(DEFAULT_DEVICES.map((name) => [name, old[name] ?? '']))),
+  };
+}
+
+function onOrOff(): SettingRecord {
+  return { value: true, checkType: 'boolean' };
+}
+
+function taken(old: SettingsTree, names: string[]): SettingsTree {
+  return Object.fromEntries(names.filter((name) => old[name] != null).map((name) => [name, old[name]]));
+}

@@ -1,0 +1,38 @@
+import { LOG } from '../../core/log.ts';
+import { deepCopy, safeKeys } from '../../core/utils/records.ts';
+
+type Branch = Record<string, any>;
+
+/** Lays what a file held over the defaults, in place. Where the two differ in kind, the default stays. */
+export function mergeSaved(defaults: Branch, saved: Branch): void {
+  for (const key of safeKeys(saved)) {
+    const [standard, value] = [defaults[key], saved[key]];
+    if (isBranch(standard)) {
+      if (!isBranch(value)) {
+        LOG.w('settingsModel', `merging setting would replace object with simple type, skipping ${key}`);
+        continue;
+      }
+      mergeSaved(standard, hasWrongType(standard, value) ? restored(key, standard, value) : value);
+    } else if (standard != null && isBranch(value)) {
+      LOG.w(
+        'settingsModel',
+        `merging setting would replace simple type with object, skipping setting for key: ${key}`,
+      );
+    } else {
+      defaults[key] = deepCopy(value);
+    }
+  }
+}
+
+function isBranch(value: unknown): value is Branch {
+  return typeof value === 'object' && value !== null;
+}
+
+function hasWrongType(standard: Branch, saved: Branch): boolean {
+  return 'value' in standard && standard.checkType && typeof saved.value !== standard.checkType;
+}
+
+function restored(key: string, standard: Branch, saved: Branch): Branch {
+  LOG.d('settingsModel', `setting has invalid value, restoring to default: ${key}`);
+  return { ...saved, value: standard.value };
+}

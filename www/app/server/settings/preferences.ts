@@ -1,0 +1,35 @@
+import { LOG } from '../../core/log.ts';
+import { save } from './persistence.ts';
+import { settings } from './tree.ts';
+import { get, set } from './values.ts';
+
+type Device = 'Camera' | 'InputAudio' | 'OutputAudio';
+
+export function setDefaultDevice(device: Device, id: string, name: string): void {
+  settings[`default${device}Id`] = id;
+  settings[`default${device}Name`] = name;
+  void save();
+}
+
+export function setCallFloaterEnabled(enabled: boolean): void {
+  settings.callFloaterEnabled = enabled;
+  void save();
+  LOG.i('settings', `Call floater ${enabled ? 'enabled' : 'disabled'}`);
+}
+
+/** In screen pixels. */
+export interface WindowPlace {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+/** Where the telephony-only window stood. A minimised one has no size and is not remembered. */
+export function setTOLastScreenPosition(key: string, place?: WindowPlace): void {
+  if (place?.width && place.height) set(key, { value: place, access: 28 });
+}
+
+export function getTOLastScreenPosition(key: string): WindowPlace | undefined {
+  return get(key);
+}

@@ -1,0 +1,31 @@
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { save } from './persistence.ts';
+import { settings } from './tree.ts';
+
+let serverVersion = '0.0';
+
+export function getServerVersion(): string {
+  return serverVersion;
+}
+
+/** A clean start asks the server; another takes what is stored, when there is anything. */
+export async function onStart(clean: boolean): Promise<void> {
+  const stored = clean ? undefined : await neighbours.STORAGE?.getServerVersion();
+  if (stored) serverVersion = stored;
+  else await askServer();
+}
+
+export async function startSync(): Promise<void> {
+  LOG.d('SYNC', 'settingsModel sync START');
+  if (settings.applyingConfig) {
+    settings.applyingConfig = false;
+    void save();
+  }
+  await askServer();
+  LOG.d('SYNC', 'settingsModel sync COMPLETED');
+}
+
+async function askServer(): Promise<void> {
+  serverVersion = (await neighbours.USER?.getServerVersion()) || serverVersion;
+}

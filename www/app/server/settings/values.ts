@@ -1,0 +1,41 @@
+import { LOG } from '../../core/log.ts';
+import { getSettingsFromDottedString } from './lookup.ts';
+import { save } from './persistence.ts';
+import type { SettingRecord } from './tree.ts';
+
+/** Access bits. Masks from a configuration may come as text. */
+const USER_CHANGES = 2;
+const ANYONE_CHANGES = 2 | 8;
+
+export function get(path: string): any {
+  return getSettingsFromDottedString(path, true)?.value;
+}
+
+/** An existing record keeps its access; a new one takes the given one. */
+export function set(path: string, value: unknown, access?: number): void {
+  const given = typeof value === 'object' && value !== null ? (value as SettingRecord) : { value, access };
+  let record = getSettingsFromDottedString(path, true);
+  if (!record) {
+    record = getSettingsFromDottedString(path);
+    if (typeof given.access === 'number') record.access = given.access;
+  }
+  // Loosely: "1" for 1 is no change of the user's.
+  if (Number(record.access) & ANYONE_CHANGES && record.value != given.value) {
+    record.userChanged = true;
+    logChange(path, given.value);
+  }
+  record.value = given.value;
+  void save();
+}
+
+/** The bits that let the user, or the user and the administrator, change an existing setting. */
+export function getIsConfigurableFromSetting(path: string, userOnly = false): number | undefined {
+  const record = getSettingsFromDottedString(path, true);
+  return record && Number(record.access) & (userOnly ? USER_CHANGES : ANYONE_CHANGES);
+}
+
+function logChange(path: string, value: unknown): void {
+  if (path === 'access_token' || path === 'refresh_token') return;
+  const shown = LOG.settingText(path, value);
+  LOG.i('Settings', `setSetting() Option ${path} set to ${shown} and flagged as changed by the user`);
+}
