@@ -1,8 +1,75 @@
 import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { LocaleTable } from '../www/app/core/locale.ts';
 import { en } from '../www/lang/en.ts';
+import { translations, type Translation } from '../www/lang/translations.ts';
 
 /** Writes the language table files that the app loads at its start. */
 export async function writeTables(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
-  await writeFile(`${folder}/base.en.locale`, `Locale = ${JSON.stringify(en, null, 2)}\n`);
+  const write = (code: string, file: string) =>
+    writeFile(join(folder, `base.${code.replace('_', '.')}.locale`), file);
+  await Promise.all([
+    write('en', referenceFile(en, new Date())),
+    ...Object.entries(translations).map(([code, translation]) =>
+      write(code, translationFile(overEnglish(translation))),
+    ),
+  ]);
 }
+
+/** A language's whole table, in the order of the English one. */
+export function overEnglish({ S, ...lists }: Translation): LocaleTable {
+  return { ...en, ...lists, S: { ...en.S, ...S } };
+}
+
+/** The English file: dated, each text and each list on a line of its own, in double quotes. */
+export function referenceFile({ S, ...lists }: LocaleTable, created: Date): string {
+  const [day, time] = created.toISOString().split(/[T.]/);
+  const rule = `//${'-'.repeat(78)}`;
+  const texts = Object.entries(S).map(([key, text]) => {
+    const entry = `\t\t${key}: ${quoted(text, '"')},`;
+    return key === 'ForgotCurrentPassword' ? `\t\t// ${day}\n${entry}` : entry;
+  });
+  return [
+    rule,
+    `// Language file of the Vorlund client platform, created automatically on ${day} at ${time}`,
+    rule,
+    '// Language en',
+    '',
+    'Locale = {',
+    '\tS: {',
+    ...texts,
+    '\t},',
+    Object.entries(lists)
+      .map(([name, list]) => `\t${name}: [${list.map((text) => quoted(text, '"')).join(', ')}]`)
+      .join(',\n'),
+    '}',
+    '',
+  ].join('\n');
+}
+
+/** The other files: no comments, and quotes that the text doesn't hold. */
+export function translationFile({ S, ...lists }: LocaleTable): string {
+  const texts = Object.entries(S).map(([key, text]) => `    ${key}: ${inPieces(text)}`);
+  const members = Object.entries(lists).map(
+    ([name, list]) => `  ${name}: [\n${list.map((text) => `    ${inPieces(text)}`).join(',\n')}\n  ]`,
+  );
+  return `Locale = {\n  S: {\n${texts.join(',\n')}\n  },\n${members.join(',\n')}\n}\n`;
+}
+
+/** One piece for each line of the text, joined by plus signs. */
+function inPieces(text: string): string {
+  const quote = !text.includes("'") ? "'" : !text.includes('"') ? '"' : '`';
+  const lines = text.match(/[^\n]*\n+|[^\n]+$/g) ?? [text];
+  return lines.map((line) => quoted(line, quote)).join(' +\n      ');
+}
+
+/** Signs that could end or change a quoted text, and invisible ones, are written as codes. */
+function quoted(text: string, quote: string): string {
+  const escaped = text
+    .replace(/[\\`$\u00a0\u200b-\u200f\u2028-\u202e\u2060-\u2069]/g, asCode)
+    .replaceAll('\n', '\\n');
+  return quote + (quote === '"' ? escaped.replace(/["']/g, '\\$&') : escaped) + quote;
+}
+
+const asCode = (sign: string) => `\\u${sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`;

@@ -24,6 +24,14 @@ export const buildSettings = {
   apiDomain: 'api.dravix.example',
   /** The help page; an error's code follows it as the fragment. */
   helpAddress: 'https://help.dravix.example/help/index.html',
+  /** The maker's pages that the app links to. */
+  website: 'https://www.dravix.example/',
+  privacyPolicy: 'https://www.dravix.example/privacy/',
+  releaseNotes: 'https://www.dravix.example/release-notes/',
+  /** The user guides; edition, version and language follow. Ends in "/". */
+  guides: 'https://docs.dravix.example/',
+  /** Stands behind "©" and the year. */
+  rightsHolder: 'Vorlund',
 };
 
 export type BuildSettings = typeof buildSettings;
