@@ -15,6 +15,14 @@ export interface ViewHeader {
   container: HTMLElement;
 }
 
+/** How the server reads the user's calendar. */
+export interface CalendarCredentials {
+  calserverType?: 'Google' | 'MSExchange';
+  googleCalendarId?: string;
+  primaryEmailAddr?: string;
+  credValid?: boolean;
+}
+
 /**
  * Subsystems that the app does not carry yet, each with the members that today's code asks it for.
  * A null one is an absent facility, and callers take that path. When a subsystem arrives, its own import
@@ -28,8 +36,14 @@ export interface Neighbours {
     /** Settles when the emergency location component has loaded. */
     raybaumScriptLoaded?: Deferred;
     getUserLogin(): string;
+    /** What developers switched on for this page, by name. */
+    devFeatures?: readonly string[];
+    /** The account's identity on the cloud platform. */
+    getFerrunGuid(): string | undefined;
     /** Asks the server. */
     getServerVersion(): Promise<string>;
+    getAccountInfo(force: boolean): Promise<unknown>;
+    updateCalStatusSettings(settings: unknown): Promise<unknown>;
     isBasicUser(): boolean;
     isPspEnabled(): boolean;
     isTelephonyOnlyMode(): boolean;
@@ -47,20 +61,67 @@ export interface Neighbours {
     supported(): boolean;
     isPspOn(): boolean;
     isVideoSupported(): boolean;
+    isUsingWebPSP(): boolean;
+    getCurrentAccountSettings(): Record<string, unknown> | undefined;
+    /** Takes the account from the settings. */
+    configure(apply: boolean): void;
+    restartPSP(): Promise<unknown>;
+    /** Gives up this device's registration. */
+    releaseClaim(): unknown;
+    factoryReset(): void;
+    readonly PSP_Uninitialized: number;
+    getStackState(): number;
     shutdown(full: boolean): Promise<unknown>;
   } | null;
-  Ferrun: { getIsEnabled(): boolean } | null;
-  WSP: { readonly WSP_Success: number; getStatus(): number } | null;
-  SERVICES: { getAccountInfo(): Promise<{ result?: { userProfileId?: unknown } }> } | null;
+  Ferrun: { getIsEnabled(): boolean; deleteComponentCacheDB(): void } | null;
+  WSP: {
+    readonly WSP_Success: number;
+    getStatus(): number;
+    modifyPassword(password: string): void;
+    sendDisconnectSession(): void;
+    reset(): void;
+  } | null;
+  COMMS: { setPassword(user: string, password: string): void } | null;
+  SERVICES: {
+    getAccountInfo(): Promise<{ result?: { userProfileId?: unknown } }>;
+    getAdminSettings(): Promise<Record<string, unknown> | undefined>;
+    editAccountCredential(
+      password: string,
+      user: string,
+      currentPassword: string,
+    ): Promise<{ result?: { password?: unknown } }>;
+    resetPassword(password: string, user: string, token: string, enterprise: string): Promise<unknown>;
+    getPasswordStrength(user?: string, token?: string): Promise<unknown>;
+    addDestination(...values: unknown[]): Promise<unknown>;
+    editDestinations(destination: unknown): Promise<unknown>;
+    removeDestination(id: unknown): Promise<unknown>;
+    setCtiDeviceLabel(label: unknown): Promise<unknown>;
+  } | null;
+  DEPLOYU: { openUpdatePasswordDialog(): void } | null;
+  WZAUTHMODEL: {
+    /** -1 without a refresh token, 1 after a failed or too old refresh, else 0. */
+    didTokenRefreshFail(): number;
+    logoutUser(): Promise<unknown>;
+  } | null;
+  PUSH_HANDLER: { unregisterPush(logout: boolean): Promise<unknown> } | null;
+  STATUS: {
+    getCalCredentials(): CalendarCredentials | undefined;
+    updateCalFeatureAccess(access: Record<string, unknown>): void;
+  } | null;
+  CALLTHROUGH_HANDLER: { onStart(enabled: boolean): void } | null;
   /** The administrator's settings of the account. */
   ADMIN_SETTINGS: { fetchAdminSettings(keepTelephonyMode: boolean): Promise<unknown> } | null;
   DialogUtils: {
-    showToast(message: string, title?: string): unknown;
+    showToast(message: string, title?: string, tone?: string | null, onClose?: () => void): unknown;
     autoDismissToast(message: string): unknown;
   } | null;
   Header: { setHeader(view: View, title: string, options: HeaderOptions): ViewHeader } | null;
   /** An on/off switch: container, change handler, classes, label when on, label when off, options. */
   Toggle: (new (...values: unknown[]) => { setCheck(on: boolean): void }) | null;
+  /** Starts the client anew, with a notice to the user when there is a message. */
+  restart: ((message?: string, title?: string) => void) | null;
+  /** Starts it anew with an empty local store, or keeps the data. */
+  cleanAndRestart: ((keepData: boolean) => void) | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
   CALL_UI: { getPrimaryCall(): unknown; showCallViews(): boolean } | null;
@@ -75,11 +136,19 @@ export const neighbours: Neighbours = {
   PSP: null,
   Ferrun: null,
   WSP: null,
+  COMMS: null,
   SERVICES: null,
+  DEPLOYU: null,
+  WZAUTHMODEL: null,
+  PUSH_HANDLER: null,
+  STATUS: null,
+  CALLTHROUGH_HANDLER: null,
   ADMIN_SETTINGS: null,
   DialogUtils: null,
   Header: null,
   Toggle: null,
+  restart: null,
+  cleanAndRestart: null,
   TO_WINDOW_RESOLUTION: null,
   CALL_UI: null,
   MEET_MODEL: null,
