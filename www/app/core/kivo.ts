@@ -1,7 +1,8 @@
-import type { App } from './application/app.ts';
+import type { AppMembers } from './application/members.ts';
 import type { DialogSlots } from './bridge/dialogs.ts';
 import type { bridge } from './bridge/index.ts';
 import type { GestureSlot } from './bridge/pictures.ts';
+import type { DomOperations } from './dom.ts';
 import type { namespace } from './namespace.ts';
 
 /** The window's size in CSS pixels, and how it is held and touched. */
@@ -18,9 +19,8 @@ type Namespace = typeof namespace;
 type Bridge = typeof bridge;
 
 /** The app's namespace: what the host shell calls and what it is asked through. `main.ts` fills it. */
-export interface Kivo extends Namespace, Bridge, GestureSlot, DialogSlots {
+export interface Kivo extends Namespace, Bridge, GestureSlot, DialogSlots, DomOperations, AppMembers {
   v: Viewport;
-  app: App;
   /** The chosen language, one of `locales`. */
   appLang: string;
 }

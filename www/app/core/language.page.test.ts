@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { en } from '../../lang/en.ts';
 import { kivo } from './kivo.ts';
-import { loadLocale } from './language.ts';
+import { installLanguage } from './language.ts';
 import { Locale, type TextKey } from './locale.ts';
 
 const english = `Locale = ${JSON.stringify(en)}`;
@@ -21,7 +21,7 @@ test.each([
     'en',
   ],
 ])('a German device reads %s', async (_name, files: Record<string, string>, text, pageLanguage) => {
-  await loadLocale(['de', 'AT'], async (path) => files[path] ?? '');
+  await installLanguage(['de', 'AT'], async (path) => files[path] ?? '');
   expect(Locale.S.Cancel).toBe(text);
   expect(document.documentElement.lang).toBe(pageLanguage);
   expect(kivo.appLang).toBe('de');
@@ -29,7 +29,7 @@ test.each([
 
 test('without any table a key is its own text, and dates can still be written', async () => {
   const asked: string[] = [];
-  await loadLocale(['pt', 'BR'], async (path) => {
+  await installLanguage(['pt', 'BR'], async (path) => {
     asked.push(path);
     return '';
   });

@@ -2,6 +2,7 @@ import { build } from './build.ts';
 import { kivo } from './kivo.ts';
 import { Locale, type LocaleTable } from './locale.ts';
 import { LOG } from './log.ts';
+import { reportException } from './namespace.ts';
 import { readTable } from './table-file.ts';
 
 /** Languages and regions that read another one's table. The first match counts. */
@@ -33,11 +34,17 @@ export function chooseLanguage(device: readonly string[], supported: readonly st
   );
 }
 
-/** Chooses the app's language and installs its table. Afterwards every text has something to show. */
-export async function loadLocale(device: readonly string[], read = readFile): Promise<void> {
+/** Chooses the app's language and installs its table; `done` runs when every text has something to show. */
+export function loadLocale(device: readonly string[], done: () => void): void {
+  installLanguage(device).then(done, reportException);
+}
+
+export async function installLanguage(device: readonly string[], read = readFile): Promise<void> {
   const { locales } = globalThis as unknown as { locales: readonly string[] };
+  const codes = device.join().toLowerCase();
+  LOG.i('App', `getLang returning:${codes.split(/[_,]/)[0]}`);
   kivo.appLang = chooseLanguage(device, locales);
-  LOG.i('App', `loading locale ${device} as ${kivo.appLang}`);
+  LOG.i('App', `loading locale ${codes}`);
   for (const code of new Set([kivo.appLang, 'en'])) {
     const table = await loadTable(code, read);
     if (table) {
