@@ -13,14 +13,21 @@ export interface MessageListener {
 
 export type MessageHandler = (message: Message) => void;
 
+/** One delivery's way through a list. */
+interface Walk<T> {
+  next: number;
+  /** Who was served and then removed: adding it again must not serve it twice. */
+  left: Set<T>;
+}
+
 /**
  * A list that may change while it is walked: who was added meanwhile is reached, who was removed is not,
- * and nobody else is skipped.
+ * and everybody else is reached once.
  */
 class Receivers<T> {
   private readonly entries: T[] = [];
-  /** One position for each walk under way; a removal before it moves it back. */
-  private readonly walks: { next: number }[] = [];
+  /** The newest last: a receiver may send a message of its own. */
+  private readonly walks: Walk<T>[] = [];
 
   add(entry: T): void {
     if (!this.entries.includes(entry)) this.entries.push(entry);
@@ -30,14 +37,21 @@ class Receivers<T> {
     const position = this.entries.indexOf(entry);
     if (position < 0) return;
     this.entries.splice(position, 1);
-    for (const walk of this.walks) if (position < walk.next) walk.next--;
+    for (const walk of this.walks) {
+      if (position >= walk.next) continue;
+      walk.next--;
+      walk.left.add(entry);
+    }
   }
 
   each(visit: (entry: T) => void): void {
-    const walk = { next: 0 };
+    const walk: Walk<T> = { next: 0, left: new Set() };
     this.walks.push(walk);
-    while (walk.next < this.entries.length) visit(this.entries[walk.next++]!);
-    this.walks.splice(this.walks.indexOf(walk), 1);
+    while (walk.next < this.entries.length) {
+      const entry = this.entries[walk.next++]!;
+      if (!walk.left.has(entry)) visit(entry);
+    }
+    this.walks.pop();
   }
 }
 
@@ -88,12 +102,15 @@ function guarded(receiver: string, deliver: () => void): void {
   }
 }
 
-/** Hears every message called `name` until the signal ends. */
-export function on(name: string, handler: MessageHandler, signal: AbortSignal): void {
-  if (signal.aborted) return;
+/**
+ * Hears every message called `name` until the signal ends: `bus.on('resize', redraw, view.signal)`.
+ * Without a signal it hears them as long as the page lives, as models do.
+ */
+export function on(name: string, handler: MessageHandler, signal?: AbortSignal): void {
+  if (signal?.aborted) return;
   const listener = (message: Message) => {
     if (message.name === name) handler(message);
   };
   functions.add(listener);
-  signal.addEventListener('abort', () => functions.remove(listener), { once: true });
+  signal?.addEventListener('abort', () => functions.remove(listener), { once: true });
 }

@@ -1,12 +1,28 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { settings } from '../server/settings/tree.ts';
+import { neighbours } from '../neighbours.ts';
+import { build } from './build.ts';
+import { sendDiagnostics, sendDiagnosticsEmail } from './diagnostics.ts';
+import { kivo } from './kivo.ts';
+import { Locale } from './locale.ts';
+import { hideSecrets, obfuscate, redact } from './redact.ts';
 import { slots } from './slots.ts';
+import { trace } from './trace.ts';
 
 /** Every level's bit set. */
 const DEFAULT_LEVEL = 31;
+const levelChars = ['D', 'V', 'I', 'W', 'E'];
 
-/** The app's one logging facility: each line has a level and the tag of the area that writes it. */
+/**
+ * The app's one logging facility: each line has a level and the tag of the area that writes it. Secrets in
+ * JSON and in addresses are hidden here, whoever writes the line; a bare secret looks like any other word and
+ * needs `getPwLogHash`.
+ */
 export const LOG = {
   DEFAULT_LEVEL,
+  /** The tags that a desktop host's console shows in debug builds; none stands for all. */
+  kivoLogFilterTags: [] as string[],
 
   d: (tag: string, text: string) => line(0, 1, tag, text),
   v: (tag: string, text: string) => line(1, 2, tag, text),
@@ -16,10 +32,66 @@ export const LOG = {
   e: (tag: string, text: string) => LOG.log(4, tag, text),
 
   log(level: number, tag: string, text: string): void {
-    slots.PLATFORM_PLUGIN?.log?.(level, tag, text);
+    const shown = LOG.hideSecrets(text);
+    const tags = LOG.kivoLogFilterTags;
+    if (build.debug && (build.win10 || build.osx) && (!tags.length || tags.includes(tag))) {
+      kivo.log(`<${levelChars[level]}/${tag}> ${shown}`);
+    }
+    slots.PLATFORM_PLUGIN?.log?.(level, tag, shown);
   },
 
-  trace(_error: unknown): void {},
+  /** An error's stack, in debug builds only. */
+  trace,
+
+  /** Stands for a secret: the same one has the same hash for the same user, so that lines can be compared. */
+  getPwLogHash(value: unknown): string {
+    const login = neighbours.USER?.getUserLogin() ?? '';
+    const hash = md5(utf8ToBytes(`${build.settings.logHashPrefix}${login}${value}`));
+    return `Hash: ${bytesToHex(hash)}`;
+  },
+
+  /** For what doesn't go through a log line: the text with the secrets in its JSON and addresses hidden. */
+  hideSecrets: (text: string): string => hideSecrets(String(text), LOG.getPwLogHash),
+
+  /** The text of a setting's value as a log may show it. The last name of its path decides. */
+  settingText(path: string, value: unknown): string {
+    const shown = LOG.redact(path.slice(path.lastIndexOf('.') + 1), value);
+    return typeof shown === 'object' ? LOG.stringifyRedacted(shown) : String(shown);
+  },
+
+  // Replacers for JSON.stringify.
+  redact: (key: string, value: unknown): unknown => redact(key, value, LOG.getPwLogHash),
+  obfuscate(key: unknown, value: unknown): unknown {
+    if (typeof key !== 'string') return JSON.stringify(value, LOG.obfuscate);
+    const unpublished = neighbours.ContactHelper?.unpublishedNumbers() ?? [];
+    return unpublished.length ? obfuscate(key, value, unpublished, Locale.S.ObfuscatedNumber) : value;
+  },
+
+  stringifyRedacted: (value: unknown, indent?: number | string): string =>
+    JSON.stringify(value, LOG.redact, indent),
+  /** A list gives a list of texts. */
+  stringifyObfuscated(value: unknown, indent?: number | string): string | string[] {
+    const text = (item: unknown) => JSON.stringify(item, LOG.obfuscate, indent);
+    return Array.isArray(value) ? value.map(text) : text(value);
+  },
+  stringifyRedactedAndObfuscated: (value: unknown, indent?: number | string): string =>
+    JSON.stringify(value, (key, member) => LOG.obfuscate(key, LOG.redact(key, member)), indent),
+  /** For records that refer to themselves: each is written once. */
+  stringifyEscaped(value: unknown, indent?: number | string): string {
+    const written = new Set<unknown>();
+    const once = (_key: string, member: unknown) => {
+      if (typeof member !== 'object' || member === null) return member;
+      if (written.has(member)) return undefined;
+      written.add(member);
+      return member;
+    };
+    return JSON.stringify(value, once, indent);
+  },
+
+  sendDiagnostics,
+  sendDiagnosticsEmail,
+  cancelSendDiagnostics: (): void => slots.PLATFORM_PLUGIN?.cancelSendDiagnostics?.(),
+  clearLogFiles: (): void => slots.PLATFORM_PLUGIN?.clearLogFiles?.(),
 };
 
 function line(level: number, bit: number, tag: string, text: string): void {

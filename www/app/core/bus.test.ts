@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest';
+import * as bus from './bus.ts';
+import { slots } from './slots.ts';
+
+const { Messenger } = bus;
+
+test('objects hear first, then functions, then views, whoever fails', () => {
+  const heard: string[] = [];
+  const errors: string[] = [];
+  slots.PLATFORM_PLUGIN = { log: (_level, tag, text) => void errors.push(`${tag}: ${text}`) };
+  const fail = (who: string) => () => {
+    heard.push(who);
+    throw new Error(who);
+  };
+  const receivers = [fail('function'), () => heard.push('second function')];
+  const listener = { onMessage: fail('object') };
+  Messenger.setViewTree(() => heard.push('view'));
+  for (const receiver of receivers) Messenger.addAppMessageListenerFunc(receiver);
+  Messenger.addAppMessageListener(listener);
+  Messenger.addAppMessageListener(listener);
+
+  Messenger.sendBroadcastMessage({ name: 'x' });
+
+  expect(heard).toEqual(['object', 'function', 'second function', 'view']);
+  expect(errors).toEqual([
+    'Messenger: sendBroadcastMessage() callback error: Error: object',
+    'Messenger: sendBroadcastMessage() callback func error: Error: function',
+  ]);
+  Messenger.removeAppMessageListener(listener);
+  for (const receiver of receivers) Messenger.removeAppMessageListenerFunc(receiver);
+  Messenger.setViewTree(() => {});
+  slots.PLATFORM_PLUGIN = null;
+});
+
+/** Listeners a, b and c that write down what they hear; `act` runs inside b. */
+function listenWhile(act: (listeners: Record<string, bus.MessageHandler>) => void): string {
+  const heard: string[] = [];
+  const hear = (who: string) => () => void heard.push(who);
+  const listeners = {
+    a: hear('a'),
+    b: () => {
+      heard.push('b');
+      if (heard.length < 9) act(listeners);
+    },
+    c: hear('c'),
+    d: hear('d'),
+  };
+  const { a, b, c } = listeners;
+  for (const listener of [a, b, c]) Messenger.addAppMessageListenerFunc(listener);
+  Messenger.sendBroadcastMessage({ name: 'x' });
+  for (const listener of Object.values(listeners)) Messenger.removeAppMessageListenerFunc(listener);
+  return heard.join('');
+}
+
+const { addAppMessageListenerFunc: add, removeAppMessageListenerFunc: remove } = Messenger;
+
+test.each<[what: string, act: Parameters<typeof listenWhile>[0], heard: string]>([
+  ['who removes itself takes nobody along', ({ b }) => remove(b!), 'abc'],
+  ['who removes an earlier one takes nobody along', ({ a }) => remove(a!), 'abc'],
+  ['who is removed hears no more', ({ c }) => remove(c!), 'ab'],
+  ['who is added hears the message too', ({ d }) => add(d!), 'abcd'],
+  ['who leaves and returns hears it once', ({ b }) => (remove(b!), add(b!)), 'abc'],
+])('%s', (_what, act, heard) => {
+  expect(listenWhile(act)).toBe(heard);
+});
+
+test('a message sent inside a receiver is delivered whole before the outer one goes on', () => {
+  const heard: string[] = [];
+  const stop = new AbortController();
+  bus.on('outer', () => Messenger.sendBroadcastMessage({ name: 'inner' }), stop.signal);
+  Messenger.addAppMessageListenerFunc(({ name }) => heard.push(name));
+  Messenger.setViewTree(({ name }) => heard.push(`view ${name}`));
+  Messenger.sendBroadcastMessage({ name: 'outer' });
+  expect(heard).toEqual(['inner', 'view inner', 'outer', 'view outer']);
+  stop.abort();
+  Messenger.setViewTree(() => {});
+});
+
+test('posted messages arrive later, in order, and only while the signal lasts', async () => {
+  const heard: number[] = [];
+  const stop = new AbortController();
+  bus.on('count', ({ value }) => heard.push(value), stop.signal);
+  Messenger.postBroadcastMessage({ name: 'count', value: 1 });
+  Messenger.postBroadcastMessage({ name: 'count', value: 2 });
+  expect(heard).toEqual([]);
+  await vi.waitFor(() => expect(heard).toEqual([1, 2]));
+  stop.abort();
+  Messenger.sendBroadcastMessage({ name: 'count', value: 3 });
+  expect(heard).toEqual([1, 2]);
+});
