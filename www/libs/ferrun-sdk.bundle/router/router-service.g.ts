@@ -1,0 +1,71 @@
+import { del, get, patch, post, put } from '../runtime/table.ts';
+
+/** The router service's operations. */
+export const common = {
+  createChannel: post('/endpoints/{endpointId}/channels', ['body']),
+  deleteChannel: del('/endpoints/{endpointId}/channels/{channelId}'),
+  getChannel: get('/endpoints/{endpointId}/channels/{channelId}'),
+  getChannels: get('/endpoints/{endpointId}/channels'),
+  updateChannel: put('/endpoints/{endpointId}/channels/{channelId}', ['body']),
+  createEndpoint: post('/endpoints', ['body']),
+  deleteEndpoint: del('/endpoints/{endpointId}'),
+  getEndpoint: get('/endpoints/{endpointId}', [], ['$Expand']),
+  updateEndpoint: put('/endpoints/{endpointId}', ['body']),
+  createEndpointSkill: post('/endpoints/{endpointId}/skills', ['body']),
+  deleteEndpointSkill: del('/endpoints/{endpointId}/skills/{skillId}'),
+  getEndpointSkill: get('/endpoints/{endpointId}/skills/{skillId}'),
+  getEndpointSkills: get('/endpoints/{endpointId}/skills'),
+  updateEndpointSkill: put('/endpoints/{endpointId}/skills/{skillId}', ['body']),
+  createSkillGroupInteraction: post('/skillgroups/{skillGroupId}/interactions', ['body']),
+  deleteInteractionById: del('/interactions/{interactionId}'),
+  executeEndpointInteractionCommand: post('/endpoints/{endpointId}/interactions/{interactionId}', ['body']),
+  executeSkillGroupInteractionCommand: post('/skillgroups/{skillGroupId}/interactions/{interactionId}', ['body']),
+  getEndpointInteraction: get('/endpoints/{endpointId}/interactions/{interactionId}'),
+  getEndpointInteractions: get('/endpoints/{endpointId}/interactions', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items']),
+  getInteractionById: get('/interactions/{interactionId}'),
+  getInteractions: get('/interactions', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items']),
+  getSkillGroupInteractions: get('/skillgroups/{skillGroupId}/interactions', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items']),
+  updateSkillGroupInteraction: put('/skillgroups/{skillGroupId}/interactions/{interactionId}', ['body']),
+  getSkillGroupInteraction: get('/skillgroups/{skillGroupId}/interactions/{interactionId}'),
+  createSkill: post('/skills', ['body']),
+  deleteSkill: del('/skills/{skillId}'),
+  getSkill: get('/skills/{skillId}'),
+  updateSkill: put('/skills/{skillId}', ['body']),
+  createSkillGroup: post('/skillgroups', ['body']),
+  deleteSkillGroup: del('/skillgroups/{skillGroupId}'),
+  getSkillGroup: get('/skillgroups/{skillGroupId}'),
+  patchSkillGroup: patch('/skillgroups/{skillGroupId}', ['body']),
+  updateSkillGroup: put('/skillgroups/{skillGroupId}', ['body']),
+  getSpec: get('/_spec'),
+  getStatus: get('/_status'),
+} as const;
+
+/** Those that only the app's build has. */
+export const hostOnly = {
+  getEndpoints: get('/endpoints', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items']),
+  getSkills: get('/skills', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items']),
+  getSkillGroups: get('/skillgroups', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items', '$Search']),
+} as const;
+
+/** Those that only the chat library's build has. */
+export const embeddedOnly = {
+  getEndpointState: get('/endpoints/{endpointId}/state', [], ['$Expand']),
+  getEndpoints: get('/endpoints', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items', '$Expand', '$Count']),
+  updateEndpointPresence: post('/endpoints/{endpointId}', ['body']),
+  createNote: post('/interactions/{interactionId}/notes'),
+  createNoteParticipant: post('/interactions/{interactionId}/notes/{noteId}/participants', ['body']),
+  getSkills: get('/skills', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items', '$Search', '$Count']),
+  getSkillGroupState: get('/skillgroups/{skillGroupId}/state', [], ['$Expand']),
+  getSkillGroups: get('/skillgroups', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items', '$Search', '$Count']),
+  createReason: post('/reasons', ['body']),
+  deleteReason: del('/reasons/{reasonId}'),
+  getReason: get('/reasons/{reasonId}'),
+  getReasons: get('/reasons', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items', '$Search', '$Count']),
+  updateReason: put('/reasons/{reasonId}', ['body']),
+  createTemplate: post('/templates', ['body']),
+  deleteTemplate: del('/templates/{templateId}'),
+  getTemplate: get('/templates/{templateId}'),
+  getTemplates: get('/templates', [], ['$Skip', '$SkipToken', '$Top', '$Filter', 'items', '$Search', '$Count']),
+  patchTemplate: patch('/templates/{templateId}', ['body']),
+  updateTemplate: put('/templates/{templateId}', ['body']),
+} as const;

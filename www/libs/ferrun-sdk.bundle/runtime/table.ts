@@ -1,0 +1,94 @@
+import type { QueryValue } from './address.ts';
+import type { CallOptions } from './requester.ts';
+
+/**
+ * One operation of a cloud service.
+ *
+ * `required` lists what the path doesn't name, in the order in which it is checked ("body?" is a JSON body
+ * that may be absent; a name of the path in it is checked there and not first). `query` and `form` list
+ * what is written, in this order: a name stands for itself with a small letter after its "$", and
+ * "name=wire" for another name on the wire.
+ */
+export interface Row {
+  readonly method: string;
+  readonly path: string;
+  readonly required: readonly string[];
+  readonly query: readonly string[];
+  readonly form?: readonly string[];
+}
+
+export type Rows = Record<string, Row>;
+
+type RowMaker<M extends string> = <
+  const P extends string,
+  const R extends readonly string[] = [],
+  const Q extends readonly string[] = [],
+>(
+  path: P,
+  required?: R,
+  query?: Q,
+) => { method: M; path: P; required: R; query: Q };
+
+// So marked, the rows of one build fall out of the other's bundle.
+/* @__NO_SIDE_EFFECTS__ */
+export const get: RowMaker<'GET'> = (...rest) => row('GET', ...rest);
+/* @__NO_SIDE_EFFECTS__ */
+export const head: RowMaker<'HEAD'> = (...rest) => row('HEAD', ...rest);
+/* @__NO_SIDE_EFFECTS__ */
+export const post: RowMaker<'POST'> = (...rest) => row('POST', ...rest);
+/* @__NO_SIDE_EFFECTS__ */
+export const put: RowMaker<'PUT'> = (...rest) => row('PUT', ...rest);
+/* @__NO_SIDE_EFFECTS__ */
+export const patch: RowMaker<'PATCH'> = (...rest) => row('PATCH', ...rest);
+/* @__NO_SIDE_EFFECTS__ */
+export const del: RowMaker<'DELETE'> = (...rest) => row('DELETE', ...rest);
+
+const row = (
+  method: string,
+  path: string,
+  required: readonly string[] = [],
+  query: readonly string[] = [],
+): any => ({ method, path, required, query });
+
+/** A POST whose parameters travel as a web form. */
+export const form = <
+  const P extends string,
+  const R extends readonly string[],
+  const F extends readonly string[],
+>(
+  path: P,
+  required: R,
+  fields: F,
+) => ({ method: 'POST', path, required, query: [], form: fields }) as const;
+
+type PathNames<P extends string> = P extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | PathNames<Rest>
+  : never;
+type NameOf<S extends string> = S extends `${infer Name}=${string}` ? Name : S;
+
+type Needed<T extends Row> = PathNames<T['path']> | Exclude<T['required'][number], 'body?'>;
+type Offered<T extends Row> =
+  | NameOf<T['query'][number]>
+  | (T extends { form: readonly string[] } ? NameOf<T['form'][number]> : never)
+  | ('body?' extends T['required'][number] ? 'body' : never);
+
+type ValueOf<Name, Body> = Name extends 'body' ? Body : QueryValue | readonly QueryValue[];
+
+/** The one argument of an operation: its parameters by name, and what the caller lays over the request. */
+export type Params<T extends Row, Body = {}> = {
+  [Name in Needed<T>]: NonNullable<ValueOf<Name, Body>>;
+} & { [Name in Exclude<Offered<T>, Needed<T>>]?: ValueOf<Name, Body> } & { options?: CallOptions };
+
+/** What is known of a called operation's records; the others pass on what they are given. */
+export type Calls = Record<string, { body?: unknown; result?: unknown }>;
+
+type BodyOf<C, Name> = Name extends keyof C ? (C[Name] extends { body: infer Body } ? Body : {}) : {};
+type ResultOf<C, Name> = Name extends keyof C
+  ? C[Name] extends { result: infer Result }
+    ? Result
+    : unknown
+  : unknown;
+
+export type Operations<T extends Rows, C = {}> = {
+  [Name in keyof T]: (params: Params<T[Name], BodyOf<C, Name>>) => Promise<ResultOf<C, Name>>;
+};

@@ -1,0 +1,5 @@
+import { topicClient } from '../runtime/client.ts';
+import { common } from './tunnel-service.g.ts';
+
+/** The gateway that links a customer's site to the platform. */
+export class TunnelService extends topicClient('Tunnel', 'platform-api-tunnel', common) {}
