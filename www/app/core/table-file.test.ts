@@ -8,8 +8,8 @@ const lists = `Alphabet: ['A'], DaysAbbrev: ['S'], DaysFull: ['Sunday'], DaysSho
 const tableOf = (entries: string) => `// Generated\nLocale = {\n S: {\n${entries}\n},\n${lists}\n}\n`;
 const read = (entries: string) => readTable(tableOf(entries)).S as Record<string, string>;
 
-test('reads what the build writes', () => {
-  expect(readTable(`Locale = ${JSON.stringify(en, null, 2)}\n`)).toEqual(en);
+test('names may stand in quotes, and all of a table arrives', () => {
+  expect(readTable(`Locale = ${JSON.stringify(en)};`)).toEqual(en);
 });
 
 test.each([
