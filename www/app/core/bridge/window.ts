@@ -1,5 +1,5 @@
 import { LOG } from '../log.ts';
-import { nullFunc, reportException } from '../namespace.ts';
+import { reportException } from '../namespace.ts';
 import { AnswerSlot } from './answers.ts';
 import { remoteViews } from './remote-views.ts';
 import { forward, isDesktopHost, quendar, type PlatformData } from './shell.ts';
@@ -96,10 +96,10 @@ export const windowOperations = {
     quendar().Return(taken);
   },
 
-  /** Other hosts offer these. */
-  enableScrolling: nullFunc,
-  clearLocalStorage: nullFunc,
-  setTelephonyMode: nullFunc,
+  /** These work on other hosts only. */
+  enableScrolling(..._flags: boolean[]): void {},
+  clearLocalStorage(): void {},
+  setTelephonyMode(_on: boolean): void {},
 };
 
 const signInView = 'DRAVIXWZ';
