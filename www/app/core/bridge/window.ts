@@ -23,7 +23,7 @@ export const windowOperations = {
     getStore: 0,
     internetSettings: 1,
   }),
-  /** Both write to the shell's log; `logMessage` stays with the web view's console. */
+  /** The shell's log, as `log` is; `logMessage` writes to the web view's console. */
   logConsole: (text: string): void => quendar().log(text),
 
   /** The page's load event calls it; the shell then calls `onStdLoad`. */
