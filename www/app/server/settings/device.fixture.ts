@@ -12,6 +12,10 @@ export class Device {
   /** The names of the files written, in order. */
   readonly written: string[] = [];
   readonly logged: string[] = [];
+  /** The web view's key-value store. */
+  readonly stored = new Map<string, string>();
+  /** Whether each restart kept the local data. */
+  readonly restarts: boolean[] = [];
   full = false;
 
   /** The settings as a new page finds them. */
@@ -25,11 +29,21 @@ export class Device {
     const { neighbours } = await import('../../neighbours.ts');
     const { SETTINGS } = await import('./index.ts');
     const tree = await import('./tree.ts');
-    Object.assign(kivo, bridge);
+    Object.assign(kivo, bridge, {
+      app: {},
+      getNetworkStatus: (callback: (status: number) => void) => callback(2),
+    });
+    neighbours.restart = () => this.restarts.push(true);
+    neighbours.cleanAndRestart = (keepData) => this.restarts.push(keepData);
     Object.assign(slots, {
       PLATFORM_PLUGIN: { log: (_level: number, _tag: string, text: string) => this.logged.push(text) },
     });
     Object.assign(globalThis, {
+      localStorage: {
+        getItem: (key: string) => this.stored.get(key) ?? null,
+        setItem: (key: string, value: string) => this.stored.set(key, value),
+        removeItem: (key: string) => this.stored.delete(key),
+      },
       Quendar: {
         getText: (name: string) => setTimeout(() => kivo.getTextCallback(this.files.get(name) ?? '')),
         setText: (name: string, text: string) =>
@@ -42,6 +56,7 @@ export class Device {
     });
     return {
       SETTINGS,
+      kivo,
       neighbours,
       get settings() {
         return tree.settings;

@@ -1,4 +1,20 @@
+import * as account from './account.ts';
+import {
+  fetchAdminSettings,
+  getAdminSettings,
+  IsAutoStartAdminControlled,
+  updateAdminSettings,
+} from './admin.ts';
+import { applyConfig, keepCorpContactsTable } from './apply.ts';
+import { checkAndroidBatteryOptimization } from './battery.ts';
+import { updateCalStatusSettings } from './calendar.ts';
+import * as credentials from './credentials.ts';
+import * as destinations from './destinations.ts';
+import { factoryReset } from './factory-reset.ts';
+import { setServer } from './login.ts';
 import { getSettingsFromDottedString } from './lookup.ts';
+import { mergeSettings } from './merge-config.ts';
+import { updateSettings } from './normalise.ts';
 import { isLoggedIn, load, loaded, reset, save, setLoggedIn } from './persistence.ts';
 import {
   getTOLastScreenPosition,
@@ -8,6 +24,9 @@ import {
 } from './preferences.ts';
 import { printSettingsToLog } from './print.ts';
 import { getServerVersion, onStart, startSync } from './server-version.ts';
+import { hasValidSPConfig, onPSPPageDone, validateQuorrelTN330 } from './softphone.ts';
+import { isStagingUpdate } from './update-server.ts';
+import * as validity from './validity.ts';
 import { get, getIsConfigurableFromSetting, set } from './values.ts';
 
 let cloudSettingsHidden = true;
@@ -31,8 +50,33 @@ export const SETTINGS = {
   getSettingsFromDottedString,
   getIsConfigurableFromSetting,
   printSettingsToLog,
+
+  // The server's configuration
+  updateSettings,
+  mergeSettings,
+  applyConfig,
+  keepCorpContactsTable,
+  setServer,
+  factoryReset,
+  hasValidSPConfig,
+  validateQuorrelTN330,
+  onPSPPageDone,
+  isStagingUpdate,
   /** Whether a configuration has been applied. */
   isDeployed: () => getSettingsFromDottedString('general.log_level', true) !== undefined,
+
+  ...account,
+  ...validity,
+  ...credentials,
+  ...destinations,
+  updateCalStatusSettings,
+
+  fetchAdminSettings,
+  updateAdminSettings,
+  getAdminSettings,
+  IsAutoStartAdminControlled,
+  checkAndroidBatteryOptimization,
+  onCheckBatteryOptimization: checkAndroidBatteryOptimization,
 
   onStart,
   startSync,

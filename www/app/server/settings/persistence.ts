@@ -6,7 +6,7 @@ import { defaultTree } from './defaults.ts';
 import { readSettingsFile, writeSettingsFile } from './file.ts';
 import { effectiveLogMask, logMask } from './log-level.ts';
 import { mergeSaved } from './merge.ts';
-import { dropExpired } from './refused.ts';
+import { tidyRefusals } from './refused.ts';
 import { saveQueue } from './save-queue.ts';
 import { replaceSettings, settings, type SettingsTree } from './tree.ts';
 
@@ -98,7 +98,7 @@ async function loadFile(): Promise<void> {
   const changes = preLogin && diff(preLogin, settings);
   startFresh(undefined, !preLogin);
   mergeSaved(settings, { ...saved, accountIsLDAP: isDirectoryAccount(saved) });
-  if (dropExpired(settings.invalidCredsCache)) {
+  if (tidyRefusals(settings.invalidCredsCache)) {
     LOG.i('settings', 'validateInvalidPasswords() invalidation expired');
     void save();
   }

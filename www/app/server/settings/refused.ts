@@ -1,24 +1,47 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { build } from '../../core/build.ts';
+
+/** Who refused a credential, as bits: the HTTP requests 1, the web socket 2, both 3. */
+export type Channel = 1 | 2 | 3;
+
 /** A credential that the server has refused. */
-export interface RefusedCredential {
+export interface Refusal {
   /** The login name, without any domain part. */
   user: string;
   /** In ms since 1970. */
   invalidAt: number;
-  /** Who was refused: 1 the HTTP requests, 2 the web socket, 3 both. */
-  type: 1 | 2 | 3;
+  type: Channel;
 }
 
 /** How long a refused credential stays unused, in ms. */
 const REFUSAL_LASTS = 300_000;
 
-/** A date far ahead is as wrong as an old one: the clock was set back since. */
-export function hasExpired(entry: RefusedCredential, now = Date.now()): boolean {
-  return !(Math.abs(now - entry?.invalidAt) <= REFUSAL_LASTS);
+const HASHED = 'sha256:';
+
+/** The credential itself is no key: logs hide a record's values and not its names, and the file keeps both. */
+export function refusalKey(credential: string): string {
+  return HASHED + bytesToHex(sha256(utf8ToBytes(build.settings.logHashPrefix + credential)));
 }
 
-/** Whether any entry was dropped. */
-export function dropExpired(cache: Record<string, RefusedCredential>): boolean {
-  const expired = Object.keys(cache).filter((key) => hasExpired(cache[key]!));
-  for (const key of expired) delete cache[key];
-  return expired.length > 0;
+/** A date far ahead counts too: the clock was set back since. */
+export function hasExpired(refusal: Refusal): boolean {
+  return !(Math.abs(Date.now() - refusal?.invalidAt) <= REFUSAL_LASTS);
+}
+
+/** Drops what has expired, and hides the credentials that earlier versions had as keys. Tells of any change. */
+export function tidyRefusals(refusals: Record<string, Refusal>): boolean {
+  let changed = false;
+  for (const [key, refusal] of Object.entries(refusals)) {
+    const expired = hasExpired(refusal);
+    if (!expired && key.startsWith(HASHED)) continue;
+    delete refusals[key];
+    if (!expired) refusals[refusalKey(key)] = refusal;
+    changed = true;
+  }
+  return changed;
+}
+
+export function loginName(user: string): string {
+  return user.split('@')[0]!;
 }

@@ -122,7 +122,7 @@ test('what does not fit the defaults stays out', async () => {
     notify: { incoming: { value: false, audibleRinging: { value: 'yes' } }, chat: 'off' },
     vmNumber: { value: 4 },
     general: { own: { value: 'kept' } },
-    invalidCredsCache: { now: refused(Date.now()), ahead: refused(Date.now() + 360_000) },
+    invalidCredsCache: { 'her password': refused(Date.now()), ahead: refused(Date.now() + 360_000) },
   });
   device.files.set('settings.txt', text.replaceAll('{"value"', '{"__proto__":{"polluted":1},"value"'));
   const app = await device.start('win10');
@@ -134,7 +134,7 @@ test('what does not fit the defaults stays out', async () => {
   expect(vmNumber).toBe(-1);
   expect(general.own).toEqual({ value: 'kept' });
   expect(notify.incoming.polluted ?? general.own.polluted ?? ({} as any).polluted).toBeUndefined();
-  expect(Object.keys(invalidCredsCache)).toEqual(['now']);
+  expect(Object.keys(invalidCredsCache)).toEqual([expect.stringMatching(/^sha256:/)]);
 });
 
 test('a user marks what he changes, where the access mask lets anyone change it', async () => {

@@ -1,0 +1,108 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { getSettingsFromDottedString } from './lookup.ts';
+import { save } from './persistence.ts';
+import { settings } from './tree.ts';
+import { get } from './values.ts';
+
+/** Where the tree holds the account on the client service server. */
+const ACCOUNT = 'accounts.name_of_account.zam';
+
+/** The provider of accounts that sign in through the cloud platform. */
+const CLOUD = 'Ferrun';
+
+/** For what the app keeps for itself, out of the user's sight. */
+const OWN = 28;
+
+let cloudSignInEnded = false;
+
+/** From a factory reset on, the account counts as one without the cloud: its tokens are no longer renewed. */
+export function endCloudSignIn(): void {
+  cloudSignInEnded = true;
+}
+
+export function isWZAuthEnable(): boolean {
+  return get(`${ACCOUNT}.auth_provider`) === CLOUD && !cloudSignInEnded;
+}
+
+/** Creates the record. */
+export function zamServer(): string {
+  return getSettingsFromDottedString(`${ACCOUNT}.server_ip`).value || '';
+}
+
+/** The login name; for a cloud account, if preferred, the e-mail address. */
+export function zamUser(preferEmail = false): string {
+  const user = get(`${ACCOUNT}.user_name`) || '';
+  if (!preferEmail || !isWZAuthEnable()) return user;
+  return get(`${ACCOUNT}.email`) || (build.browser ? user : '');
+}
+
+/** As `zamUser`, without the server that may stand behind a password account's name. */
+export function zamUsername(preferEmail = false): string {
+  const user = zamUser(preferEmail);
+  const suffix = `@${zamServer()}`;
+  return suffix !== '@' && !isWZAuthEnable() && user.endsWith(suffix) ? user.slice(0, -suffix.length) : user;
+}
+
+/** The password, or a cloud account's access token. Creates the record. */
+export function zamPassword(): string {
+  return getSettingsFromDottedString(`${ACCOUNT}.password`).value || '';
+}
+
+export function setAccountValue(name: string, value: unknown): void {
+  const record = getSettingsFromDottedString(`${ACCOUNT}.${name}`);
+  Object.assign(record, { value, access: OWN });
+  void save();
+}
+
+export function setAuthProvider(provider: string): void {
+  LOG.i('settings', `setAuthProvider val = ${provider}`);
+  setAccountValue('auth_provider', provider);
+}
+
+export function getPrimaryEmail(): string {
+  const email = get(`${ACCOUNT}.email`) || (build.browser && isWZAuthEnable() ? zamUser(true) : '');
+  return email.toLowerCase();
+}
+
+export function setPrimaryEmail(email: string): void {
+  setAccountValue('email', email);
+}
+
+/** The user principal name, by which a directory knows the user. */
+export function getUPN(): string {
+  return (get('upn') || '').toLowerCase();
+}
+
+export function setUPN(name?: string): void {
+  keep('upn', name || undefined);
+}
+
+export function getAccountId(): string | undefined {
+  return get('accountId');
+}
+
+export function setAccountId(id?: string): void {
+  keep('accountId', id || undefined);
+}
+
+export function getToken(key: string): any {
+  return get(key);
+}
+
+export function setToken(key: string, value: unknown): void {
+  keep(key, value);
+}
+
+/** Whether the user is a call centre's agent. */
+export function isACD(): boolean {
+  return get('general.is_acd') === '1' || Boolean(neighbours.USER?.devFeatures?.includes('acd'));
+}
+
+/** Without a value the record goes. */
+function keep(name: string, value: unknown): void {
+  if (value === undefined) delete settings[name];
+  else settings[name] = { value, access: OWN };
+  void save();
+}

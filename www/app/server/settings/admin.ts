@@ -1,0 +1,124 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { resizeTOWindow } from '../../core/utils/desktop-shell.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable } from './account.ts';
+import { applyCalendarAccess, warnWithoutCalendar } from './calendar.ts';
+import { SETTINGS } from './index.ts';
+import { save } from './persistence.ts';
+import { getTOLastScreenPosition } from './preferences.ts';
+import { settings } from './tree.ts';
+
+declare module '../../core/platform-plugin.ts' {
+  interface PlatformPlugin {
+    /** Whether the client starts with the user's session. */
+    launchOnStart?(on: boolean): void;
+  }
+}
+
+/** What only the desktop shell puts into the namespace. */
+interface DesktopShell {
+  /** Keeps a window before all others. */
+  setToTopMost?(window: string, on: boolean): void;
+}
+
+/** What the administrator has set for the user; a missing field was left alone. */
+export interface AdminSettings {
+  enableAutoStart?: boolean;
+  enableCallThrough?: boolean;
+  enableCalendarIntegration?: boolean;
+  enableCalendarAdvisory?: boolean;
+  enableDravixTelephonyOnlyMode?: boolean;
+  [field: string]: unknown;
+}
+
+/** In memory only: the server has them. */
+let adminSettings: AdminSettings = {};
+
+export function getAdminSettings(): AdminSettings {
+  return adminSettings;
+}
+
+export function IsAutoStartAdminControlled(): boolean {
+  return build.win10 && adminSettings.enableAutoStart !== undefined;
+}
+
+/** A failure leaves the last ones in force. */
+export async function fetchAdminSettings(keepTelephonyMode = false): Promise<void> {
+  let fetched: AdminSettings | undefined;
+  try {
+    fetched = await neighbours.SERVICES!.getAdminSettings();
+  } catch (error) {
+    LOG.d('settings', `error fetching admin settings.${stringifyError(error)}`);
+    return;
+  }
+  if (!fetched || !Object.keys(fetched).length) {
+    LOG.d('settings', 'Getting default user profile.');
+    return;
+  }
+  adminSettings = fetched;
+  applyAutoStart();
+  if (fetched.enableCallThrough !== undefined && (build.android || build.ios)) {
+    neighbours.CALLTHROUGH_HANDLER?.onStart(fetched.enableCallThrough);
+  }
+  if (fetched.enableCalendarIntegration !== undefined) applyCalendarAccess(fetched);
+  if (!keepTelephonyMode) applyTelephonyMode();
+}
+
+/** The server announces that the administrator has changed them. */
+export function updateAdminSettings(changed?: AdminSettings): void {
+  LOG.i('settings', `admin profile settings updated = ${LOG.stringifyRedacted(changed)}`);
+  if (!changed) return;
+  const old = adminSettings;
+  adminSettings = changed;
+  applyAutoStart();
+  const { enableCallThrough, enableDravixTelephonyOnlyMode } = changed;
+  if (enableCallThrough !== undefined && enableCallThrough !== old.enableCallThrough) {
+    neighbours.CALLTHROUGH_HANDLER?.onStart(enableCallThrough);
+  }
+  if (changed.enableCalendarIntegration !== undefined) {
+    warnWithoutCalendar();
+    SETTINGS.calSettingsPristine = false;
+    applyCalendarAccess(changed);
+  }
+  if (build.win10 && enableDravixTelephonyOnlyMode !== undefined) {
+    LOG.i('settings', `updateAdminSettings() telephony mode enabled: ${enableDravixTelephonyOnlyMode}`);
+    if (enableDravixTelephonyOnlyMode !== old.enableDravixTelephonyOnlyMode) {
+      neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+    }
+  }
+  Messenger.postBroadcastMessage({ name: 'refreshMoreMenu' });
+}
+
+function applyAutoStart(): void {
+  const { enableAutoStart } = adminSettings;
+  if (!build.win10 || enableAutoStart === undefined) return;
+  LOG.i('settings', `auto start changes modified by server=${enableAutoStart}`);
+  slots.PLATFORM_PLUGIN?.launchOnStart?.(enableAutoStart);
+  Messenger.postBroadcastMessage({ name: 'refreshAutoStart', value: enableAutoStart });
+}
+
+/** A password that must be changed first keeps the full window, where the user can do so. */
+function applyTelephonyMode(): void {
+  const { enableDravixTelephonyOnlyMode: on } = adminSettings;
+  const mustChangePassword = neighbours.USER?.account?.resetPasswordOnLogin && !isWZAuthEnable();
+  if (!build.win10 || on === undefined || mustChangePassword) return;
+  LOG.i('App', `is telephony mode enabled:_adminSettings.enableDravixTelephonyOnlyMode= ${on}`);
+  kivo.setTelephonyMode(on);
+  if (on) restoreTelephonyWindow();
+  // Also a start without the server goes by it.
+  settings.to_flag = on;
+  void save();
+}
+
+function restoreTelephonyWindow(): void {
+  (kivo as DesktopShell).setToTopMost?.('mainwindow', false);
+  const window = neighbours.TO_WINDOW_RESOLUTION?.mainWindowToken;
+  const place = typeof window === 'string' ? getTOLastScreenPosition(window) : undefined;
+  if (place?.height) resizeTOWindow(place.left, place.top, place.width, place.height);
+}

@@ -1,0 +1,136 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { deepCopy, safeKeys } from '../../core/utils/records.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable, setAccountValue } from './account.ts';
+import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
+import { mergeSettings } from './merge-config.ts';
+import { updateSettings } from './normalise.ts';
+import { reset, save } from './persistence.ts';
+import { hasPreviousSession, markAuthenticated } from './previous-session.ts';
+import { loginName } from './refused.ts';
+import { getServerVersion } from './server-version.ts';
+import { replaceSettings, settings, type SettingsTree } from './tree.ts';
+import { get } from './values.ts';
+
+/** Whose settings these are. */
+interface Owner {
+  server: string;
+  user: string;
+  email: string;
+  password: string;
+}
+
+/** Whether a configuration has done so in this run. */
+let serverChanged = false;
+
+/**
+ * Takes a configuration into the settings, or in their place. Phones and desktops then restart, with an empty
+ * local store when the settings are now another user's.
+ */
+export async function applyConfig(config?: SettingsTree, replace = false): Promise<unknown> {
+  const newOwner = config ? takeOver(config, replace) : false;
+  settings.applyingConfig = true;
+  if (mustChangePassword()) neighbours.DEPLOYU?.openUpdatePasswordDialog();
+  await save();
+  return build.browser ? reconfigureSoftphone(newOwner) : restartClient(newOwner);
+}
+
+/** Whether the local contacts are still those of the server that the account is on. */
+export function keepCorpContactsTable(): boolean {
+  return build.android && !serverChanged && hasPreviousSession();
+}
+
+/** Whether the settings are now another user's. */
+function takeOver(config: SettingsTree, replace: boolean): boolean {
+  const before = owner();
+  if (replace) {
+    replaceSettings(config);
+  } else {
+    updateSettings(config);
+    mergeSettings(config);
+    settings.provisioned = config;
+  }
+  const video = neighbours.PSP?.isVideoSupported() && get('general.call_mode') !== 'audio';
+  settings.defaultCallingMode = config.defaultCallingMode = video ? PSP_VIDEO : PSP_AUDIO;
+
+  const now = owner();
+  const renamed = now.user !== before.user || now.email !== before.email;
+  const newOwner = isNewOwner(before, now) || (renamed && hasPreviousSession());
+  noteForNextStart(now.server !== before.server, renamed);
+  if (newOwner) {
+    LOG.w('settings', 'applyConfig() user or host changed! resetting the client.');
+    localStorage.setItem('isNewUser', 'true');
+    reset(settings);
+    for (const name of safeKeys(config)) settings[name] = config[name];
+  } else if (!now.password && before.password) {
+    setAccountValue('password', before.password);
+  }
+  // The configuration stays its owner's: nothing in the tree is shared with it.
+  replaceSettings(deepCopy(settings));
+  if (settings.pspSettings) settings.pspSettings.disabled = !get('general.use_softphone');
+  return newOwner;
+}
+
+function owner(): Owner {
+  const account = settings.accounts?.name_of_account?.zam;
+  const value = (name: string): string => account?.[name]?.value || '';
+  return {
+    server: value('server_ip'),
+    user: value('user_name'),
+    email: value('email'),
+    password: value('password'),
+  };
+}
+
+/** Another user takes the first-use walkthrough again, unless it was an administrator who saw it. */
+function noteForNextStart(newServer: boolean, renamed: boolean): void {
+  if (newServer && hasPreviousSession()) serverChanged = true;
+  if (renamed && build.browser) settings.ftueComplete = false;
+  if (localStorage.getItem('ftueSeenByUser') || !localStorage.getItem('ftueSeenByAdmin')) return;
+  localStorage.setItem('ftueSeenByUser', 'true');
+  if (renamed && !newServer && hasPreviousSession()) settings.ftueComplete = false;
+}
+
+function isNewOwner(before: Owner, now: Owner): boolean {
+  const tag = 'settings MOB-17464';
+  const differ = (a: string, b: string) => Boolean(a && b) && a !== b;
+  const hash = (text: string) => LOG.getPwLogHash(text);
+  if (now.server !== before.server) {
+    LOG.w(tag, `new server --${now.server}  old server --${before.server}`);
+  } else if (differ(now.email, before.email)) {
+    LOG.w(tag, `new email --${hash(now.email)}  old email --${hash(before.email)}`);
+  } else if (differ(loginName(now.user), loginName(before.user))) {
+    LOG.w(tag, `new userName --${hash(now.user)}  old userName --${hash(before.user)}`);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+function mustChangePassword(): boolean {
+  const demanded = neighbours.USER?.account?.resetPasswordOnLogin === true;
+  return demanded && !isWZAuthEnable() && isMinServer('9.7', getServerVersion());
+}
+
+async function reconfigureSoftphone(newOwner: boolean): Promise<true> {
+  const { PSP } = neighbours;
+  if (PSP?.supported()) {
+    if (newOwner) void PSP.releaseClaim();
+    PSP.configure(true);
+    if (PSP.isPspOn()) await PSP.restartPSP();
+  }
+  return true;
+}
+
+async function restartClient(newOwner: boolean): Promise<void> {
+  const { PSP } = neighbours;
+  if (PSP?.supported()) {
+    if (newOwner) void PSP.releaseClaim();
+    await PSP.shutdown(true);
+  }
+  markAuthenticated();
+  if (newOwner) neighbours.cleanAndRestart?.(false);
+  else neighbours.restart?.();
+}

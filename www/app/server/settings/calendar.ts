@@ -1,0 +1,42 @@
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { AdminSettings } from './admin.ts';
+
+/** The administrator decides whether the user's status follows his calendar. */
+export function applyCalendarAccess({
+  enableCalendarIntegration,
+  enableCalendarAdvisory,
+}: AdminSettings): void {
+  LOG.i(
+    'settings',
+    `calendar changes modified by server: calendar integration = ${enableCalendarIntegration}advisory = ${enableCalendarAdvisory}`,
+  );
+  Messenger.postBroadcastMessage({ name: 'calSettingsChangeNotif' });
+  const credentials = neighbours.STATUS?.getCalCredentials();
+  neighbours.STATUS?.updateCalFeatureAccess({
+    calstatusEnabled: enableCalendarIntegration,
+    advisoryEnabled: enableCalendarAdvisory === true && credentials?.credValid === true,
+    calserverType: credentials?.calserverType,
+  });
+}
+
+export function warnWithoutCalendar(): void {
+  const credentials = neighbours.STATUS?.getCalCredentials();
+  const address = { Google: 'googleCalendarId', MSExchange: 'primaryEmailAddr' } as const;
+  if (credentials?.calserverType && !credentials[address[credentials.calserverType]]) {
+    neighbours.DialogUtils?.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
+  }
+}
+
+export async function updateCalStatusSettings(calendarSettings: unknown): Promise<void> {
+  try {
+    await neighbours.USER!.updateCalStatusSettings(calendarSettings);
+    LOG.i('statuses', 'Successfully updated calendar status in server');
+  } catch (error) {
+    LOG.e('statuses', `updateCalStatusSettings() failed: ${stringifyError(error)}`);
+    neighbours.DialogUtils?.showToast(Locale.S.FailedToUpdateCalStatus, Locale.S.DravixError);
+  }
+}

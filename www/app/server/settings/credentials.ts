@@ -1,0 +1,58 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { getPersistState } from '../../core/utils/sign-in-state.ts';
+import { neighbours } from '../../neighbours.ts';
+import { setAccountValue, zamUser } from './account.ts';
+import { save } from './persistence.ts';
+
+declare module '../../core/application/app.ts' {
+  interface App {
+    /** In this run; a configuration that is the same then counts as new. */
+    passwordWasChanged?: boolean;
+  }
+}
+
+/** Rejects, and leaves the stored password, when the server refuses. */
+export async function updatePassword(password: string, user: string, current: string): Promise<void> {
+  const { result } = await neighbours.SERVICES!.editAccountCredential(password, user, current);
+  if (build.platformCanClearCookies) kivo.clearCaches(undefined);
+  kivo.app.passwordWasChanged = true;
+  const stored = typeof result?.password === 'string' && result.password ? result.password : password;
+  setAccountValue('password', stored);
+  // The server has the new password whether or not the file does.
+  await save().catch(() => {});
+  useFromNowOn(zamUser(), stored);
+  LOG.i('settings', 'Password changed successfully!');
+}
+
+export async function resetPassword(
+  password: string,
+  user: string,
+  token: string,
+  enterprise: string,
+): Promise<string> {
+  await neighbours.SERVICES!.resetPassword(password, user, token, enterprise);
+  LOG.i('settings', 'Password reset successfull!');
+  return password;
+}
+
+/** The rules for a new password. */
+export async function getPasswordStrengthDetails(user?: string, token?: string): Promise<unknown> {
+  return neighbours.SERVICES!.getPasswordStrength(user, token);
+}
+
+/** A cloud account's access token stands in the password's place. */
+export function passwordToAuthToken(token?: { access_token: string }): void {
+  if (!token) return;
+  LOG.i('settings', 'passwordToAuthToken() password changed with access token');
+  setAccountValue('password', token.access_token);
+  const user = zamUser(true) || getPersistState('__wzun_') || '';
+  LOG.i('settings', `passwordToAuthToken() userNameOrEmail = ${LOG.getPwLogHash(user)}`);
+  useFromNowOn(user, token.access_token);
+}
+
+function useFromNowOn(user: string, password: string): void {
+  neighbours.COMMS?.setPassword(user, password);
+  neighbours.WSP?.modifyPassword(password);
+}

@@ -1,0 +1,68 @@
+import { kivo } from '../../core/kivo.ts';
+import { qd$ } from '../../core/bridge/promises.ts';
+import { LOG } from '../../core/log.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import { neighbours } from '../../neighbours.ts';
+import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts';
+import { reset, save } from './persistence.ts';
+import { storePreviousSession } from './previous-session.ts';
+import { settings } from './tree.ts';
+
+/** The server is told that the session ends; this long, in ms, its connection stays up for that. */
+const GOODBYE_TIME = 750;
+
+/** Wipes the client, or only ends the user's session, and restarts. */
+export async function factoryReset(logout = false): Promise<void> {
+  const { WZAUTHMODEL, PUSH_HANDLER, WSP, Ferrun } = neighbours;
+  if (isWZAuthEnable()) await attempt('cloud sign-out', () => WZAUTHMODEL?.logoutUser());
+  kivo.logCheckpoint(alt.checkpoint.FactoryReset);
+  LOG.clearLogFiles();
+  LOG.d('settings', `Starting factory reset Logout=${logout}`);
+  Ferrun?.deleteComponentCacheDB();
+  if (await qd$.getNetworkStatus()) localStorage.removeItem('wzAuthUserAuthenticated');
+  await attempt('end of push', () => PUSH_HANDLER?.unregisterPush(logout));
+  WSP?.sendDisconnectSession();
+  await qd$.wait(GOODBYE_TIME);
+
+  forget(logout);
+  await attempt('end of the softphone', endSoftphone);
+  WSP?.reset();
+  await save();
+  LOG.d('settings', 'factoryReset -> Factory reset done');
+  if (logout) {
+    const username = localStorage.getItem('remember') ? { username: zamUser() } : {};
+    storePreviousSession({ hostname: zamServer(), ...username });
+  }
+  localStorage.removeItem('remember');
+  neighbours.cleanAndRestart?.(logout);
+}
+
+/** A logout leaves the settings; a full reset leaves the id by which the call server knows this softphone. */
+function forget(logout: boolean): void {
+  endCloudSignIn();
+  if (logout) {
+    if (!localStorage.getItem('ftueSeenByAdmin')) localStorage.setItem('ftueSeenByAdmin', 'true');
+    return;
+  }
+  reset({ sipInstanceIdUuid: settings.sipInstanceIdUuid });
+  localStorage.removeItem('ftueSeenByUser');
+  localStorage.removeItem('ftueSeenByAdmin');
+}
+
+async function endSoftphone(): Promise<void> {
+  const { PSP } = neighbours;
+  if (!PSP?.supported()) return;
+  void PSP.releaseClaim();
+  PSP.factoryReset();
+  if (PSP.getStackState() !== PSP.PSP_Uninitialized) await PSP.shutdown(true);
+  LOG.d('settings', 'factoryReset -> PSP is shutdown');
+}
+
+/** The user's data goes even when a server can't be told. */
+async function attempt(step: string, run: () => Promise<unknown> | undefined): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    LOG.e('settings', `factoryReset -> ${step} failed: ${error}`);
+  }
+}

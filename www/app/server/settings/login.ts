@@ -1,0 +1,110 @@
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable, zamUsername } from './account.ts';
+import { getSettingsFromDottedString } from './lookup.ts';
+import { loaded, reset, save } from './persistence.ts';
+import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
+import { get, set } from './values.ts';
+
+/** What a user has settled on this device, and a cloud account's session. */
+const KEPT = ['ftueComplete', 'licenseAccepted', 'ignoreAndroidBatteryOptimizationsRequested'];
+const CLOUD_SESSION = ['refresh_token', 'access_token', 'token_type', 'expires_in', 'ferrunTenant', 'upn'];
+
+/** A server that takes longer than this, in ms, is spared a start with all requests at once. */
+const SLOW_SERVER = 1000;
+
+/**
+ * The login's step in the settings: fetches the account, and gives another user or server a fresh tree. Settles
+ * with whether it did.
+ */
+export async function setServer(
+  server: string,
+  user: string,
+  password: string,
+  force = false,
+): Promise<boolean> {
+  await fetchAccount();
+  // Without a readable file the login goes on from the defaults.
+  await loaded().catch(() => {});
+
+  const changed = force || isAnotherLogin(server, user);
+  LOG.i('settings', ` @@@ setServer changed = ${changed}`);
+  if (changed) startFreshFor(server, user, password);
+  else continueWith(server, user, password);
+
+  const identity = neighbours.USER?.getFerrunGuid();
+  if (identity) settings.FerrunGUID = { value: identity, access: 28 };
+  set('lastUserId', contactId());
+  await save();
+  return changed;
+}
+
+async function fetchAccount(): Promise<void> {
+  const start = performance.now();
+  await neighbours.USER!.getAccountInfo(true);
+  const time = Math.round(performance.now() - start);
+  const throttle = time > SLOW_SERVER;
+  kivo.app.throttleStartupRequests = throttle;
+  LOG.d(
+    'settings',
+    `setServer -> USER.getAccountInfo resp time: ${time}, throttleStartupRequests: ${throttle}`,
+  );
+}
+
+function isAnotherLogin(server: string, user: string): boolean {
+  const { server_ip, user_name } = account();
+  if (server !== server_ip!.value) return true;
+  // One user may sign in by several names.
+  const sameName = user === user_name!.value || user === zamUsername();
+  if (!sameName && contactId() !== (get('lastUserId') ?? contactId())) return true;
+  const [before, now] = [get('FerrunGUID'), neighbours.USER?.getFerrunGuid()];
+  return Boolean(neighbours.USER?.account?.ferrunEnabledOnServer && before && now && before !== now);
+}
+
+function startFreshFor(server: string, user: string, password: string): void {
+  localStorage.setItem('isNewUser', 'true');
+  const cloud = isWZAuthEnable();
+  LOG.i('settings', `reset and update settings - ${cloud ? 'WZ' : 'ZAM'} AUTH `);
+  const { server_ip, user_name, password: secret, email, auth_provider } = account();
+  const session = cloud && settings.refresh_token?.value;
+  reset({
+    ...picked(KEPT),
+    ...(session && { ...picked(CLOUD_SESSION), auth_provider }),
+  });
+  const provider = settings.auth_provider?.value;
+  Object.assign(account(), {
+    server_ip: { ...server_ip, value: server || '' },
+    user_name: { ...user_name, value: user || '' },
+    password: { ...secret, value: password || '' },
+    email: { ...email, ...(provider === 'Ferrun' && { value: user }) },
+    ...(provider && { auth_provider: settings.auth_provider }),
+  });
+  settings.accountIsLDAP = provider ? provider === 'IDS' : !password;
+}
+
+function continueWith(server: string, user: string, password: string): void {
+  const { server_ip, user_name, password: secret, auth_provider } = account();
+  server_ip!.value = server;
+  // A cloud account signs in by e-mail and keeps its login name.
+  if (auth_provider?.value !== 'Ferrun') user_name!.value = user;
+  secret!.value = password;
+  for (const name of ['nextHost', 'nextUser', 'nextPass']) delete settings[name];
+}
+
+/** The account's records; those that a login needs are made when missing. */
+function account(): Record<string, SettingRecord<any> | undefined> {
+  const path = 'accounts.name_of_account.zam';
+  for (const name of ['server_ip', 'user_name', 'password', 'email']) {
+    getSettingsFromDottedString(`${path}.${name}`);
+  }
+  return settings.accounts.name_of_account.zam;
+}
+
+function contactId(): unknown {
+  return neighbours.USER?.account?.contactID;
+}
+
+function picked(names: string[]): SettingsTree {
+  return Object.fromEntries(names.map((name) => [name, settings[name]]));
+}

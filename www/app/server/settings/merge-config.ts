@@ -1,0 +1,50 @@
+import { LOG } from '../../core/log.ts';
+import { deepCopy, safeKeys } from '../../core/utils/records.ts';
+import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
+
+const ACCOUNT_SECTIONS = ['quorrel', 'pbx', 'zam', 'voicemail'];
+const USER_CHANGES = 2;
+
+/** Brings a configuration into the settings, or into a copy of them, without undoing what the user may change. */
+export function mergeSettings(config: SettingsTree, copy = false): SettingsTree {
+  const tree = copy ? deepCopy(settings) : settings;
+  mergeSection(tree, config, 'general');
+  const account = tree.accounts?.name_of_account;
+  const configured = config.accounts?.name_of_account;
+  if (account && configured) {
+    for (const section of ACCOUNT_SECTIONS) mergeSection(account, configured, section);
+  } else if (configured) {
+    tree.accounts = { ...tree.accounts, name_of_account: deepCopy(configured) };
+  }
+  for (const name of safeKeys(config)) {
+    if (name !== 'general' && name !== 'accounts') tree[name] = deepCopy(config[name]);
+  }
+  return tree;
+}
+
+function mergeSection(tree: SettingsTree, config: SettingsTree, name: string): void {
+  const configured: SettingsTree | undefined = config[name];
+  if (!configured) return;
+  const section: SettingsTree = (tree[name] ??= {});
+  for (const key of safeKeys(configured)) {
+    const [current, next] = [section[key], configured[key]];
+    if (keepsUsersValue(current, next)) {
+      const path = `${name}.${key}`;
+      const [value, ignored] = [current, next].map((record) => LOG.settingText(path, record.value));
+      LOG.d(
+        'settings',
+        `mergeSettings() ${key} has been changed by user to ${value} - ignoring new value ${ignored}`,
+      );
+      current.access = next.access ?? current.access;
+    } else {
+      section[key] = deepCopy(next);
+    }
+  }
+}
+
+/** The user's change stands while he may make it, and where the configuration says the same. */
+function keepsUsersValue(current?: SettingRecord, next?: SettingRecord): boolean {
+  if (!current?.userChanged || !next) return false;
+  const [before, after] = [Number(current.access), Number(next.access)];
+  return Boolean(after & USER_CHANGES) || (before === after && current.value === next.value);
+}

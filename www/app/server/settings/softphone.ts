@@ -1,0 +1,38 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { loggable } from './print.ts';
+import { settings } from './tree.ts';
+import { get } from './values.ts';
+
+const ACCOUNT = 'accounts.name_of_account';
+
+/** Whether the softphone has what it needs to register. */
+export function hasValidSPConfig(): boolean {
+  const { PSP } = neighbours;
+  const account = PSP?.getCurrentAccountSettings();
+  const valid = Boolean((account?.sip_proxy_ip && account.sip_user_name) || account?.sip_password);
+  if (!PSP?.isUsingWebPSP()) return valid;
+  const complete = ['sip_proxy_ip', 'sip_user_name', 'sip_password'].every((name) =>
+    get(`${ACCOUNT}.pbx.${name}`),
+  );
+  if (valid && complete) return true;
+  LOG.w('settings', `hasValidSPConfig() missing config: ${loggable(settings.accounts)}`);
+  return false;
+}
+
+/** Whether calls on this call server come through the remote-worker service; its values may be empty. */
+export function validateQuorrelTN330(): boolean {
+  return (
+    build.ios &&
+    Boolean(get('general.use_quorrel')) &&
+    neighbours.USER?.account?.pbxType === 'VORLUND_8820' &&
+    ['sip_user_name', 'sip_password', 'sip_proxy_ip'].every(
+      (name) => get(`${ACCOUNT}.quorrel.${name}`) !== undefined,
+    )
+  );
+}
+
+export function onPSPPageDone(): void {
+  if (neighbours.PSP?.supported()) neighbours.PSP.configure(false);
+}

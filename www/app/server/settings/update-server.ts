@@ -1,0 +1,11 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { get } from './values.ts';
+
+/** Where desktop clients look for a newer version; testers may name a staging server. */
+export function isStagingUpdate(): string {
+  const staging = get('pcClientUpdateFrom') === 'Staging';
+  const address = staging ? `${get('stagingURL')}/` : build.settings.cloudServerUri;
+  LOG.i('settings Download Server URL', address);
+  return address;
+}
