@@ -1,2 +1,7 @@
-/** Markup that ships with the build; `Parts` types the elements that its `data-vn` names give. */
-export type Markup<Parts> = string & { readonly __parts?: Parts };
+declare const parts: unique symbol;
+
+/**
+ * Markup that ships with the build; `Parts` types the elements that its `data-vn` names give.
+ * No other text is one: what comes from outside goes in as text.
+ */
+export type Markup<Parts> = string & { readonly [parts]: Parts };

@@ -1,0 +1,20 @@
+import type { JSView } from './view.ts';
+
+/**
+ * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
+ * `loadSubView('license', …)` asks for.
+ */
+export const screens = {};
+
+/** Fills the container of its view and wires it up. */
+export type Screen = (view: JSView, initMsg: any) => void;
+
+/** A page's first record. Pages that only a host or a test knows take any. */
+export type InitOf<Name extends string> = `view${Name}` extends keyof typeof screens
+  ? (typeof screens)[`view${Name}`] extends (
+      view: JSView,
+      initMsg: infer Init extends Record<string, any> | undefined,
+    ) => void
+    ? Init
+    : never
+  : Record<string, any>;

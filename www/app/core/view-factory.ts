@@ -1,0 +1,117 @@
+import { JSView, View } from './view.ts';
+
+/** The pages that are pushed as sub-pages. */
+export const SubViewName = {
+  Voicemail: 'voicemailfaxcontainer',
+  Contact: 'contactedit',
+  SelectContacts: 'selectContacts',
+  Chat: 'newChat',
+  FerrunChat: 'FerrunChat',
+  DavavaChannel: 'davavajssdk',
+  DavavaChannelNative: 'davavanativeui',
+  DavavaCreateCategory: 'davavaCreateCategory',
+  DavavaCreateChannel: 'davavaCreateChannel',
+  CreateGroup: 'createGroup',
+  Group: 'groupedit',
+  Campaign: 'campaign',
+} as const;
+
+type PageRecord = Record<string, any>;
+
+/** A page asked for: its record stands in `msg`, or beside `view`. */
+export interface PageRequest {
+  view?: string;
+  msg?: PageRecord | null;
+  [field: string]: any;
+}
+
+/** A page on a page stack, as far as matching reads it. */
+export interface StackedPage {
+  subView?: View | null;
+  msg?: PageRecord | null;
+}
+
+type MakeView = (
+  initMsg: PageRecord | undefined,
+  container: HTMLElement,
+  parent: View | undefined,
+  tag: string | undefined,
+) => View;
+
+/** Pages with a class of their own; a screen function draws any other. */
+const classes = new Map<string, MakeView>();
+
+export const ViewFactory = {
+  registerClass(name: string, make: MakeView): void {
+    classes.set(name, make);
+  },
+
+  createView(
+    name: string,
+    initMsg: PageRecord | undefined,
+    container: HTMLElement,
+    parent?: View,
+    tag?: string,
+  ): View {
+    if (!parent && name !== 'selfDeployment') {
+      const page = name === 'settings' ? 'ViewSetting' : `JSView ${name}`;
+      throw new Error(`JSViewParrentMissingException: ${page} requires a parent View!`);
+    }
+    const make = classes.get(name);
+    return make ? make(initMsg, container, parent, tag) : new JSView(name, initMsg, container, parent, tag);
+  },
+
+  /** Whether the page already shows what is asked for, so that it comes to the top instead of a second one. */
+  messageMatchesPage(request: PageRequest | null | undefined, page: StackedPage | null | undefined): boolean {
+    if (!request || !page) return false;
+    const shown = page.subView?.name;
+    if (request.view && shown && request.view !== shown) return false;
+    const matches = matchers.get(request.view ?? '');
+    return Boolean(matches?.(request.msg ?? request, page.msg ?? {}));
+  },
+};
+
+type Matcher = (asked: PageRecord, shown: PageRecord) => boolean;
+
+/** There is one such page at a time. */
+const always: Matcher = () => true;
+const sameChannel: Matcher = (asked, shown) => same(asked.channelid, shown.channelid);
+
+const matchers = new Map<string, Matcher>([
+  [
+    SubViewName.Voicemail,
+    (asked, shown) => {
+      const [a, b] = [asked, shown].map(({ list, index }) => list?.[index]?.message);
+      return same(a?.callerID, b?.callerID) && same(a?.recordingID, b?.recordingID);
+    },
+  ],
+  [
+    SubViewName.Contact,
+    (asked, shown) =>
+      same(asked.contact?.id, shown.contact?.id) ||
+      (same(asked.call?.type, shown.call?.type) && same(asked.call?.id, shown.call?.id)),
+  ],
+  [SubViewName.Group, (asked, shown) => same(asked.group?.id, shown.group?.id)],
+  [
+    SubViewName.Chat,
+    (asked, shown) => {
+      const key = [asked, shown].every((chat) => Number.isInteger(chat.chatConvId))
+        ? 'chatConvId'
+        : 'chatCorrId';
+      return Number.isInteger(asked[key]) && asked[key] === shown[key];
+    },
+  ],
+  [SubViewName.FerrunChat, (asked, shown) => same(asked.chatConvId, shown.chatConvId)],
+  [SubViewName.DavavaChannel, sameChannel],
+  [SubViewName.DavavaChannelNative, sameChannel],
+  [SubViewName.Campaign, always],
+  [SubViewName.DavavaCreateCategory, always],
+  [SubViewName.DavavaCreateChannel, always],
+  [SubViewName.CreateGroup, always],
+  [SubViewName.SelectContacts, always],
+]);
+
+/** Two absent values are not the same thing. */
+function same(asked: unknown, shown: unknown): boolean {
+  return asked !== undefined && asked !== null && asked === shown;
+}

@@ -1,0 +1,25 @@
+import * as elements from './elements.ts';
+import * as frames from './frames.ts';
+import { activeOverlays, closeOverlay, getActiveOverlays, overlayActive, type Overlays } from './overlays.ts';
+import * as spinners from './spinners.ts';
+import * as transitions from './transitions.ts';
+
+/** The toolkit of every screen. */
+export const ViewUtils = {
+  /** The window's main area, which carries classes for the layout mode and the open views. Null until the start makes it. */
+  mainDiv: null as HTMLElement | null,
+  /** Lies over the main area while touches must not reach it. */
+  mainDivBlocker: null as HTMLElement | null,
+
+  ...elements,
+  ...frames,
+  ...spinners,
+  ...transitions,
+
+  get activeOverlays(): Overlays {
+    return activeOverlays;
+  },
+  overlayActive,
+  closeOverlay,
+  getActiveOverlays,
+};
