@@ -76,12 +76,17 @@ export interface Neighbours {
   Ferrun: { getIsEnabled(): boolean; deleteComponentCacheDB(): void } | null;
   WSP: {
     readonly WSP_Success: number;
+    onStart(): void;
     getStatus(): number;
     modifyPassword(password: string): void;
     sendDisconnectSession(): void;
     reset(): void;
   } | null;
-  COMMS: { setPassword(user: string, password: string): void } | null;
+  COMMS: {
+    setPassword(user: string, password: string): void;
+    /** Rejects with whether there is a network at all. */
+    checkServerConnection(retries: number, keepProbing: boolean, waitForNetwork: boolean): Promise<unknown>;
+  } | null;
   SERVICES: {
     getAccountInfo(): Promise<{ result?: { userProfileId?: unknown } }>;
     getAdminSettings(): Promise<Record<string, unknown> | undefined>;
@@ -109,8 +114,6 @@ export interface Neighbours {
     updateCalFeatureAccess(access: Record<string, unknown>): void;
   } | null;
   CALLTHROUGH_HANDLER: { onStart(enabled: boolean): void } | null;
-  /** The administrator's settings of the account. */
-  ADMIN_SETTINGS: { fetchAdminSettings(keepTelephonyMode: boolean): Promise<unknown> } | null;
   DialogUtils: {
     showToast(message: string, title?: string, tone?: string | null, onClose?: () => void): unknown;
     autoDismissToast(message: string): unknown;
@@ -143,7 +146,6 @@ export const neighbours: Neighbours = {
   PUSH_HANDLER: null,
   STATUS: null,
   CALLTHROUGH_HANDLER: null,
-  ADMIN_SETTINGS: null,
   DialogUtils: null,
   Header: null,
   Toggle: null,

@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { kivo } from '../kivo.ts';
+import { appendEmoticonText } from './chat-text.ts';
+
+let opened: string[];
+beforeEach(() => {
+  opened = [];
+  kivo.externalUrl = (url) => void opened.push(url);
+});
+afterEach(() => document.body.replaceChildren());
+
+/** Emoticons stand as {name}, links as [address], line breaks as "|". */
+function drawn(text: string, links: boolean): string {
+  const parent = document.body.appendChild(document.createElement('div'));
+  appendEmoticonText(text, parent, links);
+  return Array.from(parent.childNodes, (node) => {
+    if (node instanceof HTMLImageElement) return `{${/emoticon_(\w+)\.png$/.exec(node.src)![1]}}`;
+    if (node instanceof HTMLBRElement) return '|';
+    return node instanceof HTMLElement
+      ? `[${node.textContent}]`
+      : node.textContent!.replaceAll('\u00a0', '_');
+  }).join('');
+}
+
+test.each([
+  ['hello :-)', 'hello {smile} '],
+  [':-))', '{smile}) '],
+  ["so sad:'( ;)", 'so sad{crying} {wink} '],
+  ['see shop.com.', 'see [shop.com]. '],
+  ['shop.com/offers,notes.txt archive.zip', '[shop.com/offers,notes.txt] [archive.zip] '],
+  ['notes.txt 1.5 e.g.', 'notes.txt 1.5 e.g. '],
+  ['HTTPS://intranet/x', '[HTTPS://intranet/x] '],
+  ['http://ex.org/Foo_(a) (a)', '[http://ex.org/Foo_(a)] {angel} '],
+  ['one\r\ntwo\n\n:)', 'one |two |_|{smile} _'],
+  ['<b onclick="x">bold</b>', '<b onclick="x">bold</b> '],
+])('a conversation shows "%s"', (text, expected) => {
+  // Blanks beside a no-break space can't be seen.
+  expect(drawn(text, true).replaceAll(' _', '_')).toBe(expected.replaceAll(' _', '_'));
+});
+
+test.each([
+  ['see  shop.com\n:-)', 'see  shop.com\n{smile}'],
+  ['http://ex.org/Foo_(a)', 'http://ex.org/Foo_(a)'],
+])('a list previews "%s"', (text, expected) => {
+  expect(drawn(text, false)).toBe(expected);
+});
+
+describe('a link', () => {
+  test.each([
+    ['shop.com', 'http://shop.com'],
+    ['HTTPS://Shop.com/A', 'https://Shop.com/A'],
+    ['anna@shop.com', 'mailto:anna@shop.com'],
+  ])('%s opens %s, by pointer and by keyboard', (text, address) => {
+    drawn(text, true);
+    const link = document.querySelector<HTMLElement>('.chat-www-link')!;
+    link.click();
+    link.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    expect(opened).toEqual([address, address]);
+  });
+});

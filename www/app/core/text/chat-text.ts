@@ -1,0 +1,54 @@
+import { handleClick, handleEvent } from '../events.ts';
+import { kivo } from '../kivo.ts';
+import { openUrl, validateEmail } from '../utils/addresses.ts';
+import { messageLines, previewPieces, type ChatPiece } from './chat-pieces.ts';
+import { ChatEmoticons } from './emoticons.ts';
+
+const NO_BREAK_SPACE = '\u00a0';
+
+/**
+ * Appends a chat text with its emoticons as pictures. With links, as a conversation shows it, also with its
+ * lines, and with links that open outside the app. What people wrote only ever becomes text.
+ */
+export function appendEmoticonText(text: string, parent: Node, links = false): void {
+  if (!text) return;
+  const content = new DocumentFragment();
+  if (links) {
+    for (const [position, line] of messageLines(text).entries()) {
+      if (position) content.append(document.createElement('br'));
+      content.append(...line.map((piece) => nodeOf(piece, 'chat-emoticon')));
+      // Without a character a line has no height of its own.
+      if (!line.some((piece) => piece.kind !== 'emoticon' && piece.text.trim()))
+        content.append(NO_BREAK_SPACE);
+    }
+  } else {
+    content.append(...previewPieces(text).map((piece) => nodeOf(piece, 'chat-emoticon-list')));
+  }
+  content.normalize();
+  parent.appendChild(content);
+}
+
+function nodeOf({ kind, text }: ChatPiece, emoticonClass: string): Node | string {
+  if (kind === 'text') return text;
+  if (kind === 'link') return linkTo(text);
+  const picture = document.createElement('img');
+  picture.className = emoticonClass;
+  picture.align = 'middle';
+  picture.alt = text;
+  picture.src = ChatEmoticons[text]!;
+  return picture;
+}
+
+function linkTo(address: string): HTMLElement {
+  const link = document.createElement('span');
+  link.className = 'chat-www-link';
+  link.role = 'link';
+  link.tabIndex = 0;
+  link.textContent = address;
+  handleClick(link, () => {
+    if (validateEmail(address)) kivo.externalUrl(`mailto:${address}`);
+    else openUrl(address);
+  });
+  handleEvent(link, 'keydown', ({ key }) => key === 'Enter' && link.click());
+  return link;
+}

@@ -1,0 +1,35 @@
+import { get as getSetting } from '../../server/settings/values.ts';
+import { Locale } from '../locale.ts';
+import { areSameDay, startOfDay } from '../utils/calendar.ts';
+
+/** The number with at least two digits. */
+export function format2(value: number): string {
+  return String(value).padStart(2, '0');
+}
+
+/** 0:59, 59:59, 1:00:00. */
+export function durationString(seconds: number): string {
+  const total = Math.round(seconds);
+  const minutes = Math.floor(total / 60);
+  const rest = format2(total % 60);
+  if (minutes < 60) return `${minutes}:${rest}`;
+  return `${Math.floor(minutes / 60)}:${format2(minutes % 60)}:${rest}`;
+}
+
+/** Today, Yesterday, 7 Mar or 7 Mar, 2019. */
+export function dateString(date: Date): string {
+  if (areSameDay(date, startOfDay())) return Locale.S.Today;
+  if (areSameDay(date, startOfDay(-1))) return Locale.S.Yesterday;
+  const day = `${date.getDate()} ${Locale.MonthsShort[date.getMonth()]}`;
+  const year = date.getFullYear();
+  return year === new Date().getFullYear() ? day : `${day}, ${year}`;
+}
+
+/** The time of a date, or of so many minutes after midnight, as the user wants it: 09:05 or 9:05 AM. */
+export function timeString(time: Date | number): string {
+  const minutesOfDay = typeof time === 'number' ? time : time.getHours() * 60 + time.getMinutes();
+  const hour = Math.floor(minutesOfDay / 60);
+  const minutes = format2(Math.floor(minutesOfDay % 60));
+  if (getSetting('general.time_format') === '24h') return `${format2(hour)}:${minutes}`;
+  return `${hour % 12 || 12}:${minutes} ${hour < 12 ? Locale.S.AM : Locale.S.PM}`;
+}

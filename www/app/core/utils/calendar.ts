@@ -1,0 +1,58 @@
+import { get as getSetting } from '../../server/settings/values.ts';
+import { kivo } from '../kivo.ts';
+import { Locale, type TextKey } from '../locale.ts';
+import { format, reportException } from '../namespace.ts';
+
+export function areSameDay(a: Date, b: Date): boolean {
+  return a.toDateString() === b.toDateString();
+}
+
+/** The local midnight so many calendar days after today's; days around a clock change are not 24 hours long. */
+export function startOfDay(daysFromToday = 0): Date {
+  const now = new Date();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday);
+}
+
+/** What a calendar entry of each kind says: when its time lies today or earlier, and when it lies later. */
+const CALENDAR_TEXTS: readonly { today: TextKey; later: TextKey }[] = [
+  { today: 'calAdvNoApptToday', later: 'calAdvNoApptToday' },
+  { today: 'calAdvNextAppt', later: 'calAdvNoApptToday' },
+  { today: 'calAdvApptUntil', later: 'calAdvApptAllDay' },
+  { today: 'calAdvTentUntil', later: 'calAdvTentToday' },
+  { today: 'calAdvOutUntil', later: 'calAdvOutToday' },
+];
+
+/** The text for a calendar code: a kind digit, a blank, and a time in milliseconds. */
+export function createCalCode(code: string): string {
+  try {
+    const [kind, time] = code.split(' ');
+    const texts = CALENDAR_TEXTS[Number(kind)];
+    if (!texts) return '';
+    const today = Number(time) < startOfDay(1).getTime();
+    return format(Locale.S[today ? texts.today : texts.later], convertTimeStamp(Number(time)));
+  } catch (error) {
+    reportException(error);
+    kivo.log('DBG@@ an exception occurred creating cal code.');
+    return '';
+  }
+}
+
+/** The kind of a calendar code; 0 when it has none. */
+export function createCalCodeRaw(code: string): number {
+  try {
+    const kind = Number(code.split(' ')[0]);
+    return kind in CALENDAR_TEXTS ? kind : 0;
+  } catch {
+    kivo.log('DBG@@ an exception occurred creating cal code raw.');
+    return 0;
+  }
+}
+
+/** The time of day in the user's format, short enough for an advisory: "3:05PM" or "15:05". */
+export function convertTimeStamp(milliseconds: number): string {
+  const time = new Date(milliseconds);
+  const hours = time.getHours();
+  const minutes = String(time.getMinutes()).padStart(2, '0');
+  if (getSetting('general.time_format') !== '12h') return `${hours}:${minutes}`;
+  return `${hours % 12 || 12}:${minutes}${hours < 12 ? 'AM' : 'PM'}`;
+}

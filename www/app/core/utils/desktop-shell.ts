@@ -1,0 +1,26 @@
+import { kivo } from '../kivo.ts';
+import { LOG } from '../log.ts';
+
+/** What only desktop shells put into the namespace. */
+interface DesktopShell {
+  /** Web address, app address, the app's name, a flag, and the name of the runner that opens it. */
+  externalAppOrUrl?(...values: ExternalApp): void;
+  resizeMainWindow?(left: number, top: number, width: number, height: number): void;
+}
+
+type ExternalApp = [url: string | null, appUrl: string, name: string, flag: boolean, runner: string];
+
+const shell = (): DesktopShell => kivo as DesktopShell;
+
+/** Asks twice: an app that is just being installed or updated misses the first call. */
+export function launchNativeApp(...app: ExternalApp): void {
+  const launch = () => shell().externalAppOrUrl?.(...app);
+  launch();
+  setTimeout(launch, 5000);
+}
+
+/** Moves and sizes the main window; -1 leaves a coordinate as it is. */
+export function resizeTOWindow(left: number, top: number, width: number, height: number): void {
+  LOG.i('UTILS', `resizeTOWindow(${left}, ${top}, ${width}, ${height})`);
+  shell().resizeMainWindow?.(left, top, width, height);
+}

@@ -1,0 +1,46 @@
+import { ViewUtils } from '../view-utils.ts';
+
+/** Accessibility roles of icon elements. */
+export const ARIA_ROLE = { IMAGE: 'img', PRESENTATION: 'presentation' } as const;
+
+/** Puts the text on the clipboard. */
+export function copyText(text?: string | null): void {
+  if (!text || !ViewUtils.mainDiv) return;
+  const focused = document.activeElement;
+  // What lies behind an open dialog can't be selected.
+  const parent = focused?.closest('dialog') ?? ViewUtils.mainDiv;
+  const field = ViewUtils.ce('input', 'dummy-input off-screen', null, parent);
+  field.value = text;
+  field.focus({ preventScroll: true });
+  field.setSelectionRange(0, text.length);
+  document.execCommand('copy');
+  field.remove();
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+}
+
+/** Whether the user is in an input field or, when asked, in a text area or any other editable element. */
+export function isInputFocused(orTextArea = false): boolean {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLInputElement) return true;
+  return (
+    orTextArea &&
+    (focused instanceof HTMLTextAreaElement || (focused instanceof HTMLElement && focused.isContentEditable))
+  );
+}
+
+export function getSelectionText(): string {
+  return getSelection()?.toString() ?? '';
+}
+
+export function removeSelection(): void {
+  getSelection()?.removeAllRanges();
+}
+
+/** The computed value of a style property. */
+export function getStyle(element: Element, property: string): string {
+  return getComputedStyle(element).getPropertyValue(property);
+}
+
+export function addToParent<Child extends Node>(child: Child, parent: Node, first = false): Child {
+  return parent.insertBefore(child, first ? parent.firstChild : null);
+}

@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { neighbours } from '../../neighbours.ts';
+import { Messenger, type Message } from '../bus.ts';
+import { Locale } from '../locale.ts';
+import { userProfileChangeRestartClient } from './profile.ts';
+
+let happened: string[];
+const listener = { onMessage: ({ name }: Message) => void happened.push(name) };
+
+beforeEach(() => {
+  Object.assign(Locale, en);
+  happened = [];
+  Messenger.addAppMessageListener(listener);
+  Object.assign(neighbours, {
+    USER: { account: { userProfileId: 7 } },
+    restart: () => happened.push('restart'),
+  });
+});
+afterEach(() => {
+  Messenger.removeAppMessageListener(listener);
+  neighbours.USER = neighbours.SERVICES = neighbours.restart = null;
+});
+
+test.each([
+  { server: 'another profile', answer: async () => ({ result: { userProfileId: 8 } }), events: ['restart'] },
+  {
+    server: 'the same profile',
+    answer: async () => ({ result: { userProfileId: 7 } }),
+    events: ['admin settings', 'refreshMoreMenu'],
+  },
+  { server: 'an error', answer: () => Promise.reject(new Error('no network')), events: [] },
+])('a server that answers with $server', async ({ answer, events }) => {
+  const getAdminSettings = async () => void happened.push('admin settings');
+  Object.assign(neighbours, { SERVICES: { getAccountInfo: answer, getAdminSettings } });
+  await userProfileChangeRestartClient();
+  await vi.waitFor(() => expect(happened).toEqual(events));
+});

@@ -1,0 +1,87 @@
+type Bag = Record<string, any>;
+
+/** Names that reach what every object shares. A key from outside never carries them into a record. */
+const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
+
+/** The keys that may be copied or merged. */
+export function safeKeys(record: object): string[] {
+  return Object.keys(record).filter((key) => !UNSAFE_KEYS.has(key));
+}
+
+/** Records and lists alike. */
+function isObject(value: unknown): value is Bag {
+  return typeof value === 'object' && value !== null;
+}
+
+/** Lists and records copied through all levels; dates, elements and other things stay as they are. */
+export function deepCopy<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(deepCopy) as T;
+  if (Object.prototype.toString.call(value) !== '[object Object]') return value;
+  const copy = Object.create(Object.getPrototypeOf(value));
+  for (const key of safeKeys(value as object)) copy[key] = deepCopy((value as Bag)[key]);
+  return copy;
+}
+
+/**
+ * What changed from `before` to `after`, for `applyDiff`; undefined when nothing did. Inside records and lists
+ * only the changed keys are kept, and a key that is gone stands there as undefined.
+ */
+export function diff(before: any, after: any, keys: readonly string[] = []): any {
+  if (before === after) return undefined;
+  if (!isObject(after)) return after;
+  const old: Bag = isObject(before) ? before : {};
+  const wanted = new Set([...safeKeys(old), ...safeKeys(after)]);
+  const changes: Bag = {};
+  for (const key of keys.length ? keys.filter((name) => wanted.has(name)) : wanted) {
+    if (old[key] === after[key]) continue;
+    const bothNested = isObject(old[key]) && isObject(after[key]);
+    const change = bothNested ? diff(old[key], after[key]) : after[key];
+    if (change !== undefined || !bothNested) changes[key] = change;
+  }
+  return Object.keys(changes).length ? changes : undefined;
+}
+
+/** Brings a difference made by `diff` into the target, in place. */
+export function applyDiff(target: Bag, difference: Bag): void {
+  for (const key of safeKeys(difference)) {
+    const change = difference[key];
+    if (change === undefined) delete target[key];
+    else if (isObject(change) && isObject(target[key])) applyDiff(target[key], change);
+    else target[key] = deepCopy(change);
+  }
+  // A list that became shorter has lost its last places, not only what stood there.
+  if (Array.isArray(target)) while (target.length && target.at(-1) === undefined) target.pop();
+}
+
+/** The value at a dotted path; undefined when a step is missing. */
+export function getNestedProp(path: string, record: unknown): any {
+  if (typeof path !== 'string' || !isObject(record)) return undefined;
+  let value: any = record;
+  for (const name of path.split('.')) {
+    if (!isObject(value) || !Object.hasOwn(value, name)) return undefined;
+    value = value[name];
+  }
+  return value ?? undefined;
+}
+
+export function removeFromArray<T>(list: T[], item: T): void {
+  const position = list.indexOf(item);
+  if (position >= 0) list.splice(position, 1);
+}
+
+/** JSON text for the log: errors with their message and stack, and each record only where it is met first. */
+export function stringifyError(value: unknown): string {
+  const seen = new Set<unknown>();
+  try {
+    const text = JSON.stringify(value, (_key, part) => {
+      if (!isObject(part)) return part;
+      if (seen.has(part)) return undefined;
+      seen.add(part);
+      if (!(part instanceof Error)) return part;
+      return Object.fromEntries(Object.getOwnPropertyNames(part).map((name) => [name, (part as Bag)[name]]));
+    });
+    return text ?? String(value);
+  } catch {
+    return String(value);
+  }
+}

@@ -1,0 +1,39 @@
+import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+import { build } from '../build.ts';
+import { LOG } from '../log.ts';
+
+/** The page's content policy knows it by name. Made once, with the first script. */
+let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
+
+/** Loads one of the app's own scripts into the page. */
+export function loadScript(address: string): Promise<void> {
+  if (!address) {
+    LOG.e('Utils', `loadScript() invalid argument: ${address}`);
+    return Promise.reject(new Error('loadScript() needs an address'));
+  }
+  return new Promise((resolve, reject) => {
+    const script = document.createElement('script');
+    script.onload = () => {
+      LOG.d('Utils', `loadScript() loaded ${address}`);
+      resolve();
+    };
+    script.onerror = (event) => {
+      LOG.e('Utils', `loadScript() error loading script ${address}: ${event}`);
+      script.remove();
+      reject(new Error(`${address} was not loaded`));
+    };
+    policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix-scripts', {
+      createScriptURL: ownScript,
+    });
+    // A browser may hold the script of an earlier version.
+    const source = build.browser ? `${address}?cacheoverride=${Math.random()}` : address;
+    script.src = (policy ?? { createScriptURL: ownScript }).createScriptURL(source) as string;
+    document.head.append(script);
+  });
+}
+
+function ownScript(address: string): string {
+  const { href } = new URL(address, document.baseURI);
+  if (!href.startsWith(new URL('.', document.baseURI).href)) throw new Error(`${href} is not the app's`);
+  return href;
+}

@@ -1,0 +1,85 @@
+import { LOG } from '../log.ts';
+import { tryCall } from '../namespace.ts';
+
+/** One piece of a start or a sync. */
+export interface Step {
+  /** For the reader of the list. */
+  name?: string;
+  method: (...params: any[]) => PromiseLike<unknown>;
+  params?: readonly unknown[];
+  /** Called when `method` has succeeded; nobody waits for it. */
+  secondaryMethod?: (...params: any[]) => unknown;
+  secondaryParams?: readonly unknown[];
+}
+
+/**
+ * Runs a list of steps: one after another when throttled, else all at once. A failure ends the throttled run
+ * unless it is told to go on; then the run ends as its last step does. At once, the first failure is the run's.
+ */
+export function executePromiseList(
+  throttle: boolean,
+  steps?: readonly Step[] | null,
+  continueOnFailure = false,
+): Promise<void> {
+  if (!steps?.length) {
+    LOG.d('utils', 'executePromiseList -> empty or no methodsObjectList provided, resolving instantly');
+    return Promise.resolve();
+  }
+  if (throttle) return oneByOne(steps, continueOnFailure);
+  return Promise.all(steps.map(run)).then(() => {});
+}
+
+async function oneByOne(steps: readonly Step[], continueOnFailure: boolean): Promise<void> {
+  for (const [position, step] of steps.entries()) {
+    try {
+      await run(step);
+    } catch (error) {
+      if (!continueOnFailure || position === steps.length - 1) throw error;
+    }
+  }
+}
+
+function run({ method, params = [], secondaryMethod, secondaryParams = [] }: Step): PromiseLike<unknown> {
+  const outcome = method(...params);
+  if (!secondaryMethod) return outcome;
+  return outcome.then(() => {
+    tryCall(secondaryMethod, ...secondaryParams);
+  });
+}
+
+interface TimeLoggingOptions {
+  /** Only calls that answer with a promise are timed. */
+  onlyLogPromises?: boolean;
+  /** Only calls that took more milliseconds than this are logged. */
+  longerThan?: number;
+}
+
+/** The same operation, which also logs how long each call took: until its promise settled, when it gives one. */
+export function makeTimeLoggingFunc<This, Args extends unknown[], Result>(
+  operation: (this: This, ...args: Args) => Result,
+  label: string,
+  { onlyLogPromises = false, longerThan }: TimeLoggingOptions = {},
+): (this: This, ...args: Args) => Result {
+  return function (...args) {
+    const start = performance.now();
+    const log = () => {
+      const duration = Math.round(performance.now() - start);
+      if (longerThan === undefined || duration > longerThan) {
+        LOG.d('timing', `${label} completed after ${duration}ms`);
+      }
+    };
+    const result = operation.apply(this, args);
+    if (isPromise(result)) result.then(log, log);
+    else if (!onlyLogPromises) log();
+    return result;
+  };
+}
+
+function isPromise(value: unknown): value is PromiseLike<unknown> {
+  return typeof (value as PromiseLike<unknown> | undefined)?.then === 'function';
+}
+
+/** Seconds from `start` until `end`, or until now. */
+export function timeDifference(start: number, end = Date.now() / 1000): number {
+  return end - start;
+}

@@ -1,0 +1,45 @@
+import { handleEvent } from '../events.ts';
+import { LOG } from '../log.ts';
+import { removeSelection } from './page.ts';
+
+const STEP_MS = 10;
+
+/** Moves a scrolled element to its top in ten steps. */
+export function scrollTop(element: HTMLElement): void {
+  if (element.scrollTop <= 0) return;
+  // A list that still coasts on iOS would go on from where it is.
+  element.style.setProperty('-webkit-overflow-scrolling', 'auto');
+  setTimeout(() => {
+    element.style.setProperty('-webkit-overflow-scrolling', 'touch');
+    LOG.d('scrollTop', `initial scroll top : ${element.scrollTop}`);
+    const step = Math.max(Math.floor(element.scrollTop / 10), 1);
+    element.scrollTop -= step;
+    const timer = setInterval(() => {
+      if (element.scrollTop <= 0) clearInterval(timer);
+      else element.scrollTop -= step;
+    }, STEP_MS);
+  }, STEP_MS);
+}
+
+/** How long a press goes on after the gesture recogniser has called it a hold. */
+const LONG_PRESS_MS = 500;
+
+const longPressHandlers = new WeakMap<EventTarget, (event: Event) => void>();
+
+/** Calls back on a long press. An element has one such callback: the latest. */
+export function longerTap(element: HTMLElement, callback: (event: Event) => void): void {
+  const attached = longPressHandlers.has(element);
+  longPressHandlers.set(element, callback);
+  if (attached) return;
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  handleEvent(element, 'hold', (event) => {
+    event.stopPropagation();
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      removeSelection();
+      longPressHandlers.get(element)?.(event);
+    }, LONG_PRESS_MS);
+  });
+  handleEvent(element, 'touchend', () => clearTimeout(timer));
+}
