@@ -16,7 +16,7 @@ export default defineConfig({
   test: {
     projects: [
       {
-        define,
+        define: { ...define },
         test: {
           name: 'unit',
           setupFiles,
@@ -25,7 +25,7 @@ export default defineConfig({
         },
       },
       {
-        define,
+        define: { ...define },
         // The app's page enforces the same.
         server: { headers: { 'Content-Security-Policy': "require-trusted-types-for 'script'" } },
         test: {

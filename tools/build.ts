@@ -51,6 +51,17 @@ export async function constants(): Promise<Record<string, string>> {
   return { __APP_VERSION__: JSON.stringify(version), __BUILD_NUMBER__: JSON.stringify(buildNumber) };
 }
 
+/** The page on which developers look at widgets and screens one by one. It never ships. */
+export async function buildGallery(): Promise<void> {
+  const folder = 'dist/dev';
+  await mkdir(folder, { recursive: true });
+  await Promise.all([
+    buildScript({ entry: 'dev/gallery/gallery.ts', file: 'gallery.js' }, folder),
+    cp('dev/gallery/gallery.html', join(folder, 'gallery.html')),
+    cp('dev/gallery/gallery.css', join(folder, 'gallery.css')),
+  ]);
+}
+
 async function buildStyles(): Promise<void> {
   await bundle({
     configFile: false,

@@ -1,3 +1,7 @@
 import { kivo } from './core/kivo.ts';
+import { setUp } from './setup.ts';
 
-Object.assign(globalThis, { kivo });
+setUp();
+
+// The host shell answers by calling `onStdLoad`.
+window.addEventListener('load', () => kivo.onModelLoaded());

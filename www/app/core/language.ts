@@ -1,7 +1,7 @@
-import { build } from './build.ts';
 import { kivo } from './kivo.ts';
 import { Locale, type LocaleTable } from './locale.ts';
 import { LOG } from './log.ts';
+import { readResource } from './resource.ts';
 import { reportException } from './namespace.ts';
 import { readTable } from './table-file.ts';
 
@@ -39,7 +39,7 @@ export function loadLocale(device: readonly string[], done: () => void): void {
   installLanguage(device).then(done, reportException);
 }
 
-export async function installLanguage(device: readonly string[], read = readFile): Promise<void> {
+export async function installLanguage(device: readonly string[], read = readResource): Promise<void> {
   const { locales } = globalThis as unknown as { locales: readonly string[] };
   const codes = device.join().toLowerCase();
   LOG.i('App', `getLang returning:${codes.split(/[_,]/)[0]}`);
@@ -56,7 +56,7 @@ export async function installLanguage(device: readonly string[], read = readFile
   Object.assign(Locale, keysAsTexts);
 }
 
-async function loadTable(code: string, read: typeof readFile): Promise<LocaleTable | null> {
+async function loadTable(code: string, read: typeof readResource): Promise<LocaleTable | null> {
   const path = `lang/base.${code.replace('_', '.')}.locale`;
   const file = await read(path);
   if (!file) {
@@ -69,17 +69,6 @@ async function loadTable(code: string, read: typeof readFile): Promise<LocaleTab
     LOG.e('App', `loadLocale: ${path} can't be read: ${error}`);
     return null;
   }
-}
-
-/** `fetch` knows no "file:" addresses, and hosts may load the page from their package. */
-function readFile(path: string): Promise<string> {
-  return new Promise((resolve) => {
-    const request = new XMLHttpRequest();
-    // Browsers would answer from their cache after an update.
-    request.open('GET', build.browser ? `${path}?cacheoverride=${Math.random()}` : path);
-    request.onloadend = () => resolve(request.status < 400 ? request.responseText : '');
-    request.send();
-  });
 }
 
 const positions = (length: number) => Array.from({ length }, (_, index) => String(index + 1));

@@ -1,4 +1,8 @@
 /** What the platform's native part offers beyond the shell; a plugin may lack any of it. */
 export interface PlatformPlugin {
+  init?(): void;
   log?(level: number, tag: string, text: string): void;
+  notifyLogLevel?(mask: number): void;
+  setLocale?(language: string): void;
+  isVorlundSupportingPushOnDevice?(): Promise<boolean>;
 }

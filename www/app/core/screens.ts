@@ -1,10 +1,12 @@
+import { viewdeployu } from '../views/deployu.ts';
+import { viewlicense } from '../views/license.ts';
 import type { JSView } from './view.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
  * `loadSubView('license', …)` asks for.
  */
-export const screens = {};
+export const screens = { viewdeployu, viewlicense };
 
 /** Fills the container of its view and wires it up. */
 export type Screen = (view: JSView, initMsg: any) => void;

@@ -1,0 +1,19 @@
+import { View } from '../../../www/app/core/view.ts';
+
+/** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
+export interface Entry {
+  name: string;
+  title: string;
+  show(stage: HTMLElement, signal: AbortSignal): void;
+}
+
+const screen = (name: string, title: string, init = {}): Entry => ({
+  name,
+  title,
+  show: (stage, signal) => {
+    const view = View.loadView(name, init, stage);
+    signal.addEventListener('abort', () => view.unload());
+  },
+});
+
+export const entries: Entry[] = [screen('license', 'Terms'), screen('deployu', 'Login')];

@@ -1,0 +1,143 @@
+import type { View } from '../view.ts';
+import { Messenger, type Message, type MessageListener } from '../bus.ts';
+import { Deferred } from '../deferred.ts';
+import { ViewUtils } from '../view-utils.ts';
+import { JSView } from '../view.ts';
+import { kivo } from '../kivo.ts';
+import { installHooks } from './hooks.ts';
+import { onResize, toggleMenu, hideMenu, sizeAreas } from './layout.ts';
+import { openRequest } from './open-requests.ts';
+import { createAreas, onStart, start2, type StartCall } from './start.ts';
+import { checkEULA, checkLoginDetails, onLicenseAccepted, showSetup } from './terms.ts';
+
+/** 0 no network, 1 not yet reported, 2 connected. */
+export type NetworkState = 0 | 1 | 2;
+
+/** The running app. Its one instance is `kivo.app`; what belongs to the page rather than to it is static. */
+export class App implements MessageListener {
+  /** Time of the last user input, in ms. */
+  static lastInteraction = 0;
+  static _mainView: View | null = null;
+  static startModeIsPush = false;
+  static _userInputEnabled = true;
+  /** Whether the left menu is expanded; kept while it is hidden. */
+  static toggleMenuToggled: boolean | undefined;
+  static hideMenuHidden = false;
+  /** The orientation as last computed, and as last announced. */
+  static landscape: boolean | undefined;
+  static isLandscape: boolean | undefined;
+
+  static readonly onResize = onResize;
+  static readonly toggleMenu = toggleMenu;
+
+  /** How the shell started the app: as this start's steps keep it, and as the login view asks for it. */
+  startMode = '';
+  onStartMode = '';
+  startUrl = '';
+  /** A link that waits until the terms are accepted. */
+  openRequest = '';
+  eulaChecked = false;
+  hasStartRequest = false;
+
+  /** The server did not answer at the start although a user is stored: start from the local store. */
+  skipLogin = false;
+  skipLoginWithoutInternet = false;
+  launchedWithoutServer = false;
+  launchedWithoutInternet = false;
+
+  networkState: NetworkState = 1;
+  /** Settled by the first network report. */
+  readonly initialNetworkStateDeferred = new Deferred<void>();
+  disconnectTime = 0;
+
+  deviceId: string | undefined;
+  androidPushSupportedServer = false;
+  androidPushSupportedDevice = false;
+  throttleStartupRequests = false;
+  loginSuccess = false;
+  authFailed = false;
+  alreadyLoggedIn = false;
+
+  /** The page stack replaces it with its own back action. */
+  onBack: () => void = () => {};
+  /** Whether the browser's back button stays inside the app. */
+  readonly history = { preventBack: false };
+  readonly nativeMenuItemHandlers: Record<number, () => void> = {};
+
+  readonly sendBroadcastMessage = Messenger.sendBroadcastMessage;
+  readonly postBroadcastMessage = Messenger.postBroadcastMessage;
+
+  constructor() {
+    App.lastInteraction = Date.now();
+    Messenger.addAppMessageListener(this);
+    createAreas();
+    installHooks(this);
+  }
+
+  get mainView(): View | null {
+    return App._mainView;
+  }
+  get mainDiv(): HTMLElement | null {
+    return ViewUtils.mainDiv;
+  }
+  get mainDivBlocker(): HTMLElement | null {
+    return ViewUtils.mainDivBlocker;
+  }
+  get userInputEnabled(): boolean {
+    return App._userInputEnabled;
+  }
+  set userInputEnabled(on: boolean) {
+    App._userInputEnabled = on;
+  }
+
+  onStart(call: StartCall): Promise<void> {
+    return onStart(this, call);
+  }
+  start2(call: StartCall): void {
+    start2(this, call);
+  }
+  checkEULA(): void {
+    checkEULA(this);
+  }
+  onLicenseAccepted(): void {
+    onLicenseAccepted(this);
+  }
+  checkLoginDetails(): void {
+    checkLoginDetails(this);
+  }
+  showSetup(autoLogin = false): void {
+    showSetup(this, autoLogin);
+  }
+  onLoadFileRequest(url: string): boolean {
+    return openRequest(this, url);
+  }
+  hideMenu(hidden: boolean): void {
+    hideMenu(hidden);
+  }
+
+  loadView(name: string, initMsg: Record<string, unknown>, container: HTMLElement): JSView {
+    return new JSView(name, initMsg, container);
+  }
+
+  hasNativeMenuItem(id: number): boolean {
+    return id in this.nativeMenuItemHandlers;
+  }
+  onNativeMenuItem(id: number): void {
+    this.nativeMenuItemHandlers[id]?.();
+  }
+
+  onMessage(message: Message): void {
+    if (message.name === 'resize') {
+      sizeAreas();
+      onResize();
+    }
+  }
+
+  closeOverlay = ViewUtils.closeOverlay;
+  overlayActive = ViewUtils.overlayActive;
+  getActiveOverlays = ViewUtils.getActiveOverlays;
+
+  statusBarTapped(): void {
+    kivo.app.postBroadcastMessage({ name: 'scrollTop' });
+  }
+}

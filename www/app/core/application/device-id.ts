@@ -1,0 +1,20 @@
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { md5 } from '@noble/hashes/legacy.js';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../server/settings/tree.ts';
+import type { PlatformData } from '../bridge/shell.ts';
+import { build } from '../build.ts';
+import { kivo } from '../kivo.ts';
+import { createRealUUID } from '../utils/credentials.ts';
+
+/** The server keeps one session for each device. A browser has no identifier of its own, so it keeps a made one. */
+export function deviceIdentifier(data: PlatformData): string {
+  if (!build.browser) return data.UI ?? '';
+  if (!settings.wspSKeyRandom) {
+    const seed = `${JSON.stringify(data)}${Date.now()}${createRealUUID()}`;
+    settings.wspSKeyRandom = bytesToHex(md5(utf8ToBytes(seed)));
+    kivo.log(`creating new device Id ${settings.wspSKeyRandom}`);
+    void SETTINGS.save();
+  }
+  return settings.wspSKeyRandom;
+}

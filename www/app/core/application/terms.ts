@@ -1,0 +1,65 @@
+import { settings } from '../../server/settings/tree.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { build } from '../build.ts';
+import { kivo } from '../kivo.ts';
+import { LOG } from '../log.ts';
+import { ViewUtils } from '../view-utils.ts';
+import type { App } from './app.ts';
+
+/** Nothing goes on before the user has accepted the terms; a desktop shell's installer has asked already. */
+export function checkEULA(app: App): void {
+  kivo.log('in CheckEULA');
+  app.eulaChecked = true;
+  if (build.osx) {
+    if (!settings.licenseAccepted) acceptTerms();
+    app.checkLoginDetails();
+  } else if (settings.licenseAccepted) {
+    setTimeout(() => app.checkLoginDetails(), 0);
+  } else if (ViewUtils.mainDiv) {
+    app.loadView('license', {}, ViewUtils.mainDiv);
+  } else {
+    LOG.e('App', 'checkEULA() mainDiv not ready!');
+  }
+}
+
+export function onLicenseAccepted(app: App): void {
+  acceptTerms();
+  app.checkLoginDetails();
+}
+
+function acceptTerms(): void {
+  settings.licenseAccepted = true;
+  void SETTINGS.save();
+}
+
+/** Chooses between a waiting link, the offline start and the login view, with or without automatic login. */
+export function checkLoginDetails(app: App): void {
+  const request = app.openRequest;
+  app.openRequest = '';
+  if (request && app.onLoadFileRequest(request)) return;
+
+  if (app.skipLogin) {
+    LOG.d('App', 'Skipping login as no server connection.');
+    app.showSetup();
+  } else {
+    app.showSetup(canLoginAlone());
+  }
+}
+
+/** A pending deployment target, or a stored login that the user has not ended. */
+function canLoginAlone(): boolean {
+  if (settings.nextHost && settings.nextUser) return true;
+  if (!SETTINGS.zamServer() || !SETTINGS.zamUser()) return false;
+  const previous = localStorage.getItem('prevSession');
+  if (!previous) return true;
+  try {
+    return (JSON.parse(previous) as { authenticated?: boolean }).authenticated === true;
+  } catch {
+    return false;
+  }
+}
+
+export function showSetup(app: App, autoLogin: boolean): void {
+  if (!ViewUtils.mainDiv) return;
+  app.loadView('deployu', { autoLogin, authFailed: app.onStartMode === 'authFailed' }, ViewUtils.mainDiv);
+}

@@ -1,0 +1,95 @@
+import { App } from './core/application/app.ts';
+import { onSize } from './core/application/layout.ts';
+import { lifecycleEntries } from './core/application/lifecycle.ts';
+import { onStdLoad } from './core/application/start.ts';
+import { qd$ } from './core/bridge/promises.ts';
+import { Messenger } from './core/bus.ts';
+import { eventOperations, templateBuilders, transitionOperations } from './core/dom.ts';
+import { FULLSCREEN } from './core/fullscreen.ts';
+import { holdoff } from './core/holdoff.ts';
+import { kivo } from './core/kivo.ts';
+import { loadLocale } from './core/language.ts';
+import { Locale } from './core/locale.ts';
+import { LOG } from './core/log.ts';
+import { METRICS } from './core/metrics.ts';
+import { _onBack, nullFunc, reportException, tryCall } from './core/namespace.ts';
+import { PROTOCOLCHECK } from './core/protocol-check.ts';
+import { slots } from './core/slots.ts';
+import { Swiper } from './core/swiper.ts';
+import { globalFunctions } from './core/text/index.ts';
+import { alt } from './core/usage-metrics.ts';
+import { Utils } from './core/utils/index.ts';
+import { ViewUtils } from './core/view-utils.ts';
+import { View } from './core/view.ts';
+import { SETTINGS } from './server/settings/index.ts';
+import { replaceSettings, settings } from './server/settings/tree.ts';
+
+/**
+ * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
+ * imports instead.
+ */
+export const globals = {
+  // The host shell calls these.
+  onStdLoad,
+  _onSize: onSize,
+  _onBack,
+  ...lifecycleEntries,
+  onLoadFileRequest: (url: string): boolean => kivo.app.onLoadFileRequest(url),
+  onUserClickedShowDravix: () => Messenger.sendBroadcastMessage({ name: 'showDravixTOClicked' }),
+
+  kivo,
+  App,
+  Locale,
+  LOG,
+  METRICS,
+  SETTINGS,
+  VIEW: View,
+  VIEW_UTILS: ViewUtils,
+  FULLSCREEN,
+  PROTOCOLCHECK,
+  Swiper,
+  holdoff,
+  alt,
+  qd$,
+  Utils,
+  UTILS: Utils,
+  RAVORO: { UTILS: Utils },
+
+  /** These two take functions; the bus's own operations of the same names take objects. */
+  addAppMessageListener: Messenger.addAppMessageListenerFunc,
+  removeAppMessageListener: Messenger.removeAppMessageListenerFunc,
+
+  nullFunc,
+  tryCall,
+  reportException,
+  loadLocale,
+  templates: templateBuilders,
+  ...eventOperations,
+  ...transitionOperations,
+  ...globalFunctions,
+
+  screenStack: [] as string[],
+  pushTypeDetail: {},
+  __userInputEnabled: true,
+  SHORTCUT_URL: 0,
+  SHORTCUT_CONTACT: 1,
+  SHORTCUT_PHONE: 2,
+};
+
+export function publishGlobals(): void {
+  Object.assign(globalThis, globals, { global: globalThis });
+
+  // What is replaced as a whole is read anew each time.
+  Object.defineProperty(globalThis, 'settings', {
+    configurable: true,
+    get: () => settings,
+    set: replaceSettings,
+  });
+  for (const name of Object.keys(slots) as (keyof typeof slots)[]) {
+    Object.defineProperty(globalThis, name, {
+      configurable: true,
+      get: () => slots[name],
+      set: (facility: never) => (slots[name] = facility),
+    });
+  }
+}

@@ -1,0 +1,21 @@
+import { App } from './core/application/app.ts';
+import { bridge } from './core/bridge/index.ts';
+import { Messenger } from './core/bus.ts';
+import { domOperations } from './core/dom.ts';
+import { kivo } from './core/kivo.ts';
+import { installFormat, namespace } from './core/namespace.ts';
+import { installPromiseTracing } from './core/promise-trace.ts';
+import { screens } from './core/screens.ts';
+import { setScreens, View } from './core/view.ts';
+import { publishGlobals } from './globals.ts';
+
+/** Modules only define when they load; this puts them together, in the one order that works. */
+export function setUp(): void {
+  installPromiseTracing();
+  installFormat();
+  Object.assign(kivo, namespace, bridge, domOperations);
+  Messenger.setViewTree(View.sendBroadcastMessage);
+  setScreens(screens);
+  kivo.app = new App();
+  publishGlobals();
+}
