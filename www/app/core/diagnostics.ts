@@ -1,3 +1,4 @@
+import { getServerVersion } from '../server/settings/server-version.ts';
 import { build } from './build.ts';
 import { LOG } from './log.ts';
 import { slots } from './slots.ts';
@@ -23,7 +24,7 @@ export async function sendDiagnostics(
   onProgress?: (sent: number) => void,
 ): Promise<void> {
   LOG.i('settings', `Send Diagnostics: Short Description : ${brief} Long description : ${description}`);
-  LOG.i('Dravix', `${buildText()}, Time: ${new Date()}`);
+  LOG.i('Dravix', `${buildText()}, Server: ${getServerVersion()}, Time: ${new Date()}`);
   const plugin = slots.PLATFORM_PLUGIN;
   if (!plugin?.sendDiagnostics) throw new Error('The platform cannot send diagnostics');
   await plugin.sendDiagnostics(brief, description, networkHelperLogs, files, onProgress);

@@ -77,6 +77,28 @@ test('a record that holds itself is written once', () => {
   expect(LOG.stringifyEscaped(call)).toBe('{"id":1,"parts":[{}]}');
 });
 
+test('diagnostics go to the platform, with the versions in the log; without its help they fail', async () => {
+  await expect(LOG.sendDiagnostics('brief', 'long')).rejects.toThrow();
+  const progress: number[] = [];
+  const sent: unknown[] = [];
+  const log = slots.PLATFORM_PLUGIN;
+  slots.PLATFORM_PLUGIN = {
+    ...log,
+    async sendDiagnostics(brief, description, helperLogs, files, onProgress) {
+      sent.push(brief, description, helperLogs, files);
+      onProgress?.(0.5);
+    },
+  };
+  lines.length = 0;
+  await LOG.sendDiagnostics('brief', 'long', 'helper', ['a.txt$QQ=='], (part) => progress.push(part));
+  slots.PLATFORM_PLUGIN = log;
+  expect([sent, progress]).toEqual([['brief', 'long', 'helper', ['a.txt$QQ==']], [0.5]]);
+  expect(lines[0]).toBe('2 settings: Send Diagnostics: Short Description : brief Long description : long');
+  expect(lines[1]).toMatch(
+    `2 Dravix: BuildNumber: ${build.appVersion} ${build.appVersionBuildTC}, PSP: unknown, OS: BROWSER, Server: 0.0, Time: `,
+  );
+});
+
 test('an error is traced back to its source, in debug builds', async () => {
   const error = new Error('lost');
   // The second line's third piece begins at column 11 and belongs to line 8 of the second source.
