@@ -2,8 +2,10 @@ import { domainNameList } from './domain-names.ts';
 import { ChatEmoticons } from './emoticons.ts';
 
 /** What a chat text is made of, once its emoticons and links are found. */
-export type ChatPiece =
-  { kind: 'text'; text: string } | { kind: 'link'; text: string } | { kind: 'emoticon'; text: string };
+export interface ChatPiece {
+  kind: 'text' | 'link' | 'emoticon';
+  text: string;
+}
 
 /** A message as its conversation shows it: each line's pieces. Every white space becomes one blank. */
 export function messageLines(message: string): ChatPiece[][] {

@@ -18,14 +18,17 @@ export function appURL(): string {
   return location.href.includes('localhost') ? location.origin : `${location.origin}/kvt/dravix/`;
 }
 
-/** Keeps what the cloud sign-in came back with in the page's address, and opens the app anew without it. */
+/**
+ * Keeps what the cloud sign-in came back with in the page's address, and opens the app in that address's place:
+ * the way back must not lead to a code that is used up.
+ */
 export function saveAuthCode(): void {
   LOG.i('AUTH', 'saveAuthCode () code found in URL = ');
   const { code = '', state = '' } = parseUrlParameters(location.href);
   localStorage.setItem('authCode', code);
   makePersistState('state', state);
   LOG.i('AUTH', 'saveAuthCode () code saved');
-  setTimeout(() => location.assign(appURL()), 100);
+  setTimeout(() => location.replace(appURL()), 100);
 }
 
 /** Hands a kept code to the cloud sign-in, once that listens. */

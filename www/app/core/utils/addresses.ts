@@ -16,7 +16,7 @@ export function openUrl(address: string): void {
   kivo.externalUrl(webAddress(address));
 }
 
-/** The query of an address. A name counts once, and a value ends at its second "=". */
+/** The query of an address. Of equal names the last counts, and a value ends at its second "=". */
 export function parseUrlParameters(address: string): Record<string, string> {
   const query = address.slice((address + '?').indexOf('?') + 1);
   return Object.fromEntries(

@@ -11,6 +11,8 @@ export function copyText(text?: string | null): void {
   const parent = focused?.closest('dialog') ?? ViewUtils.mainDiv;
   const field = ViewUtils.ce('input', 'dummy-input off-screen', null, parent);
   field.value = text;
+  // Else phones would bring up their keyboard for it.
+  field.readOnly = true;
   field.focus({ preventScroll: true });
   field.setSelectionRange(0, text.length);
   document.execCommand('copy');

@@ -15,10 +15,11 @@ function isObject(value: unknown): value is Bag {
 
 /** Lists and records copied through all levels; dates, elements and other things stay as they are. */
 export function deepCopy<T>(value: T): T {
+  if (!isObject(value)) return value;
   if (Array.isArray(value)) return value.map(deepCopy) as T;
   if (Object.prototype.toString.call(value) !== '[object Object]') return value;
   const copy = Object.create(Object.getPrototypeOf(value));
-  for (const key of safeKeys(value as object)) copy[key] = deepCopy((value as Bag)[key]);
+  for (const key of safeKeys(value)) copy[key] = deepCopy(value[key]);
   return copy;
 }
 
@@ -30,9 +31,9 @@ export function diff(before: any, after: any, keys: readonly string[] = []): any
   if (before === after) return undefined;
   if (!isObject(after)) return after;
   const old: Bag = isObject(before) ? before : {};
-  const wanted = new Set([...safeKeys(old), ...safeKeys(after)]);
+  const all = [...safeKeys(old), ...safeKeys(after).filter((key) => !Object.hasOwn(old, key))];
   const changes: Bag = {};
-  for (const key of keys.length ? keys.filter((name) => wanted.has(name)) : wanted) {
+  for (const key of keys.length ? all.filter((name) => keys.includes(name)) : all) {
     if (old[key] === after[key]) continue;
     const bothNested = isObject(old[key]) && isObject(after[key]);
     const change = bothNested ? diff(old[key], after[key]) : after[key];
