@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import type { AddressInfo } from 'node:net';
+import type { BuildRecord } from '../www/start/record.ts';
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -18,16 +19,24 @@ const types: Record<string, string> = {
 
 export type Platform = 'browser' | 'android' | 'osx' | 'win10';
 
+/** What a host sets differently on the build record, by the address at which the page was asked for. */
+export type RecordChanges = (origin: string) => Partial<BuildRecord>;
+
 /** Serves the built page as a host does: the wanted platform's start script goes out as `start.js`. */
-export function pageHandler(platform: Platform = 'browser') {
+export function pageHandler(platform: Platform = 'browser', changes?: RecordChanges) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     let path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://page').pathname));
     if (path === '/') path = '/index.html';
-    if (path === '/start.js' && platform !== 'browser') path = `/start.${platform}.js`;
-    const body = await firstFile([join('dist/www', path), join('dist/dev', path)]);
+    const isStart = path === '/start.js';
+    if (isStart && platform !== 'browser') path = `/start.${platform}.js`;
+    let body = await firstFile([join('dist/www', path), join('dist/dev', path)]);
     if (!body) {
       response.writeHead(404).end();
       return;
+    }
+    if (isStart && changes) {
+      const record = JSON.stringify(changes(`http://${request.headers.host}`));
+      body = Buffer.concat([body, Buffer.from(`\nObject.assign(build, ${record});\n`)]);
     }
     response.writeHead(200, {
       'Content-Type': types[extname(path)] ?? 'application/octet-stream',

@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { findPerson, type Company } from '../company/company.ts';
+import { domain } from '../company/people.ts';
+import type { Answer, Incoming } from '../front/messages.ts';
+import type { CloudRoute } from './cloud.ts';
+
+/** The clients that may send people here. */
+const clients = new Set(['b81f0a6c29e7d3544cfa07e6215b9d3c']);
+
+/** Milliseconds in which a code must be exchanged. */
+const codeLife = 60_000;
+
+export const signInRoutes: Record<string, CloudRoute> = {
+  'GET /signin/password': (_, { query }) => {
+    const fault = faultOf(query);
+    return fault ? page(400, `<h1>This link is broken</h1><p>${escape(fault)}</p>`) : form(query);
+  },
+  'POST /signin/password': signIn,
+  'GET /signin/logout': () => page(200, '<h1>Signed out</h1>'),
+  'GET /signin/look.css': async () => ({
+    headers: { 'Content-Type': 'text/css; charset=utf-8' },
+    body: await readFile(new URL('../front/look.css', import.meta.url)),
+  }),
+};
+
+/** What is wrong with the address by which a client sent somebody here. */
+function faultOf(query: URLSearchParams): string | undefined {
+  if (!clients.has(query.get('client_id') ?? '')) return 'The client is unknown.';
+  if (query.get('response_type') !== 'code') return 'Only codes are given out.';
+  if (!query.get('state')) return 'The state is missing.';
+  const isHashed = query.get('code_challenge_method') === 'S256';
+  if (!isHashed || !/^[\w-]{43}$/.test(query.get('code_challenge') ?? '')) return 'The challenge is missing.';
+  return mayReturnTo(query.get('redirect_uri') ?? '') ? undefined : 'The way back leads elsewhere.';
+}
+
+/** Codes go to the apps and to pages of the company, to nobody else. */
+function mayReturnTo(address: string): boolean {
+  if (address === 'dravix://') return true;
+  if (!URL.canParse(address)) return false;
+  const { protocol, hostname } = new URL(address);
+  const isCompany = hostname === domain || hostname.endsWith(`.${domain}`);
+  return /^https?:$/.test(protocol) && (isCompany || ['127.0.0.1', 'localhost'].includes(hostname));
+}
+
+function signIn(company: Company, { query, body }: Incoming): Answer {
+  const fault = faultOf(query);
+  if (fault) return page(400, `<h1>This link is broken</h1><p>${escape(fault)}</p>`);
+  const typed = new URLSearchParams(body);
+  const name = typed.get('username') ?? '';
+  const person = findPerson(company, name.trim());
+  if (person?.provider !== 'Ferrun' || person.password !== typed.get('password')) {
+    return form(query, name, 'The name or the password is wrong.');
+  }
+  const code = randomBytes(16).toString('hex');
+  const [clientId, challenge] = [query.get('client_id')!, query.get('code_challenge')!];
+  company.signIns.set(code, { person, clientId, challenge, ends: Date.now() + codeLife });
+  const back = query.get('redirect_uri')!;
+  const answer = new URLSearchParams({ code, state: query.get('state')! });
+  return { status: 302, headers: { Location: `${back}${back.includes('?') ? '&' : '?'}${answer}` } };
+}
+
+/** The form goes to its own address, so that what the client asked for stays in it. */
+function form(query: URLSearchParams, name = query.get('login_hint') ?? '', fault = ''): Answer {
+  const back = query.get('redirect_uri')!;
+  const target = back === 'dravix://' ? 'dravix:' : new URL(back).origin;
+  const content = `<h1>Sign in</h1>
+    <p>to go on to ${escape(query.get('app_name') ?? 'the app')}</p>
+    <form method="post">
+      <label>E-mail <input name="username" value="${escape(name)}" autocomplete="username" required /></label>
+      <label>Password <input name="password" type="password" autocomplete="current-password" required ${name ? 'autofocus' : ''} /></label>
+      ${fault && `<p role="alert">${escape(fault)}</p>`}
+      <button class="main">Sign in</button>
+    </form>`;
+  return page(fault ? 401 : 200, content, target);
+}
+
+/** Browsers follow a form's way back only where the page's policy names it. */
+function page(status: number, content: string, target = ''): Answer {
+  const policy = `default-src 'none'; style-src 'self'; form-action 'self' ${target}`;
+  return {
+    status,
+    headers: { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': policy },
+    body: `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8" />
+    <meta name="viewport" content="width=device-width" />
+    <title>Sign in</title>
+    <link rel="stylesheet" href="look.css" />
+  </head>
+  <body class="card"><main>${content}</main></body>
+</html>`,
+  };
+}
+
+const escape = (text: string) => text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);

@@ -1,0 +1,226 @@
+import type { Company } from './company.ts';
+import type { Person } from './people.ts';
+import { pick, randomRow } from './random.ts';
+
+type Fields = Record<string, unknown>;
+
+export interface Destination extends Fields {
+  id: number;
+  label: string;
+  number: string;
+  type: string;
+}
+
+export interface Status extends Fields {
+  id: number;
+  name: string;
+  imInlineText?: string;
+  deviceSettings: { deviceSetting: string[] };
+  availabilities: { availability: string[] };
+  destinationIds: { destinationId: number[] };
+}
+
+export interface CallEntry {
+  id: string;
+  type: 'INCOMING' | 'OUTGOING' | 'MISSED';
+  firstName: string;
+  lastName: string;
+  phoneNumber: string;
+  contactId?: string;
+  device: string;
+  /** ISO 8601, the seconds to three decimals. */
+  duration: string;
+  date: string;
+  sessionUuid: string;
+  unread: boolean;
+  companyName: string;
+  departmentName: string;
+}
+
+export interface Recording {
+  recordingID: string;
+  callerID: string;
+  callerDisplayName: string;
+  receivedDate: string;
+  read: 0 | 1;
+  /** Seconds. */
+  length: number;
+}
+
+/** A group of contacts that the person made. */
+export interface Group extends Fields {
+  id: number;
+  name: string;
+}
+
+/** What the server keeps for a person besides the directory. Most people never log in, so it is made late. */
+export interface Account {
+  /** What was set on the account record. It wins over what the company says. */
+  info: Fields;
+  destinations: Destination[];
+  statuses: Status[];
+  alarms: (Fields & { id: number })[];
+  groups: (Group & { members: Set<string> })[];
+  keystore: Map<string, Fields & { key: string }>;
+  /** Newest first. */
+  calls: CallEntry[];
+  voicemail: Recording[];
+  pin: string;
+  /** Logins that may see the person's presence while it is private, and those that asked to. */
+  allowed: Set<string>;
+  asked: Map<string, number>;
+  /** The user's names for devices, by device id. */
+  labels: Map<string, Fields>;
+  ringGroups: (Fields & { groupNumber: string })[];
+  inRingGroups: boolean;
+  /** Which softphone holds a destination's registration. */
+  claims: Map<number, string>;
+  formerPasswords: string[];
+}
+
+const deskId = 501;
+
+/** The account of a person, made when it is first asked for. */
+export function accountOf(company: Company, person: Person): Account {
+  const known = company.accounts.get(person.id);
+  if (known) return known;
+  const made = makeAccount(company, person);
+  company.accounts.set(person.id, made);
+  return made;
+}
+
+function makeAccount(company: Company, person: Person): Account {
+  const next = randomRow(Number(person.id.slice(1)));
+  const others = [...company.people.values()].filter((other) => other !== person);
+  const team = others.filter((other) => other.department === person.department).slice(0, 12);
+  return {
+    info: {},
+    destinations: [
+      {
+        id: deskId,
+        label: 'Desk',
+        number: person.extension,
+        type: 'DeskPhone',
+        destTypes: { attribute: ['deskphone'] },
+        publish: true,
+      },
+      { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },
+    ],
+    statuses: standardStatuses(),
+    alarms: [],
+    groups: [
+      { id: 7, name: 'My team', type: 'SUBSCRIBER', members: new Set(team.map(({ id }) => id)) },
+      {
+        id: 8,
+        name: 'Lunch',
+        type: 'SUBSCRIBER',
+        members: new Set(others.slice(1, 6).map(({ id }) => id)),
+      },
+    ],
+    keystore: new Map(),
+    calls: others.length ? pastCalls(next, person, others) : [],
+    voicemail: others.length ? pastVoicemail(next, person, others) : [],
+    pin: '1234',
+    allowed: new Set(),
+    asked: new Map(),
+    labels: new Map(),
+    ringGroups: [
+      {
+        groupNumber: '2900',
+        groupName: 'Front line',
+        number: person.extension,
+        groupType: 'RING_GROUP',
+        groupPresence: 'PRESENT',
+      },
+    ],
+    inRingGroups: true,
+    claims: new Map(),
+    formerPasswords: [],
+  };
+}
+
+const everything = ['AvailableCall', 'AvailableIM', 'AvailableVideo'];
+
+/** What every account begins with. The first rings a phone: a client takes a list without that for broken. */
+export function standardStatuses(): Status[] {
+  return [
+    status(1, 'In office', everything),
+    status(2, 'On the road', ['AvailableCall', 'AvailableIM'], [502]),
+    status(3, 'Busy', ['AvailableCall', 'AvailableIM']),
+    status(4, 'Do not disturb', ['AvailableIM'], [deskId], ['DoNotDisturb']),
+  ];
+}
+
+function status(id: number, name: string, availability: string[], ring = [deskId], settings: string[] = []) {
+  const forward = ['ForwardBusyInt', 'ForwardBusyExt', 'ForwardNoAnsInt', 'ForwardNoAnsExt'];
+  return {
+    id,
+    name,
+    imStatus: 'Idle',
+    callSourceId: ring[0],
+    isEditable: true,
+    destinationIds: { destinationId: ring },
+    deviceSettings: { deviceSetting: settings },
+    availabilities: { availability },
+    forwardList: { forward: forward.map((type) => ({ destinationId: 0, type })) },
+  };
+}
+
+const minute = 60_000;
+
+/** A busy person in a large company has a long history. */
+function pastCalls(next: () => number, person: Person, others: Person[]): CallEntry[] {
+  const count = Math.min(6000, Math.max(24, Math.floor(others.length / 5)));
+  let time = Date.now() - 10 * minute;
+  return Array.from({ length: count }, (_, index) => {
+    time -= next() * 240 * minute;
+    const type = pick(next, ['INCOMING', 'OUTGOING', 'OUTGOING', 'MISSED'] as const);
+    const seconds = type === 'MISSED' ? 0 : Math.floor(next() ** 3 * 2400) + 5;
+    const other = pick(next, others);
+    return callEntry(`h${index}`, type, person, other, other.extension, new Date(time), seconds, index < 3);
+  });
+}
+
+/** An entry of the call history; `other` is missing when nobody of the company has the number. */
+export function callEntry(
+  id: string,
+  type: CallEntry['type'],
+  person: Person,
+  other: Person | undefined,
+  phoneNumber: string,
+  date: Date,
+  seconds: number,
+  fresh: boolean,
+): CallEntry {
+  const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
+  const [hours, minutes] = [parts[0] ? `${parts[0]}H` : '', parts[1] ? `${parts[1]}M` : ''];
+  return {
+    id,
+    type,
+    firstName: other?.firstName ?? '',
+    lastName: other?.lastName ?? '',
+    phoneNumber,
+    contactId: other?.id,
+    device: person.extension,
+    duration: `PT${hours}${minutes}${seconds % 60}.000S`,
+    date: date.toISOString(),
+    sessionUuid: `${person.id}-${id}`,
+    unread: fresh && type === 'MISSED',
+    companyName: '',
+    departmentName: other?.department ?? '',
+  };
+}
+
+function pastVoicemail(next: () => number, person: Person, others: Person[]): Recording[] {
+  return Array.from({ length: 4 }, (_, index) => {
+    const caller = pick(next, others);
+    return {
+      recordingID: `${person.id}-v${index + 1}`,
+      callerID: caller.extension,
+      callerDisplayName: `${caller.firstName} ${caller.lastName}`,
+      receivedDate: new Date(Date.now() - (index + next()) * 1200 * minute).toISOString(),
+      read: index < 2 ? 0 : 1,
+      length: 4 + Math.floor(next() * 20),
+    };
+  });
+}

@@ -1,0 +1,182 @@
+import { randomUUID } from 'node:crypto';
+import type { Account, Recording } from './account.ts';
+import type { Call } from './calls.ts';
+import type { Room } from './chat.ts';
+import type { DirectoryFile } from './directory-file.ts';
+import type { Grant, SignIn } from './grants.ts';
+import { makeOutsiders, makePeople, type Outsider, type Person } from './people.ts';
+import type { Session } from './sessions.ts';
+
+export const callServers = [
+  'VORLUND_8820',
+  'VORLUND_7710',
+  'KOLBREK_Q8820',
+  'KOLBREK_TQ_SEVEN',
+  'KOLBREK_Q770',
+] as const;
+export type CallServer = (typeof callServers)[number];
+
+export interface Mail {
+  to: string;
+  subject: string;
+  text: string;
+}
+
+/** A code that an administrator gave out, so that a client can fetch a person's configuration. */
+export interface Deployment {
+  person: Person;
+  pin?: string;
+  wrongPins: number;
+}
+
+/** Everything that the servers know. It lives in memory and begins anew with each start. */
+export interface Company {
+  /** Names this run, so that a client's time stamp from an earlier one is recognised as foreign. */
+  run: string;
+  /** By contact id, in the order of the directory. */
+  people: Map<string, Person>;
+  /** By login name and by address. */
+  names: Map<string, Person>;
+  outsiders: Outsider[];
+  accounts: Map<string, Account>;
+  sessions: Set<Session>;
+  calls: Map<string, Call>;
+  /** Numbers calls and their events, in the order in which they happen. */
+  callClock: number;
+  rooms: Map<string, Room>;
+  /** Grows with each change of the directory; the maps say which change touched whom last. */
+  revision: number;
+  changed: Map<string, number>;
+  removed: Map<string, number>;
+  /** The whole directory in one file, written when it is first asked for. */
+  directoryFile?: DirectoryFile;
+  /** Files that wait to be fetched, each once, by the last part of their address. */
+  downloads: Map<string, Buffer>;
+  /** Voice messages that a client asked to hear, by the secret in their address. */
+  recordings: Map<string, Recording>;
+  /** Places that the administrator gave everybody, in millionths of a degree. */
+  locations: (Record<string, unknown> & { id: number })[];
+  callServer: CallServer;
+  /** The client service server's release. */
+  version: string;
+  /** The client that the server offers to browsers. */
+  clientVersion: string;
+  features: string[];
+  adminSettings?: object;
+  /** The version of everybody's configuration; a client with a lower one fetches it anew. */
+  configurationVersion: number;
+  /** Milliseconds until the server answers a presence subscription. */
+  presenceDelay: number;
+  /** Deployment codes, and the tokens by which a client fetches its configuration. */
+  deployments: Map<string, Deployment>;
+  configurationTokens: Map<string, Person>;
+  /** Tokens from links for a person's next device, each good for one use until its time (ms). */
+  deviceTokens: Map<string, { person: Person; ends: number }>;
+  /** Codes of the cloud platform's sign-in page that wait to be exchanged for tokens. */
+  signIns: Map<string, SignIn>;
+  /** Tokens of the cloud platform, in the order in which they were given out. */
+  grants: Grant[];
+  /** Tokens from e-mails by which a forgotten password can be set once. */
+  resets: Map<string, Person>;
+  /** What went out by e-mail. */
+  mails: Mail[];
+  /** A line for the server's output. */
+  log(line: string): void;
+}
+
+export interface Founding {
+  people?: number;
+  seed?: number;
+  clientVersion?: string;
+  log?: (line: string) => void;
+}
+
+export function foundCompany({ people = 12, seed, clientVersion = '', log = () => {} }: Founding): Company {
+  const everybody = makePeople(people, seed);
+  return {
+    run: randomUUID().slice(0, 8),
+    people: new Map(everybody.map((person) => [person.id, person])),
+    names: new Map(
+      everybody.flatMap((person) => [
+        [person.login, person],
+        [person.address, person],
+      ]),
+    ),
+    outsiders: makeOutsiders(),
+    accounts: new Map(),
+    sessions: new Set(),
+    calls: new Map(),
+    callClock: 1000,
+    rooms: new Map(),
+    revision: 1,
+    changed: new Map(),
+    removed: new Map(),
+    downloads: new Map(),
+    recordings: new Map(),
+    locations: [
+      {
+        id: 10_001,
+        name: 'Berlin office',
+        latitude: 52_520_000,
+        longitude: 13_405_000,
+        radius: 200,
+        units: 'METERS',
+      },
+    ],
+    callServer: 'VORLUND_8820',
+    version: '9.6.1.0',
+    clientVersion,
+    features: ['Presence', 'Chat', 'SmartStatus', 'DeskPhone', 'DesktopWeb', 'VisualVoiceMail'],
+    configurationVersion: 7,
+    presenceDelay: 200,
+    deployments: makeDeployments(everybody),
+    configurationTokens: new Map(),
+    deviceTokens: new Map(),
+    signIns: new Map(),
+    grants: [],
+    resets: new Map(),
+    mails: [],
+    log,
+  };
+}
+
+/** The first dozen have codes, every third of them with a PIN. */
+function makeDeployments(people: Person[]): Map<string, Deployment> {
+  return new Map(
+    people.slice(0, 12).map((person, index) => {
+      const pin = index % 3 === 1 ? '2468' : undefined;
+      return [String(5_550_000_001 + index), { person, pin, wrongPins: 0 }];
+    }),
+  );
+}
+
+/** The person with this login name or address, in any case. */
+export function findPerson(company: Company, name: string): Person | undefined {
+  return company.names.get(name.toLowerCase());
+}
+
+/** The person whose number this is, however it is written. */
+export function findByNumber(company: Company, number: string): Person | undefined {
+  return findDesk(company, number) ?? find(company, (person) => person.mobile === `+${digitsOf(number)}`);
+}
+
+/** The person on whose desk a call to this number rings. */
+export function findDesk(company: Company, number: string): Person | undefined {
+  const digits = digitsOf(number);
+  return find(company, (person) => digits === person.extension || `+${digits}` === directNumber(person));
+}
+
+const digitsOf = (number: string) => number.replace(/\D/g, '');
+
+function find(company: Company, test: (person: Person) => boolean): Person | undefined {
+  for (const person of company.people.values()) if (test(person)) return person;
+  return undefined;
+}
+
+export function directNumber(person: Person): string {
+  return `+4930555${person.extension}`;
+}
+
+export function extensionLength(company: Company): number {
+  return find(company, () => true)?.extension.length ?? 4;
+}

@@ -1,0 +1,83 @@
+import { directNumber, type Company } from './company.ts';
+import type { Person } from './people.ts';
+
+/** A person as the directory shows them to everybody. */
+export function contactRecord(person: Person): object {
+  return {
+    id: person.id,
+    firstName: person.firstName,
+    lastName: person.lastName,
+    companyName: 'Northlight',
+    primaryEmail: person.address,
+    emails: { email: [{ address: person.address, name: 'Work', preferred: true }] },
+    phones: {
+      phone: [
+        {
+          number: person.extension,
+          name: 'Work',
+          published: true,
+          deviceTypes: { attribute: ['deskphone'] },
+        },
+        { number: directNumber(person), name: 'Direct', published: true, deviceTypes: { attribute: [] } },
+        { number: person.mobile, name: 'Mobile', published: true, deviceTypes: { attribute: [] } },
+      ],
+    },
+    presences: { presence: [{ login: person.address, name: 'Main', presenceType: 'VorlundRAD' }] },
+    accountAdditionalInfoList: {
+      accountAdditionalInfo: [
+        { attributeName: 'department', attributeValue: person.department },
+        { attributeName: 'title', attributeValue: person.title },
+        { attributeName: 'location', attributeValue: person.location },
+      ],
+    },
+  };
+}
+
+/** Notes that a person's directory record changed. */
+export function touch(company: Company, person: Person): void {
+  company.changed.set(person.id, ++company.revision);
+}
+
+export function removePerson(company: Company, person: Person): void {
+  company.people.delete(person.id);
+  company.names.delete(person.login);
+  company.names.delete(person.address);
+  company.changed.delete(person.id);
+  company.removed.set(person.id, ++company.revision);
+}
+
+export const stampOf = (company: Company, revision = company.revision) => `${company.run}.${revision}`;
+
+/** The revision that a client's time stamp means; none for a stamp that this run didn't give out. */
+function revisionOf(company: Company, stamp: unknown): number | undefined {
+  const [run, revision] = String(stamp ?? '').split('.');
+  return run === company.run ? Number(revision) : undefined;
+}
+
+export function changedSince(company: Company, revision: number): string[] {
+  return [...company.changed].filter(([, at]) => at > revision).map(([id]) => id);
+}
+
+/**
+ * What changed since the time stamp, or everybody without one. Only the whole list carries
+ * `unmodified`: with it a client drops everybody whom the list doesn't name.
+ */
+export function changeList(company: Company, stamp?: unknown): object {
+  const since = revisionOf(company, stamp);
+  const timestamp = stampOf(company);
+  if (since === undefined) {
+    const everybody = [...company.people.keys()];
+    return {
+      modified: { contactId: everybody },
+      unmodified: { contactId: [] },
+      deletion: true,
+      timestamp,
+    };
+  }
+  return { modified: { contactId: changedSince(company, since) }, ...removals(company, since), timestamp };
+}
+
+export function removals(company: Company, since: number): object {
+  const gone = [...company.removed].filter(([, at]) => at > since).map(([id]) => id);
+  return gone.length ? { deletion: true, deleted: { contactId: gone } } : {};
+}

@@ -1,0 +1,81 @@
+import { answer, hangUp } from './calls.ts';
+import { tell, write } from './chat.ts';
+import type { Company } from './company.ts';
+import type { Person } from './people.ts';
+import { change } from './presence.ts';
+import { pick } from './random.ts';
+
+const replies = [
+  'Sounds good',
+  'Give me ten minutes, then I’m all yours',
+  'Just saw it. Thank you!',
+  'Can we talk about it after lunch?',
+  'On it',
+  'Ha, I was about to ask you the same',
+];
+
+/** What a colleague does when nothing else happens. */
+const habits: ((company: Company, person: Person) => void)[] = [
+  (company, person) => change(company, person, { away: !person.now.away }),
+  (company, person) => change(company, person, { away: false, signedIn: true, phone: 'idle' }),
+  (company, person) => change(company, person, { calendar: person.now.calendar ? undefined : 2 }),
+  (company, person) => change(company, person, { statusId: pick(Math.random, [1, 1, 2, 3, 4]) }),
+  (company, person) =>
+    change(company, person, { phone: person.now.phone === 'in a call' ? 'idle' : 'in a call' }),
+];
+
+/** Lets colleagues live: they come and go, take calls and answer messages. Ends with what it returns. */
+export function startLife(company: Company, every = 1000): () => void {
+  const timer = setInterval(() => {
+    pickUpPhones(company);
+    answerMessages(company);
+    if (Math.random() < 0.2) changeSomebody(company);
+  }, every);
+  timer.unref();
+  return () => clearInterval(timer);
+}
+
+/** Somebody whom a real client serves acts for themselves. */
+function isReal(company: Company, person: Person): boolean {
+  return [...company.sessions].some((session) => session.person === person);
+}
+
+function changeSomebody(company: Company): void {
+  // Whom somebody looks at is the one to watch.
+  const watched = [...company.sessions].flatMap(({ watching }) => [...watching.keys()]);
+  const people = watched.length
+    ? watched.map((login) => company.names.get(login))
+    : [...company.people.values()];
+  const person = pick(Math.random, people);
+  const isCalling = [...company.calls.values()].some(({ from, to }) =>
+    [from.person, to.person].includes(person),
+  );
+  if (person && !isCalling && !isReal(company, person)) pick(Math.random, habits)(company, person);
+}
+
+function pickUpPhones(company: Company): void {
+  for (const call of company.calls.values()) {
+    const { from, to, started, answered } = call;
+    const seconds = (Date.now() - started.getTime()) / 1000;
+    const isOwn = !to.person || !isReal(company, to.person);
+    if (to.state === 'ringing' && isOwn && seconds > 3) answer(company, call);
+    // Nobody lets it ring for ever.
+    if (!answered && seconds > 30 && from.person && !isReal(company, from.person)) hangUp(company, call);
+  }
+}
+
+function answerMessages(company: Company): void {
+  for (const room of company.rooms.values()) {
+    const { last, members } = room;
+    if (!last || !isReal(company, last.from)) continue;
+    const colleague = [...members].find((member) => member !== last.from && !isReal(company, member));
+    const waited = Date.now() - last.time;
+    if (!colleague || waited < 1000) continue;
+    if (waited < 3000) {
+      const message = { from: colleague.address, roomId: room.id, indicator: 'TYPING' };
+      tell(company, last.from, 'chatTypeIndicationMessage', message);
+    } else if (!room.isGroup) {
+      write(company, colleague, last.from, pick(Math.random, replies));
+    }
+  }
+}

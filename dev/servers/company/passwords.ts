@@ -1,0 +1,36 @@
+import { randomBytes } from 'node:crypto';
+import { accountOf } from './account.ts';
+import type { Company } from './company.ts';
+import type { Person } from './people.ts';
+
+/** The rules for new passwords, as clients show them. */
+export const passwordRules = {
+  restriction: true,
+  minimumLength: 6,
+  maximumLength: 20,
+  mustNotContainOldPasswordOrLogin: 1,
+  pwdInHistory: 2,
+};
+
+/** Sets a new password, or gives the code of the rule that forbids it. */
+export function changePassword(company: Company, person: Person, password: string): string | undefined {
+  const { formerPasswords } = accountOf(company, person);
+  if (person.provider === 'Ferrun') return 'IDS_PASSWORD_CHANGE_DISABLED';
+  if (password.length < passwordRules.minimumLength) return 'PASSWORD_TOO_SHORT';
+  if (password.length > passwordRules.maximumLength) return 'PASSWORD_TOO_LONG';
+  if (password.toLowerCase().includes(person.login)) return 'GENERIC';
+  const recent = [person.password, ...formerPasswords].slice(0, passwordRules.pwdInHistory);
+  if (recent.includes(password)) return 'INVALID_PASSWORD_IN_HISTORY';
+  formerPasswords.unshift(person.password);
+  person.password = password;
+  return undefined;
+}
+
+/** Sends the person a link that leads to the page where a new password can be set. */
+export function mailReset(company: Company, person: Person, origin: string): void {
+  const token = randomBytes(12).toString('hex');
+  company.resets.set(token, person);
+  const link = `${origin}/?user=${person.login}&ent=t1&token=${token}`;
+  company.mails.push({ to: person.address, subject: 'Your new password', text: link });
+  company.log(`Mail to ${person.address}: ${link}`);
+}

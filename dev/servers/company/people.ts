@@ -1,0 +1,145 @@
+import { cast, departments, firstNames, lastNames, locations, partners } from './names.ts';
+import { pick, randomRow } from './random.ts';
+
+/** Below this name lie the addresses of the company's people and the names of its servers. */
+export const domain = 'uc.test';
+
+/** Who checks a person's password: the client service server, or the cloud platform's sign-in. */
+export type Provider = 'ZAM' | 'Ferrun';
+
+export interface Person {
+  /** The contact id in the directory. */
+  id: string;
+  /** The login name. */
+  login: string;
+  /** E-mail address, presence login and SIP user at once. */
+  address: string;
+  firstName: string;
+  lastName: string;
+  department: string;
+  title: string;
+  location: string;
+  extension: string;
+  mobile: string;
+  provider: Provider;
+  /** The person's id on the cloud platform. */
+  guid: string;
+  password: string;
+  /** The picture: a number that a portrait is painted from, or the JPEG that the person sent. */
+  picture?: number | Buffer;
+  pictureChanged: Date;
+  now: Doing;
+}
+
+/** What a person is doing now, as far as colleagues can see it. */
+export interface Doing {
+  statusId: number;
+  /** A client of the person is signed in. */
+  signedIn: boolean;
+  /** Signed in, but not at the keys. */
+  away: boolean;
+  phone: 'idle' | 'ringing' | 'in a call' | 'offline';
+  /** What the calendar says for the rest of this hour: 2 in an appointment, 4 out of office. */
+  calendar?: 2 | 4;
+  message?: string;
+}
+
+/** When the company was founded: pictures are at least this old. */
+const founded = new Date('2026-01-05T08:00:00Z');
+
+/** Makes the people of a company; the same seed gives the same people. */
+export function makePeople(count: number, seed = 1): Person[] {
+  const next = randomRow(seed);
+  const logins = new Map<string, number>();
+  // Four digits reach to 9999; larger companies have five.
+  const firstExtension = count > 7000 ? 20_001 : 2001;
+  return Array.from({ length: count }, (_, index): Person => {
+    const star = cast[index];
+    const group = pick(next, departments);
+    const [firstName, lastName, department, title, location, picture] = star ?? [
+      pick(next, firstNames),
+      pick(next, lastNames),
+      group.name,
+      pick(next, group.titles),
+      pick(next, locations),
+      // Some never sent a picture.
+      next() < 0.6 ? Math.floor(next() * 2 ** 31) : undefined,
+    ];
+    const login = unique(star ? plain(firstName) : `${plain(firstName)}.${plain(lastName)}`, logins);
+    const provider = login === 'carla' ? 'Ferrun' : 'ZAM';
+    return {
+      id: `c${100 + index}`,
+      login,
+      address: `${login}@${domain}`,
+      firstName,
+      lastName,
+      department,
+      title,
+      location,
+      extension: String(firstExtension + index),
+      mobile: `+49171555${String(10_000 + index)}`,
+      provider,
+      guid: guidOf(index),
+      password: 'pw1',
+      picture,
+      pictureChanged: founded,
+      // The first waits for its user; the second is free to be called.
+      now: index < 2 ? { statusId: 1, signedIn: index === 1, away: false, phone: 'idle' } : doing(next),
+    };
+  });
+}
+
+const guidOf = (index: number) => `5eed0000-0000-4000-8000-${index.toString(16).padStart(12, '0')}`;
+
+/** Most are at work and free, as on any working day. */
+function doing(next: () => number): Doing {
+  return {
+    statusId: next() < 0.8 ? 1 : 1 + Math.floor(next() * 4),
+    signedIn: next() < 0.85,
+    away: next() < 0.15,
+    phone: 'idle',
+    calendar: next() < 0.1 ? 2 : undefined,
+    message: next() < 0.15 ? pick(next, messages) : undefined,
+  };
+}
+
+export interface Outsider {
+  gn: string;
+  sn: string;
+  company: string;
+  mail: string;
+  tel: string;
+}
+
+/** People of other companies, whom only the search of the outside directory finds. */
+export function makeOutsiders(count = 60, seed = 7): Outsider[] {
+  const next = randomRow(seed);
+  return Array.from({ length: count }, (_, index) => {
+    const [gn, sn, company] = [pick(next, firstNames), pick(next, lastNames), pick(next, partners)];
+    const host = `${plain(company)}.example`;
+    return { gn, sn, company, mail: `${plain(gn)}.${plain(sn)}@${host}`, tel: `+4930555${7000 + index}` };
+  });
+}
+
+const messages = [
+  'Back at 3',
+  'On the train',
+  'Writing. Call if it burns',
+  'Lunch at noon?',
+  'In the lab today',
+];
+
+function unique(login: string, taken: Map<string, number>): string {
+  const times = (taken.get(login) ?? 0) + 1;
+  taken.set(login, times);
+  return times === 1 ? login : `${login}${times}`;
+}
+
+/** The name in the letters of a login: "Łukasz De Luca" gives "lukaszdeluca". */
+function plain(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/[łøı]/g, (letter) => ({ ł: 'l', ø: 'o', ı: 'i' })[letter]!)
+    .normalize('NFD')
+    .replace(/[^a-z]/g, '');
+}

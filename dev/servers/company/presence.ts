@@ -1,0 +1,103 @@
+import { accountOf, standardStatuses, type Status } from './account.ts';
+import { findPerson, type Company } from './company.ts';
+import type { Doing, Person } from './people.ts';
+import { send, type Session } from './sessions.ts';
+
+const standard = standardStatuses();
+
+/** The statuses that the person can choose from. */
+export function statusesOf(company: Company, person: Person): Status[] {
+  return company.accounts.get(person.id)?.statuses ?? standard;
+}
+
+export function statusOf(company: Company, person: Person): Status {
+  const statuses = statusesOf(company, person);
+  return statuses.find(({ id }) => id === person.now.statusId) ?? statuses[0] ?? standard[0]!;
+}
+
+export const isDnd = (status: Status) => status.deviceSettings.deviceSetting.includes('DoNotDisturb');
+
+/** What a watcher sees of a person: always the whole record, never a part of it. */
+export function presenceRecord(
+  company: Company,
+  person: Person,
+  watcher: Person,
+  details = false,
+): Record<string, unknown> {
+  if (hidesFrom(company, person, watcher)) {
+    return {
+      availabilities: { availability: [] },
+      telephonyState: 'offline',
+      imState: 'Offline',
+      statusName: '',
+      presencePrivacyValue: 'true',
+    };
+  }
+  const { now } = person;
+  const status = statusOf(company, person);
+  const record = {
+    availabilities: { availability: availability(now, status) },
+    telephonyState: now.phone === 'idle' && isDnd(status) ? 'dnd' : now.phone,
+    imState: !now.signedIn ? 'Offline' : now.away ? 'Away' : 'Idle',
+    statusName: status.name,
+    inlineText: now.message ?? '',
+    ...(now.calendar && { calendarAdv: `${now.calendar} ${endOfHour()}` }),
+  };
+  if (!details || person !== watcher) return record;
+  const { destinations } = accountOf(company, person);
+  return {
+    ...record,
+    devices: { deviceStatus: destinations.map(({ number }) => ({ number, status: 'online' })) },
+    primaryDestination: 'deskphone',
+  };
+}
+
+/** Calls stay possible in every state of the phone but one: a client takes a person without them for offline. */
+function availability(now: Doing, status: Status): string[] {
+  const chosen = now.signedIn ? status.availabilities.availability : [];
+  const free = !now.away && now.phone === 'idle' && !now.calendar;
+  return [
+    ...(now.phone === 'offline' ? [] : ['AvailableCall']),
+    ...chosen.filter((kind) => kind === 'AvailableIM' || (kind === 'AvailableVideo' && free)),
+  ];
+}
+
+function hidesFrom(company: Company, person: Person, watcher: Person): boolean {
+  const account = company.accounts.get(person.id);
+  const isPrivate = account?.info.presencePrivacyAccountSettings === 'enabled';
+  return isPrivate && person !== watcher && !account.allowed.has(watcher.address);
+}
+
+const endOfHour = () => new Date().setMinutes(60, 0, 0);
+
+/** Lets a session see a person from now on, and tells it how things stand. Beyond its limit it is refused. */
+export function watch(company: Company, session: Session, login: string, details: boolean): void {
+  const person = findPerson(company, login);
+  const accepted = person && (session.watching.has(login) || session.watching.size < session.limit);
+  if (accepted) session.watching.set(login, details);
+  setTimeout(() => {
+    if (accepted) sendPresence(company, session, person, details);
+    else sendRecord(session, login, { message: { message: 'Subscription terminated' } });
+  }, company.presenceDelay).unref();
+}
+
+/** Tells everybody who watches the person how things stand now. */
+export function presenceChanged(company: Company, person: Person): void {
+  for (const session of company.sessions) {
+    const details = session.watching.get(person.address);
+    if (details !== undefined) sendPresence(company, session, person, details);
+  }
+}
+
+export function change(company: Company, person: Person, now: Partial<Doing>): void {
+  Object.assign(person.now, now);
+  presenceChanged(company, person);
+}
+
+function sendPresence(company: Company, session: Session, person: Person, details: boolean): void {
+  sendRecord(session, person.address, presenceRecord(company, person, session.person, details));
+}
+
+function sendRecord(session: Session, id: string, notification: object): void {
+  send(session, { source: 'pres', id, notification });
+}

@@ -1,0 +1,64 @@
+import type { Person } from './people.ts';
+
+/** The web socket that a session has at the moment. */
+export interface Link {
+  send(text: string): void;
+  close(): void;
+}
+
+/** What the server keeps of one client of one person, also while its link is down. */
+export interface Session {
+  person: Person;
+  /** Tells a person's devices apart. */
+  key: string;
+  client: string;
+  since: Date;
+  link?: Link;
+  /** The number of the message sent last. */
+  sent: number;
+  /** Sent, but not yet acknowledged: what a returning client gets again. */
+  waiting: { number: number; text: string }[];
+  /** What the client registered for; it gets nothing else. */
+  services: Set<string>;
+  /** The logins whose presence it watches, each with the wish for details. */
+  watching: Map<string, boolean>;
+  limit: number;
+}
+
+/** Beyond this, a client that stays away has missed too much to go on where it was. */
+const maxWaiting = 5000;
+
+export function makeSession(person: Person, key: string, client: string): Session {
+  return {
+    person,
+    key,
+    client,
+    since: new Date(),
+    sent: 0,
+    waiting: [],
+    services: new Set(),
+    watching: new Map(),
+    limit: 300,
+  };
+}
+
+/** Sends a numbered message, now or when the client is back. */
+export function send(session: Session, message: object): void {
+  const number = ++session.sent;
+  const text = JSON.stringify({ ...message, wspSeq: number });
+  session.waiting.push({ number, text });
+  if (session.waiting.length > maxWaiting) session.waiting.shift();
+  session.link?.send(text);
+}
+
+/** The client has everything up to this number. */
+export function acknowledge(session: Session, number: number): void {
+  const next = session.waiting.findIndex((message) => message.number > number);
+  session.waiting.splice(0, next < 0 ? session.waiting.length : next);
+}
+
+/** Whether every message after this number is still there, so that the client can go on. */
+export function canResume(session: Session, number: number): boolean {
+  const first = session.waiting[0]?.number ?? session.sent + 1;
+  return number <= session.sent && number + 1 >= first;
+}

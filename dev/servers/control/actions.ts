@@ -1,0 +1,99 @@
+import { answer, dial, hangUp } from '../company/calls.ts';
+import { write } from '../company/chat.ts';
+import { findPerson, type CallServer, type Company } from '../company/company.ts';
+import { removePerson, touch } from '../company/directory.ts';
+import type { Doing, Person } from '../company/people.ts';
+import { change } from '../company/presence.ts';
+import { send } from '../company/sessions.ts';
+import { Refusal } from '../front/messages.ts';
+import type { Trouble, Troubles } from '../front/trouble.ts';
+
+/** What a test or the control page may set on a person. */
+export interface PersonChange {
+  person: string;
+  record?: Partial<Pick<Person, 'firstName' | 'lastName' | 'title' | 'department' | 'extension' | 'mobile'>>;
+  now?: Partial<Doing>;
+  password?: string;
+}
+
+/** The hands that a test and the control page have in the company. People go by login name or address. */
+export function makeActions(company: Company, troubles: Troubles) {
+  const personOf = (name: string): Person => {
+    const person = findPerson(company, name);
+    if (!person) throw new Refusal(404, `Nobody here is called ${name}`);
+    return person;
+  };
+  const sessionsOf = (name?: string) =>
+    [...company.sessions].filter((session) => !name || session.person === personOf(name));
+
+  const callOf = (person: Person) => {
+    const call = [...company.calls.values()].findLast(({ from, to }) =>
+      [from.person, to.person].includes(person),
+    );
+    if (!call) throw new Refusal(409, `${person.firstName} is in no call`);
+    return call;
+  };
+
+  return {
+    /** Sends a message, numbered like every other, to the clients of one person or of all. */
+    push({ to, message }: { to?: string; message: object }): void {
+      for (const session of sessionsOf(to)) send(session, message);
+    },
+
+    changePerson({ person: name, record, now, password }: PersonChange): void {
+      const person = personOf(name);
+      if (record) {
+        Object.assign(person, record);
+        touch(company, person);
+      }
+      if (now) change(company, person, now);
+      if (password) {
+        person.password = password;
+        // The clients come back and are refused.
+        for (const session of sessionsOf(name)) session.link?.close();
+      }
+    },
+
+    removePerson: ({ person }: { person: string }) => removePerson(company, personOf(person)),
+
+    /** Lets one person's desk phone call another's. */
+    call: ({ from, to }: { from: string; to: string }) =>
+      void dial(company, personOf(from), personOf(to).extension),
+    /** Lets a person take the call that rings on their desk. */
+    answer: ({ person }: { person: string }) => answer(company, callOf(personOf(person))),
+    hangUp: ({ person }: { person: string }) => hangUp(company, callOf(personOf(person))),
+
+    /** Lets a colleague write a chat message. */
+    write({ from, to, text }: { from: string; to: string; text: string }): void {
+      try {
+        write(company, personOf(from), personOf(to), text);
+      } catch (error) {
+        throw new Refusal(409, (error as Error).message);
+      }
+    },
+
+    /** Breaks the links of one person or of all. Their sessions stay, unless they are to be forgotten. */
+    dropLinks({ person, forget }: { person?: string; forget?: boolean } = {}): void {
+      for (const session of sessionsOf(person)) {
+        session.link?.close();
+        if (forget) company.sessions.delete(session);
+      }
+    },
+
+    trouble: (trouble: Trouble) => troubles.make(trouble),
+    endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),
+
+    /** Changes what holds for the whole company. */
+    setCompany(settings: {
+      callServer?: CallServer;
+      version?: string;
+      clientVersion?: string;
+      configurationVersion?: number;
+      presenceDelay?: number;
+    }): void {
+      Object.assign(company, settings);
+    },
+  };
+}
+
+export type Actions = ReturnType<typeof makeActions>;

@@ -1,0 +1,153 @@
+import { readFile } from 'node:fs/promises';
+import { callServers, type Company } from '../company/company.ts';
+import type { Person } from '../company/people.ts';
+import { portrait } from '../company/portrait.ts';
+import { statusesOf, statusOf } from '../company/presence.ts';
+import type { Arrival, Arrivals } from '../front/arrivals.ts';
+import type { Server } from '../front/front.ts';
+import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import { routesOf } from '../front/routes.ts';
+import type { Troubles } from '../front/trouble.ts';
+import type { Actions } from './actions.ts';
+import { notices } from './notices.ts';
+
+interface Parts {
+  company: Company;
+  arrivals: Arrivals;
+  troubles: Troubles;
+  actions: Actions;
+}
+
+type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Promise<Answer>;
+
+const policy =
+  "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'; " +
+  "base-uri 'none'; form-action 'none'; frame-ancestors 'none'; require-trusted-types-for 'script'; trusted-types";
+
+/** The page on which a developer looks at the company and has a hand in it. Only for this machine. */
+export function controlServer({ company, arrivals, troubles, actions }: Parts): Server {
+  const routes = routesOf<Route>({
+    'GET /control': async () => {
+      const answer = await file('control.html', 'text/html');
+      return { ...answer, headers: { ...answer.headers, 'Content-Security-Policy': policy } };
+    },
+    'GET /control/control.js': () => file('control.js', 'text/javascript'),
+    'GET /control/control.css': () => file('control.css', 'text/css'),
+    'GET /control/look.css': () => file('../front/look.css', 'text/css'),
+
+    // The account that stands ready, for a login page that fills itself in.
+    'GET /control/account': () => json(readyAccount(company)),
+    'GET /control/notices': () => json(notices),
+    'GET /control/state': ({ query }) =>
+      json({
+        account: readyAccount(company),
+        people: company.people.size,
+        callServers,
+        callServer: company.callServer,
+        version: company.version,
+        clientVersion: company.clientVersion,
+        configurationVersion: company.configurationVersion,
+        sessions: [...company.sessions].map(({ person, client, since, link, waiting, watching }) => ({
+          person: person.login,
+          name: `${person.firstName} ${person.lastName}`,
+          client,
+          since,
+          isConnected: Boolean(link),
+          waiting: waiting.length,
+          watching: watching.size,
+        })),
+        troubles: troubles.list(),
+        mails: company.mails.slice(-5),
+        arrivals: arrivals.all.filter(({ number }) => number > Number(query.get('after'))).map(shown),
+      }),
+    'GET /control/people': ({ query }) => json(search(company, query.get('find') ?? '')),
+    'GET /control/picture/:id': (_, { id }) => {
+      const picture = company.people.get(id!)?.picture;
+      if (picture === undefined) throw new Refusal(404, 'There is no picture');
+      const body = typeof picture === 'number' ? portrait(picture) : picture;
+      return { headers: { 'Content-Type': 'image/jpeg' }, body };
+    },
+    'POST /control/:action': ({ headers, origin, body }, { action }) => {
+      // Other pages in the developer's browser reach this port too.
+      const isOwnPage = !headers.origin || headers.origin === origin;
+      if (!isOwnPage || headers['content-type'] !== 'application/json')
+        throw new Refusal(403, 'Not from here');
+      if (!Object.hasOwn(actions, action!)) throw new Refusal(404, `There is no action ${action}`);
+      const act = actions[action as keyof Actions] as (options: object) => unknown;
+      act(parse(body));
+      return json({});
+    },
+  });
+
+  return {
+    name: 'control',
+    isPrivate: true,
+    resolve(incoming) {
+      const { method, path, host } = incoming;
+      if (path !== '/control' && !path.startsWith('/control/')) return undefined;
+      // A name that somebody else gave this machine leads nowhere.
+      if (!['127.0.0.1', 'localhost'].includes(host)) throw new Refusal(403, 'Only for this machine');
+      const found = routes(method, path);
+      if (!found) throw new Refusal(404, 'There is no such page');
+      return { name: found.name, run: () => found.handler(incoming, found.params) };
+    },
+  };
+}
+
+async function file(name: string, type: string): Promise<Answer> {
+  return {
+    headers: { 'Content-Type': `${type}; charset=utf-8`, 'Cache-Control': 'no-cache' },
+    body: await readFile(new URL(name, import.meta.url)),
+  };
+}
+
+function readyAccount(company: Company): { user?: string; password?: string } {
+  const [ready] = company.people.values();
+  return { user: ready?.login, password: ready?.password };
+}
+
+const maxFound = 60;
+
+function search(company: Company, text: string): object[] {
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const found: Person[] = [];
+  for (const person of company.people.values()) {
+    const { firstName, lastName, extension, department, title } = person;
+    const all = `${firstName} ${lastName} ${extension} ${department} ${title}`.toLowerCase();
+    if (words.every((word) => all.includes(word))) found.push(person);
+    if (found.length === maxFound) break;
+  }
+  return found.map((person) => ({
+    id: person.id,
+    login: person.login,
+    firstName: person.firstName,
+    lastName: person.lastName,
+    title: person.title,
+    extension: person.extension,
+    provider: person.provider,
+    hasPicture: person.picture !== undefined,
+    now: person.now,
+    status: statusOf(company, person).name,
+    statuses: statusesOf(company, person).map(({ id, name }) => ({ id, name })),
+    code: deploymentOf(company, person),
+  }));
+}
+
+function deploymentOf(company: Company, person: Person): string | undefined {
+  const [code, { pin = '' } = {}] =
+    [...company.deployments].find(([, entry]) => entry.person === person) ?? [];
+  return pin ? `${code}, PIN ${pin}` : code;
+}
+
+/** An arrival as the page shows it: without passwords and tokens. */
+function shown({ headers, body, ...arrival }: Arrival): object {
+  const { authorization, ...others } = headers ?? {};
+  return {
+    ...arrival,
+    headers: authorization ? { authorization: `${authorization.split(' ')[0]} …`, ...others } : others,
+    body: body
+      .replace(/("(?:\w*passw(?:or)?d|pin|authToken|sessionHandle|val)":")(?:[^"\\]|\\.)*/gi, '$1…')
+      .replace(/((?:^|&)(?:password|code|code_verifier|refresh_token)=)[^&]*/g, '$1…')
+      .slice(0, 4000),
+  };
+}

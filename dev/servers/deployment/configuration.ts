@@ -1,0 +1,130 @@
+import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto';
+import { accountOf } from '../company/account.ts';
+import type { Company } from '../company/company.ts';
+import { domain, type Person } from '../company/people.ts';
+import type { Server } from '../front/front.ts';
+import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import { routesOf } from '../front/routes.ts';
+import { personOf } from '../service/credentials.ts';
+import { configurationAccess } from './redirect.ts';
+
+/** Seconds for which a link for another device is good. */
+const linkLife = 300;
+
+type Route = (context: { company: Company; incoming: Incoming; params: Record<string, string> }) => Answer;
+
+/** The server that holds everybody's configuration. The routes with a token in the path are for old clients. */
+export function configurationServer(company: Company): Server {
+  const routes = routesOf<Route>({
+    'GET /jxrapi/v1/getconfigforuser': ({ incoming }) => {
+      const bearer = bearerOf(incoming);
+      const person = company.configurationTokens.get(bearer);
+      if (!person) return json({ error: 'configtoken not found' });
+      return sealed('config', 'v1/getconfigforuser', bearer, configurationOf(company, person, incoming));
+    },
+    'GET /jxrapi/v1/getconfigforuser/:token': ({ incoming, params }) => {
+      const person = company.configurationTokens.get(params.token!);
+      return json(person ? configurationOf(company, person, incoming) : { error: 'configtoken not found' });
+    },
+    'GET /jxrapi/v1/getTokenAndUrl': ({ incoming }) => {
+      const bearer = bearerOf(incoming);
+      const access = deviceAccess(company, bearer, incoming);
+      return access ? sealed('tokenAndUrl', 'v1/getTokenAndUrl', bearer, access) : json(noToken);
+    },
+    'GET /jxrapi/v1/getTokenAndUrl/:token': ({ incoming, params }) =>
+      json(deviceAccess(company, params.token!, incoming) ?? noToken),
+    'GET /jxrapi/v1/getLink/:login/:contact': linksForDevices,
+  });
+  return {
+    name: 'configuration',
+    resolve(incoming) {
+      const found = routes(incoming.method, incoming.path);
+      if (!found) return undefined;
+      return { name: found.name, run: () => found.handler({ company, incoming, params: found.params }) };
+    },
+  };
+}
+
+const noToken = { error: 'token not found' };
+
+const bearerOf = ({ headers }: Incoming) => /^Bearer (\S+)$/.exec(headers.authorization ?? '')?.[1] ?? '';
+
+function deviceAccess(company: Company, token: string, incoming: Incoming) {
+  const found = company.deviceTokens.get(token);
+  company.deviceTokens.delete(token);
+  if (!found || found.ends < Date.now()) return undefined;
+  return configurationAccess(company, found.person, incoming);
+}
+
+function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): Answer {
+  const person = personOf(company, incoming);
+  if (params.contact !== person.id || ![person.login, person.address].includes(params.login!)) {
+    throw new Refusal(403, 'These are links of somebody else');
+  }
+  const phones = accountOf(company, person).destinations.filter(({ type }) => type !== 'Other');
+  return json(
+    phones.map(({ number }) => {
+      const token = randomUUID();
+      company.deviceTokens.set(token, { person, ends: Date.now() + linkLife * 1000 });
+      const link = `dravix://edd?deployu=${incoming.headers.host}&token=${token}`;
+      const { firstName: firstname, lastName: lastname } = person;
+      return { dn: number, expires: linkLife, link, firstname, lastname };
+    }),
+  );
+}
+
+function configurationOf(company: Company, person: Person, { origin, headers }: Incoming): object {
+  const isCloud = person.provider === 'Ferrun';
+  return {
+    general: {
+      config_version: String(company.configurationVersion),
+      log_level: 'debug',
+      use_softphone: '0',
+      time_format: '24h',
+    },
+    accounts: {
+      'name of account': {
+        zam: {
+          server_ip: origin.startsWith('https:') ? domain : headers.host,
+          user_name: person.login,
+          password: isCloud ? '' : person.password,
+          auth_provider: person.provider,
+          email: person.address,
+        },
+        pbx: {},
+        quorrel: { quorrel_sip_user_name: person.extension },
+        voicemail: {},
+      },
+    },
+  };
+}
+
+/** Encrypts an answer so that only the token's owner can read it, and only at this minute. */
+function sealed(field: string, api: string, bearer: string, value: object): Answer {
+  const nonce = randomBytes(12).toString('hex');
+  const date = new Date().toUTCString();
+  const content = seal(JSON.stringify(value), { api, date, bearer, nonce });
+  const answer = json({ [field]: content, nonce });
+  // The key is made from the date that the client reads: both must be the same.
+  return { ...answer, headers: { ...answer.headers, Date: date } };
+}
+
+interface SealParts {
+  api: string;
+  date: string;
+  bearer: string;
+  nonce: string;
+}
+
+export function seal(
+  text: string,
+  { api, date, bearer, nonce }: SealParts,
+  iv: Buffer = randomBytes(16),
+): string {
+  const minute = date.replace(/\d\d GMT$/, '00 GMT');
+  const key = createHash('sha256')
+    .update(api + minute + bearer + nonce)
+    .digest();
+  const cipher = createCipheriv('aes-256-cbc', key, iv);
+  return Buffer.concat([iv, cipher.update(text), cipher.final()]).toString('base64');
+}

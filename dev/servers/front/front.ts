@@ -1,0 +1,197 @@
+import { randomUUID } from 'node:crypto';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { generate } from 'selfsigned';
+import { WebSocketServer, type WebSocket } from 'ws';
+import type { Arrivals } from './arrivals.ts';
+import { json, Refusal, type Answer, type Incoming } from './messages.ts';
+import type { Troubles } from './trouble.ts';
+
+/** What a request asks for, found but not yet done. */
+export interface Operation {
+  name: string;
+  run(): Answer | Promise<Answer>;
+}
+
+/** One of the company's servers. All of them share the port; each knows its own requests. */
+export interface Server {
+  name: string;
+  /** Undefined when the request is for another server. */
+  resolve(incoming: Incoming): Operation | undefined;
+  /** What takes a web socket to this address, if it is this server's. */
+  accept?(incoming: Incoming): ((socket: WebSocket) => void) | undefined;
+  /** For the machine's own user: no page of another origin, no trouble, no record. */
+  isPrivate?: boolean;
+}
+
+export interface FrontOptions {
+  servers: Server[];
+  troubles: Troubles;
+  arrivals: Arrivals;
+  /** Takes what none of the servers knows: the app's page lies there. */
+  otherwise(request: IncomingMessage, response: ServerResponse): Promise<void>;
+  /** 0 takes a free port. */
+  port: number;
+  /** Speaks TLS, with a certificate made for this start. */
+  secure: boolean;
+  log(line: string): void;
+}
+
+const maxBody = 32 * 2 ** 20;
+
+const crossOrigin = {
+  'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',
+  'Access-Control-Allow-Headers':
+    'authorization, content-type, accept, cache-control, pragma, if-modified-since, x-vorlund-app, ' +
+    'x-vorlund-correlation-id, x-vorlund-tenant, x-vorlund-qxm-authorization',
+};
+
+/** Opens the one port behind which all servers stand. */
+export async function openFront(options: FrontOptions) {
+  const { servers, troubles, arrivals, secure, log } = options;
+  const sockets = new WebSocketServer({ noServer: true });
+  const listener = secure ? createSecureServer(await certificate()) : createServer();
+  let { port } = options;
+
+  listener.on('request', (request: IncomingMessage, response: ServerResponse) => {
+    void serve(request, response).catch((error: unknown) => {
+      log(`${request.method} ${request.url}: ${String(error)}`);
+      response.destroy();
+    });
+  });
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const incoming = read(request, secure, await readBody(request));
+    const { server, operation } = find(incoming);
+    if (server?.isPrivate) return write(response, await finish(operation!));
+    const isQuestion = request.method === 'OPTIONS';
+    if (!operation && !isQuestion) return options.otherwise(request, response);
+
+    allowOrigin(request, response);
+    if (!operation || isQuestion) return write(response, { status: 204, headers: crossOrigin });
+    const arrival = arrivals.add({
+      server: server!.name,
+      name: operation.name,
+      url: incoming.origin + request.url,
+      headers: request.headers,
+      body: incoming.body,
+    });
+    const trouble = await troubles.meet(server!.name, operation.name);
+    if (trouble?.silent) return;
+    if (trouble?.cut) return void response.destroy();
+    const answer = trouble?.answer ?? (await finish(operation));
+    arrival.status = answer.status ?? 200;
+    write(response, answer);
+  }
+
+  function find(incoming: Incoming): { server?: Server; operation?: Operation } {
+    for (const server of servers) {
+      try {
+        const operation = server.resolve(incoming);
+        if (operation) return { server, operation };
+      } catch (error) {
+        return { server, operation: { name: incoming.path, run: () => failure(error) } };
+      }
+    }
+    return {};
+  }
+
+  async function finish(operation: Operation): Promise<Answer> {
+    try {
+      return await operation.run();
+    } catch (error) {
+      if (!(error instanceof Refusal)) log(`${operation.name}: ${String(error)}`);
+      return failure(error);
+    }
+  }
+
+  listener.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    const incoming = read(request, secure, '');
+    const server = servers.find((candidate) => candidate.accept?.(incoming));
+    const take = server?.accept?.(incoming);
+    if (!take) return void stream.end('HTTP/1.1 404 Not Found\r\n\r\n');
+    void troubles.meet(server!.name, 'socket').then((trouble) => {
+      if (trouble?.silent) return;
+      if (trouble) return void stream.destroy();
+      sockets.handleUpgrade(request, stream, head, take);
+    });
+  });
+
+  async function listen(): Promise<void> {
+    await new Promise<void>((resolve, reject) => {
+      listener.once('error', reject);
+      listener.listen(port, '127.0.0.1', () => {
+        listener.off('error', reject);
+        resolve();
+      });
+    });
+    ({ port } = listener.address() as AddressInfo);
+  }
+
+  /** Breaks every connection off and takes no new ones. */
+  async function stop(): Promise<void> {
+    if (!listener.listening) return;
+    const closed = new Promise((resolve) => listener.close(resolve));
+    for (const socket of sockets.clients) socket.terminate();
+    listener.closeAllConnections();
+    await closed;
+  }
+
+  await listen();
+  return { port, listen, stop };
+}
+
+function read(request: IncomingMessage, secure: boolean, body: string): Incoming {
+  const origin = `${secure ? 'https' : 'http'}://${request.headers.host ?? 'localhost'}`;
+  // The path is kept as it came: `new URL` would resolve dots in it.
+  const [path = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
+  return {
+    method: request.method ?? 'GET',
+    origin,
+    host: (request.headers.host ?? '').replace(/:\d+$/, ''),
+    path,
+    query: new URLSearchParams(query),
+    headers: request.headers,
+    body,
+  };
+}
+
+async function readBody(request: IncomingMessage): Promise<string> {
+  const chunks: Buffer[] = [];
+  let length = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    length += chunk.length;
+    if (length > maxBody) throw new Error('The body is too long');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks).toString();
+}
+
+/** A page of another origin sees an answer's date and number only when both are named. */
+function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
+  const asked = request.headers['x-vorlund-correlation-id'];
+  response.setHeader('x-vorlund-correlation-id', asked ?? randomUUID());
+  response.setHeader('Access-Control-Expose-Headers', 'Date, x-vorlund-correlation-id');
+  if (!request.headers.origin) return;
+  response.setHeader('Access-Control-Allow-Origin', request.headers.origin);
+  response.setHeader('Vary', 'Origin');
+}
+
+function write(response: ServerResponse, { status = 200, headers, body }: Answer): void {
+  response.writeHead(status, headers).end(body);
+}
+
+function failure(error: unknown): Answer {
+  const code = error instanceof Refusal ? error.status : 500;
+  return json({ code, message: error instanceof Error ? error.message : String(error) }, code);
+}
+
+async function certificate(): Promise<{ key: string; cert: string }> {
+  const made = await generate([{ name: 'commonName', value: 'localhost' }], {
+    keyType: 'ec',
+    algorithm: 'sha256',
+  });
+  return { key: made.private, cert: made.cert };
+}

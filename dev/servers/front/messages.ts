@@ -1,0 +1,44 @@
+import type { IncomingHttpHeaders } from 'node:http';
+
+/** A request as the servers see it. */
+export interface Incoming {
+  method: string;
+  /** Scheme, host and port by which the client came; links in answers begin with it. */
+  origin: string;
+  /** The host without its port. */
+  host: string;
+  path: string;
+  query: URLSearchParams;
+  headers: IncomingHttpHeaders;
+  body: string;
+}
+
+export interface Answer {
+  /** 200 when absent. */
+  status?: number;
+  headers?: Record<string, string>;
+  body?: string | Buffer;
+}
+
+export function json(value: unknown, status = 200): Answer {
+  return { status, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(value) };
+}
+
+/** A refusal with its HTTP status and the reason in words. */
+export class Refusal extends Error {
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+/** Reads a JSON body; a broken one is the client's fault. */
+export function parse<T = Record<string, unknown>>(text: string): T {
+  try {
+    return JSON.parse(text) as T;
+  } catch {
+    throw new Refusal(400, 'The body is no JSON');
+  }
+}

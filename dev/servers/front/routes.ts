@@ -1,0 +1,35 @@
+import { Refusal } from './messages.ts';
+
+export interface Found<Handler> {
+  /** The row's name, as records and switches know it. */
+  name: string;
+  handler: Handler;
+  params: Record<string, string>;
+}
+
+/**
+ * Finds the row for a request in a table whose keys read "GET /kvt/fs/contact/:id/image". A trailing "/"
+ * counts: some routes differ in nothing else.
+ */
+export function routesOf<Handler>(rows: Record<string, Handler>) {
+  const routes = Object.entries(rows).map(([name, handler]) => ({
+    name,
+    handler,
+    pattern: new RegExp(`^${name.replace(/[.]/g, '\\.').replace(/:(\w+)/g, '(?<$1>[^/]+)')}$`),
+  }));
+  return (method: string, path: string): Found<Handler> | undefined => {
+    for (const { name, handler, pattern } of routes) {
+      const match = pattern.exec(`${method} ${path}`);
+      if (match) return { name, handler, params: decoded(match.groups ?? {}) };
+    }
+    return undefined;
+  };
+}
+
+function decoded(groups: Record<string, string>): Record<string, string> {
+  try {
+    return Object.fromEntries(Object.entries(groups).map(([key, value]) => [key, decodeURIComponent(value)]));
+  } catch {
+    throw new Refusal(400, 'The path holds a broken escape');
+  }
+}

@@ -1,0 +1,84 @@
+import type { Destination } from '../../company/account.ts';
+import { extensionLength } from '../../company/company.ts';
+import { touch } from '../../company/directory.ts';
+import { notify } from '../../company/notify.ts';
+import { changePassword, passwordRules } from '../../company/passwords.ts';
+import { presenceChanged } from '../../company/presence.ts';
+import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
+
+/** What a client may change on its account record. The rest is the administrator's. */
+const ownFields = [
+  'timeZone',
+  'vmPassword',
+  'presencePrivacyAccountSettings',
+  'notifyPickupGroupCalls',
+  'notificationDelayTime',
+];
+
+export const accountOperations: Operations = {
+  getVersion: ({ company }) => ({ serverVersion: company.version }),
+  getServerInfo: () => ({}),
+  getAccountInfo: accountRecord,
+  setAccountInfo(context, { accountInfo }) {
+    const { company, person, account } = context;
+    const privacy = account.info.presencePrivacyAccountSettings;
+    for (const field of ownFields) if (field in accountInfo) account.info[field] = accountInfo[field];
+    if (account.info.presencePrivacyAccountSettings === privacy) return;
+    presenceChanged(company, person);
+    const record = accountRecord(context);
+    notify(company, person, 2042, {
+      enterprise_presence_privacy_setting: record.presencePrivacyEnterpriseSettings,
+      user_presence_privacy_setting: record.presencePrivacyAccountSettings,
+    });
+  },
+  setAccountPicture({ company, person }, { accountPicture }) {
+    person.picture = Buffer.from(accountPicture.picture.val, 'hex');
+    person.pictureChanged = new Date();
+    touch(company, person);
+  },
+  setAccountIsWQAVideoCapable: () => ({}),
+  getFeatures: ({ company }) => ({ feature: company.features }),
+  getFeaturesV2: ({ company }) => ({ feature: company.features }),
+
+  getDestinations: ({ account }) => ({ destination: account.destinations }),
+  addDestination({ account }, { destination }) {
+    const added: Destination = { ...destination, id: nextId(account.destinations) };
+    account.destinations.push(added);
+    return { id: added.id };
+  },
+  editDestination({ account }, { destination }) {
+    return { id: Object.assign(entryOf(account.destinations, destination.id), destination).id };
+  },
+  removeDestination: ({ account }, { destinationId }) => removeEntry(account.destinations, destinationId),
+
+  getPasswordStrengthDetails: () => passwordRules,
+  editAccountCredential({ company, person }, { accountCredential: { password, currentPassword } }) {
+    if (currentPassword !== person.password) throw new AppError('WRONG_PASSWORD', 'Not the current password');
+    const forbidden = changePassword(company, person, password);
+    if (forbidden) throw new AppError(forbidden);
+    return { password };
+  },
+};
+
+function accountRecord({ company, person, account }: Context): Record<string, unknown> {
+  return {
+    contactID: person.id,
+    tenant: 't1',
+    pbxType: company.callServer,
+    ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0' }),
+    firstName: person.firstName,
+    lastName: person.lastName,
+    displayName: `${person.firstName} ${person.lastName}`,
+    primaryEmail: person.address,
+    sipUserID: person.address,
+    extensionLength: extensionLength(company),
+    countryCode: 'DE',
+    voiceMailType: 'Selvane',
+    voiceMailbox: person.extension,
+    vmPassword: account.pin,
+    presencePrivacyEnterpriseSettings: 'disabled',
+    presencePrivacyAccountSettings: 'disabled',
+    timeZone: 'Europe/Berlin',
+    ...account.info,
+  };
+}

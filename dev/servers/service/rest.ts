@@ -1,0 +1,217 @@
+import { findPerson } from '../company/company.ts';
+import { accountOf } from '../company/account.ts';
+import { dial, features, referenceOf } from '../company/calls.ts';
+import { notify } from '../company/notify.ts';
+import { presenceChanged } from '../company/presence.ts';
+import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import type { Context } from './operations/operation.ts';
+import { contactPicture, takeDownload } from './files.ts';
+
+export interface RestContext extends Context {
+  incoming: Incoming;
+  params: Record<string, string>;
+}
+
+/** What a route does. Without an answer of its own it ends in an empty one with status 200. */
+type Rest = (context: RestContext) => Answer | void;
+
+const api = '/kvt/rest/api/v1';
+const webClient = '/kvt/webclient/services';
+
+/** The service server's routes for people who are logged in. */
+export const restRoutes: Record<string, Rest> = {
+  // Calls. Servers before 9.1.3.5 had the second address only, and it still works.
+  [`POST ${api}/call`]: makeCall,
+  [`PUT ${api}/call/:session`]: controlCall,
+  [`POST ${webClient}/call`]: makeCall,
+  [`PUT ${webClient}/call/:session`]: controlCall,
+
+  [`GET ${api}/keystore`]: ({ account }) => json([...account.keystore.values()]),
+  [`GET ${api}/keystore/:key`]: ({ account, params }) => json(keystoreEntry(account, params.key!)),
+  [`POST ${api}/keystore`]: storeKey,
+  [`POST ${api}/keystore/`]: storeKey,
+  [`PUT ${api}/keystore`]: storeKey,
+  [`PUT ${api}/keystore/list`]: (context) => {
+    for (const entry of parse<Entry[]>(context.incoming.body)) keep(context, entry);
+  },
+  [`DELETE ${api}/keystore/:key`]: (context) => {
+    const { key } = keystoreEntry(context.account, context.params.key!);
+    context.account.keystore.delete(key);
+    notify(context.company, context.person, 2027, { key });
+    return json({ deleted: true });
+  },
+  [`DELETE ${api}/keystore/`]: ({ account }) => {
+    account.keystore.clear();
+    return json({ deleted: true });
+  },
+
+  [`POST ${api}/me/calllogs/deletelist`]: (context) => {
+    const ids = new Set(parse<string[]>(context.incoming.body));
+    forgetCalls(context, (call) => ids.has(call.sessionUuid));
+  },
+  [`DELETE ${api}/me/calllogs`]: (context) => forgetCalls(context, () => true),
+
+  [`GET ${api}/me/presence/whitelist`]: ({ account }) => json([...account.allowed]),
+  [`POST ${api}/me/presence/whitelist/add`]: (context) => {
+    for (const login of logins(context)) context.account.allowed.add(login);
+    settleRequests(context, 2043);
+    allowedChanged(context);
+  },
+  [`DELETE ${api}/me/presence/whitelist/delete`]: (context) => {
+    for (const login of logins(context)) context.account.allowed.delete(login);
+    allowedChanged(context);
+  },
+  [`POST ${api}/users/presence/whitelist/request`]: askForPresence,
+  [`GET ${api}/me/presence/pendingrequest`]: ({ account }) =>
+    json([...account.asked].map(([imAddress, date]) => ({ imAddress, date }))),
+  [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) => settleRequests(context, 2048),
+
+  [`GET ${api}/contact/external`]: searchOutside,
+  [`GET ${api}/channels/deployment`]: ({ origin }) =>
+    json({
+      _links: {
+        apiUrl: { href: `${origin}/svc` },
+        channelServerUrl: { href: `${origin}/svc` },
+        wssUrl: { href: `${origin.replace('http', 'ws')}/svc` },
+      },
+      mode: '',
+      clientId: '',
+      orgId: '',
+      meetType: 'ZEB_MEET',
+      quilloEnabled: false,
+    }),
+  [`GET ${api}/meets/adhoc`]: () => json([]),
+  [`GET ${api}/me/adminsettings`]: ({ company }) => {
+    if (company.adminSettings) return json(company.adminSettings);
+  },
+
+  // Taken, and looked at in the record of what arrived.
+  [`GET ${api}/me/ferrun/token`]: () => {},
+  [`POST ${api}/me/collab/credentials`]: () => {},
+  [`POST ${api}/me/raybaum/location`]: () => {},
+  [`POST ${api}/me/raybaum/virtual/location`]: () => {},
+
+  'GET /kvt/fs/contact/:id/image': ({ company, params, incoming }) =>
+    contactPicture(company, params.id!, incoming),
+  'GET /kvt/fs/dir/:name': ({ company, params }) => takeDownload(company, params.name!),
+  'POST /kvt/ws/commands/collab': conferencing,
+};
+
+function makeCall({ company, person, account, incoming }: RestContext): void {
+  const { dest, source, tenant } = parse(incoming.body);
+  if (tenant !== 't1') throw new Refusal(400, 'Unknown tenant');
+  if (!account.destinations.some(({ number }) => number === source)) {
+    throw new Refusal(403, `${String(source)} is none of your phones`);
+  }
+  // The client has its answer before the first event.
+  setTimeout(() => dial(company, person, String(dest)), 10);
+}
+
+/** A client names the leg by what the last event said of it. */
+function controlCall({ company, person, params, incoming }: RestContext): void {
+  const request = parse(incoming.body);
+  const call = company.calls.get(params.session!.split('_')[0]!);
+  const leg = [call?.from, call?.to].find((candidate) => candidate?.session === params.session);
+  if (!call || leg?.person !== person) throw new Refusal(404, 'There is no such call');
+  const reference = referenceOf(call, leg);
+  if (
+    request.eventCallId !== reference.EVENT_CALL_ID ||
+    request.monitorId !== reference.MONITOR_ID ||
+    request.srcDev !== reference.THIS_DEVICE_NUM
+  ) {
+    throw new Refusal(400, 'The request doesn’t match the last event of the call');
+  }
+  const feature = features[String(request.feature)];
+  if (!feature) throw new Refusal(501, `No phone here can do ${String(request.feature)}`);
+  if (!feature(company, call, leg)) throw new Refusal(409, `The call is ${leg.state}`);
+}
+
+type Entry = Record<string, unknown> & { key: string };
+
+function storeKey(context: RestContext): void {
+  keep(context, parse<Entry>(context.incoming.body));
+}
+
+function keep({ company, person, account }: RestContext, entry: Entry): void {
+  if (typeof entry.key !== 'string' || typeof entry.value !== 'string') {
+    throw new Refusal(400, 'An entry has a key and a value, both texts');
+  }
+  const known = account.keystore.get(entry.key);
+  account.keystore.set(entry.key, { index: -1, editable: true, ...known, ...entry });
+  notify(company, person, known ? 2026 : 2025, { key: entry.key });
+}
+
+function keystoreEntry({ keystore }: Context['account'], key: string): Entry {
+  const entry = keystore.get(key);
+  if (!entry) throw new Refusal(404, 'There is no such key');
+  return entry;
+}
+
+function forgetCalls(
+  { company, person, account }: RestContext,
+  which: (call: Context['account']['calls'][number]) => boolean,
+): void {
+  account.calls = account.calls.filter((call) => !which(call));
+  notify(company, person, 2052);
+}
+
+function allowedChanged({ company, person }: RestContext): void {
+  notify(company, person, 2044);
+  presenceChanged(company, person);
+}
+
+const logins = ({ incoming }: RestContext) => parse<string[]>(incoming.body);
+
+/** The people named in the body have their answer. A client drops one request for each notice. */
+function settleRequests({ company, person, account, incoming }: RestContext, command: number): void {
+  for (const login of parse<string[]>(incoming.body)) {
+    const watcher = findPerson(company, login);
+    if (watcher && account.asked.delete(watcher.address)) {
+      notify(company, person, command, { watchers: watcher.id });
+    }
+  }
+}
+
+function askForPresence(context: RestContext): void {
+  const { company, person } = context;
+  for (const login of logins(context)) {
+    const other = findPerson(company, login);
+    if (!other) throw new Refusal(404, `Nobody here is called ${login}`);
+    const time = Date.now();
+    accountOf(company, other).asked.set(person.address, time);
+    notify(company, other, 2046, { watcher: person.id, request_time: String(time) });
+  }
+}
+
+const maxHits = 20;
+
+function searchOutside({ company, incoming }: RestContext): Answer {
+  const words = (incoming.query.get('searchContact') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const hits = company.outsiders.filter((outsider) => {
+    const text = Object.values(outsider).join(' ').toLowerCase();
+    return words.length > 0 && words.every((word) => text.includes(word));
+  });
+  return json({
+    contacts: hits.slice(0, maxHits),
+    mapping: {
+      firstName: 'gn',
+      lastName: 'sn',
+      companyName: 'company',
+      primaryEmail: 'mail',
+      Softphone: 'tel',
+    },
+    sizeLimitExceeded: hits.length > maxHits,
+  });
+}
+
+function conferencing({ incoming }: RestContext): Answer {
+  const isQuestion = /<(\w+:)?IntType\b/.test(incoming.body);
+  if (!isQuestion) throw new Refusal(501, 'There is no conferencing server');
+  const data =
+    '<conferenceServerData><hostName>conf.test</hostName>' +
+    '<connectionPointPort>5061</connectionPointPort></conferenceServerData>';
+  return {
+    headers: { 'Content-Type': 'text/xml; charset=utf-8' },
+    body: `<e:Envelope xmlns:e="http://schemas.xmlsoap.org/soap/envelope/"><e:Body>${data}</e:Body></e:Envelope>`,
+  };
+}

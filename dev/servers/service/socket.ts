@@ -1,0 +1,114 @@
+import { randomBytes } from 'node:crypto';
+import type { WebSocket } from 'ws';
+import type { Company } from '../company/company.ts';
+import { letIn } from '../company/grants.ts';
+import type { Person } from '../company/people.ts';
+import { change } from '../company/presence.ts';
+import { acknowledge, canResume, makeSession, type Link, type Session } from '../company/sessions.ts';
+import type { Arrivals } from '../front/arrivals.ts';
+import type { Troubles } from '../front/trouble.ts';
+import { chatFrames } from './frames/chat.ts';
+import type { Frame, Frames } from './frames/frame.ts';
+import { otherFrames } from './frames/other.ts';
+import { presenceFrames } from './frames/presence.ts';
+
+interface Socket {
+  company: Company;
+  arrivals: Arrivals;
+  troubles: Troubles;
+  /** The MD5 of the client's device id. */
+  key: string;
+}
+
+const frames: Frames = { ...presenceFrames, ...chatFrames, ...otherFrames };
+
+/** Serves one web socket: the server asks for a login, and only then listens to anything else. */
+export function serveSocket({ company, arrivals, troubles, key }: Socket, socket: WebSocket): void {
+  const link: Link = { send: (text) => socket.send(text), close: () => socket.close() };
+  const say = (message: object) => socket.send(JSON.stringify({ source: 'wsp', ...message }));
+  let session: Session | undefined;
+
+  const receive = async (text: string) => {
+    const frame = read(text);
+    if (!frame) return company.log(`A frame is no JSON object: ${text.slice(0, 80)}`);
+    const name = `${frame.dest} ${frame.service ?? frame.WspCommand ?? frame.command ?? ''}`.trim();
+    arrivals.add({ server: 'socket', name, body: text });
+    if (frame.WspCommand === 'attach') {
+      session = await attach(frame);
+    } else if (!session || session.link !== link) {
+      company.log(`Before the login: ${name}`);
+    } else {
+      if (typeof frame.wspSeq === 'number') acknowledge(session, frame.wspSeq);
+      const handler = Object.hasOwn(frames, name) ? frames[name] : undefined;
+      if (handler) handler({ company, session, frame, message: frame.message ?? {} });
+      else company.log(`Not answered: ${name}`);
+    }
+  };
+
+  const attach = async (frame: Frame): Promise<Session | undefined> => {
+    const trouble = await troubles.meet('socket', 'attach');
+    const person = letIn(company, String(frame.user), String(frame.passwd));
+    const response = { service: 'loginResponse', version: company.version };
+    if (trouble || !person) {
+      const message = trouble?.answer?.body ?? '{"code":"AUTHENTICATION_FAILED","message":{}}';
+      say({ ...response, WspCommand: 'detached', message: JSON.parse(String(message)) });
+      socket.close();
+      return undefined;
+    }
+    const { session: own, isResumed } = openSession(company, person, key, frame);
+    own.link = link;
+    const message = { code: 'SUCCESS', message: {} };
+    say({ ...response, WspCommand: isResumed ? 'attached' : 'detached', message });
+    for (const { text } of own.waiting) link.send(text);
+    if (!person.now.signedIn) change(company, person, { signedIn: true, away: false });
+    return own;
+  };
+
+  // One after another, also when a login has to wait.
+  let last = Promise.resolve<unknown>(undefined);
+  socket.on('message', (data: Buffer) => {
+    last = last
+      .then(() => receive(data.toString()))
+      .catch((error: unknown) => company.log(`A frame failed: ${String(error)}`));
+  });
+  socket.on('close', () => {
+    if (session?.link !== link) return;
+    session.link = undefined;
+    signOut(company, session.person);
+  });
+  say({ nonce: randomBytes(4).toString('hex') });
+}
+
+/** Goes on with the client's session, or begins a new one when too much of the old one is gone. */
+function openSession(company: Company, person: Person, key: string, frame: Frame) {
+  const number = Number(frame.wspSeq) || 0;
+  const known = [...company.sessions].filter((session) => session.key === key);
+  const own = known.find((session) => session.person === person);
+  for (const session of known) {
+    const before = session.link;
+    session.link = undefined;
+    before?.close();
+  }
+  if (own && canResume(own, number)) {
+    acknowledge(own, number);
+    return { session: own, isResumed: true };
+  }
+  if (own) company.sessions.delete(own);
+  const session = makeSession(person, key, String(frame.clientType ?? ''));
+  company.sessions.add(session);
+  return { session, isResumed: false };
+}
+
+function signOut(company: Company, person: Person): void {
+  const isElsewhere = [...company.sessions].some((session) => session.person === person && session.link);
+  if (!isElsewhere) change(company, person, { signedIn: false });
+}
+
+function read(text: string): Frame | undefined {
+  try {
+    const frame: unknown = JSON.parse(text);
+    return typeof frame === 'object' && frame ? (frame as Frame) : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,90 @@
+import { buildSettings } from '../../www/start/settings.ts';
+import { pageHandler, type Platform, type RecordChanges } from '../page-server.ts';
+import { cloudServer } from './cloud/cloud.ts';
+import { foundCompany, type Company, type Founding } from './company/company.ts';
+import { startLife } from './company/life.ts';
+import { makeActions, type Actions } from './control/actions.ts';
+import { controlServer } from './control/control.ts';
+import { configurationServer } from './deployment/configuration.ts';
+import { redirectServers } from './deployment/redirect.ts';
+import { Arrivals } from './front/arrivals.ts';
+import { openFront } from './front/front.ts';
+import { Troubles } from './front/trouble.ts';
+import { serviceServer } from './service/service.ts';
+
+export interface StartOptions extends Founding {
+  /** 0, the default, takes a free port. */
+  port?: number;
+  /** Production addresses over TLS, for a browser that finds every host here. Else plain http. */
+  secure?: boolean;
+  /** Whose start script the page gets. */
+  platform?: Platform;
+  /** Colleagues act by themselves. */
+  life?: boolean;
+}
+
+/** Over plain http only a debug page keeps to its own host, and it signs in there too. */
+const plainRecord: RecordChanges = (origin) => ({
+  debug: true,
+  settings: {
+    ...buildSettings,
+    authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
+  },
+});
+
+export interface Running {
+  /** What the servers know. Changing it changes what they answer. */
+  company: Company;
+  arrivals: Arrivals;
+  troubles: Troubles;
+  actions: Actions;
+  port: number;
+  /** Breaks every connection off and takes no new ones, until `listen` is called. */
+  stop(): Promise<void>;
+  listen(): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** Starts the company: all its servers and the app's page, behind one port on loopback. */
+export async function startCompany({
+  port = 0,
+  secure = false,
+  platform = 'browser',
+  life = false,
+  ...founding
+}: StartOptions = {}): Promise<Running> {
+  const company = foundCompany(founding);
+  const arrivals = new Arrivals();
+  const troubles = new Troubles();
+  const actions = makeActions(company, troubles);
+  const front = await openFront({
+    servers: [
+      controlServer({ company, arrivals, troubles, actions }),
+      serviceServer(company, arrivals, troubles),
+      ...redirectServers(company),
+      configurationServer(company),
+      cloudServer(company),
+    ],
+    troubles,
+    arrivals,
+    otherwise: pageHandler(platform, secure ? undefined : plainRecord),
+    port,
+    secure,
+    log: company.log,
+  });
+  const endLife = life ? startLife(company) : () => {};
+  return {
+    company,
+    arrivals,
+    troubles,
+    actions,
+    port: front.port,
+    stop: front.stop,
+    listen: front.listen,
+    async close() {
+      endLife();
+      troubles.end();
+      await front.stop();
+    },
+  };
+}
