@@ -17,7 +17,7 @@ import { PROTOCOLCHECK } from './core/protocol-check.ts';
 import { slots } from './core/slots.ts';
 import { Swiper } from './core/swiper.ts';
 import { globalFunctions } from './core/text/index.ts';
-import { alt } from './core/usage-metrics.ts';
+import { alt, logCumulativeCheckpoint, logRequestTime } from './core/usage-metrics.ts';
 import { Utils } from './core/utils/index.ts';
 import { ViewUtils } from './core/view-utils.ts';
 import { View } from './core/view.ts';
@@ -50,6 +50,8 @@ export const globals = {
   Swiper,
   holdoff,
   alt,
+  logRequestTime,
+  logCumulativeCheckpoint,
   qd$,
   Utils,
   UTILS: Utils,

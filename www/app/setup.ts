@@ -11,9 +11,9 @@ import { publishGlobals } from './globals.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
-  installPromiseTracing();
   installFormat();
   Object.assign(kivo, namespace, bridge, domOperations);
+  installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens);
   kivo.app = new App();
