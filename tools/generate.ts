@@ -1,9 +1,10 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { iconFile, icons, type IconName } from '../www/styles/icons.ts';
 import { sizes } from '../www/styles/sizes.ts';
 
 /** Writes the files that types and builds need and that follow from others. */
 export async function generate(): Promise<void> {
-  await Promise.all([generateTemplates(), generateSizes()]);
+  await Promise.all([generateTemplates(), generateSizes(), generateIcons()]);
 }
 
 /** Types each template's `data-vn` names, so that a misspelt one fails the type-check. */
@@ -43,6 +44,19 @@ async function generateSizes(): Promise<void> {
     ([name, size]) => `  --${name.replace(/(?!^)[A-Z]/g, '-$&').toLowerCase()}: ${size}px;`,
   );
   await writeChanged('www/styles/sizes.g.css', `:root {\n${lines.join('\n')}\n}\n`);
+}
+
+/**
+ * Makes a class of each icon. The drawings stand in the stylesheet itself: no icon comes late, and pages that a
+ * shell loads from files may not take masks from other files.
+ */
+async function generateIcons(): Promise<void> {
+  const rules = (Object.keys(icons) as IconName[]).map(async (name) => {
+    const drawing = await readFile(`node_modules/@fluentui/svg-icons/icons/${iconFile(name)}`, 'utf8');
+    const url = drawing.replaceAll('"', "'").replace(/[<>#%]/g, encodeURIComponent);
+    return `.icon-${name} {\n  --icon: url("data:image/svg+xml,${url}");\n}\n`;
+  });
+  await writeChanged('www/styles/icons.g.css', (await Promise.all(rules)).join(''));
 }
 
 /** Leaves an equal file alone, so that watchers and incremental checks rest. */
