@@ -1,18 +1,92 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { servePage } from '../dev/page-server.ts';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { servePage, type Platform } from '../dev/page-server.ts';
 import { useBrowser } from './browser.ts';
 
 const browser = useBrowser();
-let server: Awaited<ReturnType<typeof servePage>>;
+const servers: Awaited<ReturnType<typeof servePage>>[] = [];
+afterEach(() => Promise.all(servers.splice(0).map((server) => server.close())));
 
-beforeAll(async () => {
-  server = await servePage();
-});
-afterAll(() => server.close());
+async function serve(platform?: Platform): Promise<string> {
+  const server = await servePage({ platform });
+  servers.push(server);
+  return server.url;
+}
 
-test('the page runs its scripts under its own content policy', async () => {
+const accept = (page: Page) => page.getByRole('button', { name: 'Accept' });
+const login = (page: Page) => page.getByRole('heading', { name: 'Dravix' });
+
+test('the terms are asked for once, and the login follows', async () => {
   const page = await browser.newPage();
-  await page.goto(server.url);
-  expect(await page.title()).toBe('Dravix');
-  expect(await page.evaluate('kivo.v')).toEqual({ w: 0, h: 0 });
+  await page.goto(await serve());
+  await page.getByRole('heading', { name: 'What you may do' }).waitFor();
+  await accept(page).press('Enter');
+  await login(page).waitFor();
+
+  await page.reload();
+  await login(page).waitFor();
+  expect(await accept(page).count()).toBe(0);
+});
+
+test('a settings file that cannot be read is kept, and the start goes on with the defaults', async () => {
+  const page = await browser.newPage();
+  await page.goto(await serve());
+  await accept(page).waitFor();
+  const saveAndRead = `qd$.saveTextFile('settings.txt', 'encrypted:broken').then(() => location.reload())`;
+  await page.evaluate(saveAndRead);
+  await page.waitForEvent('load');
+  await accept(page).click();
+  await login(page).waitFor();
+  expect(await page.evaluate(`qd$.loadTextFile('settings.txt.bad')`)).toBe('encrypted:broken');
+});
+
+test('a missing language falls back to English', async () => {
+  const page = await browser.newPage({ locale: 'ru-RU' });
+  await page.route('**/base.ru.locale*', (route) => route.fulfill({ status: 404 }));
+  await page.goto(await serve());
+  await accept(page).waitFor();
+  expect(await page.evaluate('kivo.appLang')).toBe('ru');
+});
+
+/** A phone's shell: it records each call and answers late, as a native part does. */
+const phoneShell = `
+  const calls = (globalThis.calls = []);
+  const later = (answer) => setTimeout(answer, 5);
+  const answers = {
+    onModelLoaded: () => later(() => onStdLoad('', ['en'], '{"token":"t0p-secret"}', '', '')),
+    getPlatformData: () => later(() => kivo.platformDataCallback({ LL: 'en', UI: 'device-1', OJ: 14 })),
+    getText: () => later(() => kivo.getTextCallback('')),
+    setText: () => later(() => kivo.setTextCallback(true)),
+    softKeyboardShowing: () => false,
+  };
+  globalThis.Quendar = new Proxy({}, {
+    get: (_, name) => (...args) => (calls.push([name, ...args]), answers[name]?.(...args)),
+  });
+  globalThis.zamPlugin = { log: (level, tag, text) => calls.push(['native log', tag, text]) };
+`;
+
+test('under a phone shell of its own the app is the Android app', async () => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.addInitScript(phoneShell);
+  await page.goto(await serve('android'));
+  await accept(page).tap();
+  await login(page).waitFor();
+
+  const calls = await page.evaluate<[string, ...unknown[]][]>('calls');
+  const order = ['onModelLoaded', 'getPlatformData', 'onStart', 'hideBars', 'getText', 'removeSplash'];
+  const positions = order.map((name) => calls.findIndex(([called]) => called === name));
+  expect(positions).toEqual([...positions].sort((a, b) => a - b));
+  expect(positions).not.toContain(-1);
+  expect(JSON.stringify(calls)).not.toContain('t0p-secret');
+  expect(await page.evaluate('[kivo.phone, kivo.app.deviceId]')).toEqual([true, 'device-1']);
+});
+
+test('a second start call changes nothing', async () => {
+  const page = await browser.newPage();
+  await page.goto(await serve());
+  await accept(page).click();
+  await login(page).waitFor();
+  await page.evaluate(`onStdLoad('', ['en'], '', '', '')`);
+  await page.waitForTimeout(200);
+  expect(await login(page).isVisible()).toBe(true);
 });

@@ -1,9 +1,11 @@
 import { installLanguage } from '../../www/app/core/language.ts';
 import { ViewUtils } from '../../www/app/core/view-utils.ts';
+import { installBrowserHost } from '../../www/host/index.ts';
 import { setUp } from '../../www/app/setup.ts';
 import { entries, type Entry } from './entries/index.ts';
 
 // Widgets and screens, one by one: the address names the entry, `gallery.html#buttons`.
+if (!('Quendar' in window)) installBrowserHost();
 setUp();
 void installLanguage([navigator.language.replace('-', '_')]).then(show);
 

@@ -4,5 +4,6 @@ export interface PlatformPlugin {
   log?(level: number, tag: string, text: string): void;
   notifyLogLevel?(mask: number): void;
   setLocale?(language: string): void;
+  disableGPUStatus?(): Promise<unknown>;
   isVorlundSupportingPushOnDevice?(): Promise<boolean>;
 }

@@ -11,6 +11,7 @@ import { slots } from '../slots.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { App } from './app.ts';
 import { deviceIdentifier } from './device-id.ts';
+import { afterSettings, afterStart, beforeSettings, styleStatusBar } from './platforms.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from './layout.ts';
 
 /** How the shell starts the app. `loadUrl` holds a notification's payload, a link or a command line. */
@@ -90,9 +91,11 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
   app.onStartMode = call.mode;
   app.openRequest = call.openRequest;
   kivo.hideBars('nl');
+  beforeSettings(call);
 
   await SETTINGS.load().catch((error) => LOG.e('Settings', `load() failed: ${error}`));
   const firstOfVersion = settings.previousClientVersion !== build.appVersion;
+  afterSettings(call);
   await probeServer(app);
 
   app.start2(call);
@@ -110,6 +113,7 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
     settings.previousClientVersion = build.appVersion;
     void SETTINGS.save();
   }
+  afterStart(call);
 }
 
 /** A stored user whose server does not answer works offline; without one there is nothing to show offline. */
@@ -183,6 +187,7 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   app.hasStartRequest = false;
   App.startModeIsPush = mode === 'push';
 
+  styleStatusBar();
   kivo.allowDirections(true, false);
   onResize();
   sizeAreas();
