@@ -20,6 +20,8 @@ interface Parts {
 
 type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Promise<Answer>;
 
+const scripts = ['control', 'dom', 'people', 'messages', 'trouble', 'arrivals'];
+
 const policy =
   "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'; " +
   "base-uri 'none'; form-action 'none'; frame-ancestors 'none'; require-trusted-types-for 'script'; trusted-types";
@@ -31,9 +33,11 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
       const answer = await file('control.html', 'text/html');
       return { ...answer, headers: { ...answer.headers, 'Content-Security-Policy': policy } };
     },
-    'GET /control/control.js': () => file('control.js', 'text/javascript'),
-    'GET /control/control.css': () => file('control.css', 'text/css'),
     'GET /control/look.css': () => file('../front/look.css', 'text/css'),
+    'GET /control/control.css': () => file('control.css', 'text/css'),
+    ...Object.fromEntries(
+      scripts.map((name) => [`GET /control/${name}.js`, () => file(`${name}.js`, 'text/javascript')]),
+    ),
 
     // The account that stands ready, for a login page that fills itself in.
     'GET /control/account': () => json(readyAccount(company)),

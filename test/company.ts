@@ -1,0 +1,27 @@
+import { afterAll, beforeAll } from 'vitest';
+import { startCompany, type Running, type StartOptions } from '../dev/servers/start.ts';
+
+/**
+ * Gives a test file a company of its own, under the addresses of production. Call it before `useBrowser`
+ * and hand over `browserArgs`: they lead every host and port to it. The page lies at `address`.
+ */
+export function useCompany(options: StartOptions = {}) {
+  const browserArgs: string[] = [];
+  let running: Running;
+
+  beforeAll(async () => {
+    running = await startCompany({ secure: true, ...options });
+    // The browser starts after this and reads the list then.
+    browserArgs.push('--ignore-certificate-errors', `--host-resolver-rules=MAP * 127.0.0.1:${running.port}`);
+  });
+  afterAll(() => running?.close());
+
+  return {
+    browserArgs,
+    address: 'https://uc.test/',
+    /** The company and the hands in it: `servers.actions`, `servers.troubles`, `servers.arrivals`. */
+    get servers(): Running {
+      return running;
+    },
+  };
+}
