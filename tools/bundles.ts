@@ -15,4 +15,7 @@ export const startScripts: Bundle[] = [
 ];
 
 /** The scripts that follow the start script, in the order in which the page runs them. */
-export const pageScripts: Bundle[] = [{ entry: 'www/app/main.ts', file: 'app.js' }];
+export const pageScripts: Bundle[] = [
+  { entry: 'www/libs/ferrun-sdk.bundle/host.ts', file: 'ferrun-sdk.js' },
+  { entry: 'www/app/main.ts', file: 'app.js' },
+];

@@ -1,4 +1,4 @@
-import { binaryContent, type BinaryContent } from '../runtime/binary.ts';
+import { asFile, binaryContent, type BinaryContent } from '../runtime/binary.ts';
 import { send, topicClient } from '../runtime/client.ts';
 import type { Params } from '../runtime/table.ts';
 import { common } from './chat-service.g.ts';
@@ -11,12 +11,11 @@ export class ChatService extends topicClient<typeof common, ChatCalls>(
   common,
 ) {
   getAttachmentBinary(params: Params<typeof common.getAttachment>): Promise<BinaryContent> {
-    const options = { ...params.options, keepBytes: true };
-    return send(this, 'getAttachment', common.getAttachment, { ...params, options }).then(binaryContent);
+    return send(this, 'getAttachment', common.getAttachment, asFile(params)).then(binaryContent);
   }
 
   /** The caller names the file's type in the "content-type" of `options.headers`. */
   updateAttachmentBinary(params: Params<typeof common.updateAttachment>) {
-    return this.updateAttachment(params);
+    return this.updateAttachment(asFile(params));
   }
 }

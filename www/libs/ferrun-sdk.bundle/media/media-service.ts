@@ -1,4 +1,4 @@
-import { binaryContent, type BinaryContent } from '../runtime/binary.ts';
+import { asFile, binaryContent, type BinaryContent } from '../runtime/binary.ts';
 import { send, topicClient } from '../runtime/client.ts';
 import type { Params } from '../runtime/table.ts';
 import { common } from './media-service.g.ts';
@@ -6,12 +6,11 @@ import { common } from './media-service.g.ts';
 /** Calls, conferences, numbers, recordings and the account's audio files. */
 export class MediaService extends topicClient('Media', 'platform-api-media', common) {
   getPromptBinary(params: Params<typeof common.getPrompt>): Promise<BinaryContent> {
-    const options = { ...params.options, keepBytes: true };
-    return send(this, 'getPrompt', common.getPrompt, { ...params, options }).then(binaryContent);
+    return send(this, 'getPrompt', common.getPrompt, asFile(params)).then(binaryContent);
   }
 
   /** The caller names the file's type in the "content-type" of `options.headers`. */
   updatePromptBinary(params: Params<typeof common.updatePrompt>) {
-    return this.updatePrompt(params);
+    return this.updatePrompt(asFile(params));
   }
 }

@@ -103,7 +103,7 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     if (!held) throw new Error(noToken);
     return renew(
       held,
-      async (newest) => (!token && (await this.#storedSince(held))) || this.#exchange(newest),
+      async (newest) => (!token && (await this.#storedSince(held))) || this.#exchange(newest, !token),
       (renewed) => this.setToken(renewed),
     );
   }
@@ -114,20 +114,17 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     return stored?.refresh_token === held?.refresh_token ? undefined : stored;
   }
 
-  async #exchange({ refresh_token: refreshToken, scope }: Token): Promise<Token> {
+  async #exchange({ refresh_token: refreshToken, scope }: Token, isStored: boolean): Promise<Token> {
     try {
       return await this.createToken({ grantType: 'refresh_token', refreshToken, scope });
     } catch (failure) {
-      if (isStatus(failure, 401, 403)) await this.#forget(refreshToken);
+      if (!isStatus(failure, 401, 403)) throw failure;
+      // Another token may lie in the store by now. A refused copy must not take that along.
+      const stored = await this.getToken().catch(() => undefined);
+      const isOther = stored && newestOf(stored).refresh_token !== refreshToken;
+      if (isOther && isStored) return stored;
+      if (!isOther) await this.logout().catch(() => undefined);
       throw failure;
-    }
-  }
-
-  /** Signs out, unless the refused token was a copy of its caller's and the stored one is another. */
-  async #forget(refreshToken: string): Promise<void> {
-    const stored = await this.getToken().catch(() => undefined);
-    if (!stored || newestOf(stored).refresh_token === refreshToken) {
-      await this.logout().catch(() => undefined);
     }
   }
 

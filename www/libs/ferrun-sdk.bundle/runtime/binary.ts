@@ -1,4 +1,5 @@
 import { Http, type HttpResponse } from './http.ts';
+import type { CallOptions } from './requester.ts';
 
 /** A file out of a service. */
 export interface BinaryContent {
@@ -13,4 +14,10 @@ export const binaryContent = ({ headers, body, bytes }: HttpResponse): BinaryCon
   type: headers[Http.contentTypeHeader],
   stream: body,
   bytes,
+});
+
+/** The same parameters, with a file's bytes kept on both ways. */
+export const asFile = <T extends { options?: CallOptions }>(params: T): T => ({
+  ...params,
+  options: { ...params.options, keepBytes: true },
 });

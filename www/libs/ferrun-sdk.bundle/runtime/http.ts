@@ -12,7 +12,7 @@ export interface HttpRequest extends HttpMethodRequest {
   method: string;
   /** 0 takes the configured limit. */
   timeoutMilliseconds?: number;
-  /** Gives the bytes of a textual answer beside its text. */
+  /** For files: sends them as they are, also JSON, and gives a textual answer's bytes beside its text. */
   keepBytes?: boolean;
 }
 
@@ -72,7 +72,8 @@ export class Http {
       ...request.headers,
     };
     request.headers = headers;
-    if (headers[Http.contentTypeHeader] === Http.jsonContent && typeof request.body !== 'string') {
+    const isJson = headers[Http.contentTypeHeader] === Http.jsonContent && !request.keepBytes;
+    if (isJson && typeof request.body !== 'string') {
       request.body = JSON.stringify(request.body);
     }
 

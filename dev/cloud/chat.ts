@@ -1,0 +1,314 @@
+import type { Platform } from './cloud.ts';
+import { now } from './clock.ts';
+import { listOf } from './lists.ts';
+import type { Message, Room } from './rooms.ts';
+import {
+  badRequest,
+  created,
+  done,
+  jsonOf,
+  notFound,
+  Refusal,
+  Reply,
+  type Call,
+  type Routes,
+} from './wire.ts';
+
+const embeddedMembers = 10;
+const largestFile = 10 * 1024 * 1024;
+
+/** The conversations service. */
+export function chatRoutes({ rooms, commands }: Platform): Routes {
+  const enter = (call: Call, conversationId: string) => rooms.enter(conversationId, call.caller);
+
+  const memberOf = ({ members }: Room, call: Call, id: string) => {
+    const member = members.get(userIdOf(call, id));
+    if (!member) throw notFound('Participant');
+    return member;
+  };
+
+  const messageOf = ({ messages }: Room, id: string) => {
+    const message = messages.find(({ messageId }) => messageId === id);
+    if (!message) throw notFound('Message');
+    return message;
+  };
+
+  /** Only its author changes a message. */
+  const ownMessage = (room: Room, call: Call, id: string) => {
+    const message = messageOf(room, id);
+    if (message.createdBy === call.caller.userId) return message;
+    throw new Refusal(403, 'Forbidden', 'The message is somebody else’s');
+  };
+
+  const fileOf = ({ files }: Room, id: string) => {
+    const file = files.get(id);
+    if (!file) throw notFound('Attachment');
+    return file;
+  };
+
+  return {
+    'GET /conversations'(call) {
+      const exactly = /^contains-exact\((.*)\)$/.exec(call.query.get('participants') ?? '')?.[1]?.split(',');
+      const found = rooms
+        .of(call.caller.userId)
+        .filter(
+          ({ members }) =>
+            !exactly || (members.size === exactly.length && exactly.every((id) => members.has(id))),
+        );
+      // Filters name the lists in a conversation in the singular.
+      const fields = ({ record, messages, members }: Room) => ({
+        ...record,
+        message: messages,
+        participant: [...members.values()],
+      });
+      return listOf(call, found, { fields, show: conversationOf });
+    },
+    'POST /conversations'(call) {
+      const { stream, name, visibility, participants } = jsonOf(call);
+      if (stream) {
+        if (!name || !['PRIVATE', 'PUBLIC'].includes(visibility)) throw badRequest('name or visibility');
+        return created(conversationOf(rooms.stream(name, visibility, call.caller)));
+      }
+      if (name || !Array.isArray(participants)) throw badRequest('A chat has participants and no name');
+      const { room, isNew } = rooms.chatOf(participants, call.caller);
+      return new Reply(isNew ? 201 : 200, conversationOf(room));
+    },
+    'GET /conversations/:': (call, id) => conversationOf(enter(call, id!)),
+    'PUT /conversations/:'(call, id) {
+      const room = enter(call, id!);
+      rooms.rename(room, String(jsonOf(call).name));
+      return conversationOf(room);
+    },
+    'DELETE /conversations/:'(call, id) {
+      const room = enter(call, id!);
+      rooms.delete(room);
+      return conversationOf(room);
+    },
+
+    'GET /conversations/:/messages': (call, id) =>
+      listOf(call, enter(call, id!).messages.toReversed().map(shown), { searched: ['body', 'fallbackText'] }),
+    'POST /conversations/:/messages'(call, id) {
+      const { body, contentType, fallbackText, tag } = jsonOf(call);
+      if (typeof body !== 'string') throw badRequest('body');
+      const room = enter(call, id!);
+      return created(
+        shown(
+          rooms.post(room, call.caller, { body, ...(contentType && { contentType }), fallbackText, tag }),
+        ),
+      );
+    },
+    'GET /conversations/:/messages/:': (call, id, messageId) =>
+      shown(messageOf(enter(call, id!), messageId!)),
+    'PUT /conversations/:/messages/:'(call, id, messageId) {
+      const message = ownMessage(enter(call, id!), call, messageId!);
+      Object.assign(message, {
+        body: String(jsonOf(call).body),
+        modifiedBy: call.caller.userId,
+        modifiedOn: now(),
+      });
+      return shown(message);
+    },
+    'DELETE /conversations/:/messages/:'(call, id, messageId) {
+      const room = enter(call, id!);
+      room.messages.splice(room.messages.indexOf(ownMessage(room, call, messageId!)), 1);
+      return done;
+    },
+
+    'GET /conversations/:/messages/:/reactions': (call, id, messageId) =>
+      listOf(call, messageOf(enter(call, id!), messageId!).reactions),
+    'POST /conversations/:/messages/:/reactions'(call, conversationId, messageId) {
+      const message = messageOf(enter(call, conversationId!), messageId!);
+      const { reaction } = jsonOf(call);
+      if ([...new Intl.Segmenter().segment(String(reaction ?? ''))].length !== 1)
+        throw badRequest('reaction');
+      const record = {
+        reactionId: crypto.randomUUID(),
+        reaction,
+        createdBy: call.caller.userId,
+        conversationId: conversationId!,
+        messageId: messageId!,
+      };
+      message.reactions.push(record);
+      return created(record);
+    },
+    'DELETE /conversations/:/messages/:/reactions/:'(call, id, messageId, reactionId) {
+      const { reactions } = messageOf(enter(call, id!), messageId!);
+      const at = reactions.findIndex((reaction) => reaction.reactionId === reactionId);
+      if (at < 0) throw notFound('Reaction');
+      reactions.splice(at, 1);
+      return done;
+    },
+
+    'GET /conversations/:/participants': (call, id) => listOf(call, [...enter(call, id!).members.values()]),
+    'POST /conversations/:/participants'(call, id) {
+      const room = rooms.find(id!);
+      const { userId, status = 'INVITED' } = jsonOf(call);
+      if (!room.record.stream) throw badRequest('The members of a chat are fixed');
+      // Public streams are open to whoever wants to join.
+      if (room.record.visibility !== 'PUBLIC' || userId !== call.caller.userId) enter(call, id!);
+      return created(room.members.get(userId) ?? rooms.join(room, userId, call.caller, status));
+    },
+    'GET /conversations/:/participants/:': (call, id, userId) => memberOf(enter(call, id!), call, userId!),
+    'PUT /conversations/:/participants/:'(call, id, userId) {
+      const member = memberOf(rooms.find(id!), call, userId!);
+      if (member.userId !== call.caller.userId)
+        throw new Refusal(403, 'Forbidden', 'Only members change themselves');
+      const { status = member.status, lastReadMessageDate, conversationVisibility } = jsonOf(call);
+      return Object.assign(member, {
+        status,
+        lastReadMessageDate: lastReadMessageDate ?? member.lastReadMessageDate,
+        conversationVisibility: conversationVisibility ?? member.conversationVisibility,
+        modifiedOn: now(),
+        modifiedBy: call.caller.userId,
+      });
+    },
+    'DELETE /conversations/:/participants/:'(call, id, userId) {
+      const room = enter(call, id!);
+      room.members.delete(memberOf(room, call, userId!).userId);
+      return done;
+    },
+    'POST /conversations/:/participants/:/typing'(call, id, userId) {
+      memberOf(enter(call, id!), call, userId!);
+      return done;
+    },
+
+    'GET /conversations/:/attachments': (call, id) =>
+      listOf(
+        call,
+        Array.from(enter(call, id!).files.values(), ({ meta }) => meta),
+      ),
+    'GET /conversations/:/attachments/:'(call, id, name) {
+      const { type, bytes } = fileOf(enter(call, id!), name!);
+      return new Reply(200, bytes, { 'Content-Type': type });
+    },
+    'PUT /conversations/:/attachments/:'(call, conversationId, name) {
+      const { files } = enter(call, conversationId!);
+      if (call.body.length > largestFile)
+        throw new Refusal(413, 'TooLarge', 'An attachment has at most 10 MB');
+      const meta = {
+        ...files.get(name!)?.meta,
+        name: name!,
+        length: call.body.length,
+        conversationId: conversationId!,
+        createdBy: call.caller.userId,
+        createdOn: now(),
+      };
+      files.set(name!, {
+        type: call.headers['content-type'] ?? 'application/octet-stream',
+        bytes: call.body,
+        meta,
+      });
+      return meta;
+    },
+    'DELETE /conversations/:/attachments/:'(call, id, name) {
+      const room = enter(call, id!);
+      fileOf(room, name!);
+      room.files.delete(name!);
+      return done;
+    },
+    'GET /conversations/:/attachments/:/meta': (call, id, name) => fileOf(enter(call, id!), name!).meta,
+    'PUT /conversations/:/attachments/:/meta'(call, id, name) {
+      const { displayName } = jsonOf(call);
+      return Object.assign(fileOf(enter(call, id!), name!).meta, { displayName });
+    },
+
+    'GET /conversations/:/tags': (call, id) => listOf(call, [...enter(call, id!).tags.values()]),
+    'POST /conversations/:/tags'(call, id) {
+      const tag = jsonOf(call);
+      if (typeof tag.id !== 'string') throw badRequest('id');
+      enter(call, id!).tags.set(tag.id, { ...tag, id: tag.id });
+      return created(tag);
+    },
+    'GET /conversations/:/tags/:'(call, id, tagId) {
+      const tag = enter(call, id!).tags.get(tagId!);
+      if (!tag) throw notFound('Tag');
+      return tag;
+    },
+    'DELETE /conversations/:/tags/:'(call, id, tagId) {
+      if (!enter(call, id!).tags.delete(tagId!)) throw notFound('Tag');
+      return done;
+    },
+
+    'GET /commands': (call) => listOf(call, commands, { searched: ['commandId', 'description'] }),
+    'GET /commands/:': (_, id) => commandOf(id!),
+    'POST /commands/:'(call, id) {
+      const given = jsonOf(call);
+      const missing = commandOf(id!).parameters.find(
+        ({ parameterId, required }) => required && !given[parameterId],
+      );
+      if (missing) throw badRequest(`The command needs "${missing.parameterId}"`);
+      return {};
+    },
+
+    'GET /users/:/conversations'(call, userId) {
+      const own = ownId(call, userId!);
+      const fields = ({ record }: Room) => record;
+      return listOf(call, rooms.of(own), { fields, show: (room) => seenBy(room, own, call) });
+    },
+    'GET /users/:/conversations/:': (call, userId, id) =>
+      seenBy(enter(call, id!), ownId(call, userId!), call),
+    'GET /users/:/mentions'(call, userId) {
+      const own = ownId(call, userId!);
+      const messages = rooms.of(own).flatMap((room) => room.messages);
+      return listOf(call, messages.filter(({ body }) => body.includes(`@${own}`)).map(shown));
+    },
+  };
+
+  function commandOf(id: string) {
+    const command = commands.find(({ commandId }) => commandId === id);
+    if (!command) throw notFound('Command');
+    return command;
+  }
+}
+
+/** "me" stands for the caller in every path. */
+const userIdOf = ({ caller }: Call, id: string) => (id === 'me' ? caller.userId : id);
+
+function ownId(call: Call, id: string): string {
+  if (userIdOf(call, id) === call.caller.userId) return call.caller.userId;
+  throw new Refusal(403, 'Forbidden', 'Only users themselves see how they see their conversations');
+}
+
+const shown = ({ reactions, ...message }: Message) =>
+  reactions.length
+    ? {
+        ...message,
+        _embedded: {
+          reactions: { count: reactions.length, total: reactions.length, _embedded: { items: reactions } },
+        },
+      }
+    : message;
+
+function conversationOf({ record, members, messages }: Room) {
+  const first = [...members.values()].slice(0, embeddedMembers);
+  const self = `/2017-09-01/conversations/${record.conversationId}`;
+  const embedded = (items: object[], total: number, name: string) => ({
+    count: items.length,
+    total,
+    _embedded: { items },
+    _links: {
+      self: `${self}/${name}`,
+      ...(name === 'participants' && total > items.length && { next: `${self}/${name}` }),
+    },
+  });
+  return {
+    ...record,
+    _embedded: {
+      participants: embedded(first, members.size, 'participants'),
+      messages: embedded(messages.slice(-1).map(shown), messages.length, 'messages'),
+    },
+  };
+}
+
+/** A conversation as one of its members has it. */
+function seenBy(room: Room, userId: string, { query }: Call) {
+  const { conversationVisibility, lastReadMessageDate } = room.members.get(userId)!;
+  const unread = room.messages.filter(
+    (message) => message.createdBy !== userId && message.createdOn > lastReadMessageDate,
+  );
+  return {
+    ...(query.get('$expand')?.includes('conversation') && { conversation: conversationOf(room) }),
+    conversationVisibility,
+    unread: { count: unread.length, lastReadMessageDate },
+  };
+}

@@ -1,0 +1,89 @@
+import { filterOf } from './filter.ts';
+import { badRequest, type Call } from './wire.ts';
+
+const pageSize = 50;
+
+export interface ListOptions<T> {
+  /** What `$filter`, `$search` and `$orderby` see of an item. */
+  fields?: (item: T) => object;
+  /** What the answer holds of it. */
+  show?: (item: T) => object;
+  /** The fields in which a search looks when the request names none. */
+  searched?: string[];
+}
+
+/** One page of a list, filtered and sorted as the request asks, with the link to the next. */
+export function listOf<T extends object>(call: Call, all: readonly T[], options: ListOptions<T> = {}) {
+  const { fields = (item) => item, show = (item) => item, searched = [] } = options;
+  const { query, self } = call;
+  const wanted = ordered(
+    selected(
+      all.map((item) => ({ item, values: fields(item) as Values })),
+      query,
+      searched,
+    ),
+    query.get('$orderby'),
+  );
+  const top = wholeNumber(query.get('$top')) ?? pageSize;
+  const start = startOf(query);
+  if (start + top > 10_000) throw badRequest('$skip and $top are above 10000 together');
+  const items = wanted.slice(start, start + top).map(({ item }) => show(item));
+  const end = start + items.length;
+  return {
+    count: items.length,
+    total: wanted.length,
+    _embedded: { items },
+    _links: { self, ...(end < wanted.length && top > 0 && { next: linkTo(end, top, call) }) },
+  };
+}
+
+/** Later pages are named by a token alone. It means nothing to clients, who must give it back as it is. */
+function linkTo(start: number, top: number, { query, self }: Call): string {
+  const rest = [...query].filter(([name]) => !['$skip', '$skipToken', '$top'].includes(name));
+  const token = Buffer.from(`o=${start}`).toString('base64');
+  const pairs = [['$skipToken', token], ['$top', String(top)], ...rest];
+  return `${self}?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
+}
+
+function startOf(query: URLSearchParams): number {
+  const token = query.get('$skipToken');
+  if (!token) return wholeNumber(query.get('$skip')) ?? 0;
+  const start = /^o=(\d+)$/.exec(Buffer.from(token, 'base64').toString())?.[1];
+  if (!start || token.includes('%')) throw badRequest('$skipToken is none of ours');
+  return Number(start);
+}
+
+function wholeNumber(text: string | null): number | undefined {
+  if (!text) return undefined;
+  if (!/^\d+$/.test(text)) throw badRequest(`${text} is no whole number`);
+  return Number(text);
+}
+
+type Values = Record<string, unknown>;
+interface Entry<T> {
+  item: T;
+  values: Values;
+}
+
+function selected<T>(all: Entry<T>[], query: URLSearchParams, searched: string[]): Entry<T>[] {
+  const filter = query.get('$filter');
+  const fits = filter ? filterOf(filter) : () => true;
+  const text = query.get('$search')?.toLowerCase();
+  const keys = query.get('$searchKeys')?.split(',') ?? searched;
+  const isFound = (values: Values) =>
+    !text ||
+    keys.some((key) =>
+      String(values[key] ?? '')
+        .toLowerCase()
+        .includes(text),
+    );
+  return all.filter(({ values }) => fits(values) && isFound(values));
+}
+
+function ordered<T>(list: Entry<T>[], order: string | null): Entry<T>[] {
+  if (!order) return list;
+  const [key = '', direction = 'asc'] = order.split(/[ ,]/);
+  const keyOf = ({ values }: Entry<T>) => String(values[key] ?? '');
+  const sorted = list.toSorted((a, b) => keyOf(a).localeCompare(keyOf(b)));
+  return direction === 'desc' ? sorted.reverse() : sorted;
+}

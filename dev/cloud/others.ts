@@ -1,0 +1,89 @@
+import type { Platform } from './cloud.ts';
+import { now } from './clock.ts';
+import { listOf } from './lists.ts';
+import { badRequest, created, jsonOf, notFound, Refusal, type Call, type Routes } from './wire.ts';
+
+/** The presence that people set for themselves. */
+export function presenceRoutes({ people }: Platform): Routes {
+  const set = new Map<string, { status: string; reason: string }>();
+  const presentityOf = (principalId: string) => {
+    if (!people.some(({ userId }) => userId === principalId)) throw notFound('Presentity');
+    const presence = set.get(principalId) ?? { status: 'Available', reason: '' };
+    return { principalId, presence, principalPresence: presence };
+  };
+  return {
+    'GET /presentities'(call) {
+      const ids = call.query.get('items')?.split(',') ?? people.map(({ userId }) => userId);
+      return listOf(call, ids.filter((id) => people.some(({ userId }) => userId === id)).map(presentityOf));
+    },
+    'GET /presentities/:': (_, id) => presentityOf(id!),
+    'PUT /presentities/:'(call, id) {
+      if (id !== call.caller.userId) throw new Refusal(403, 'Forbidden', 'The presence is somebody else’s');
+      const { status, reason = '' } = jsonOf(call);
+      if (!status) throw badRequest('status');
+      set.set(id, { status, reason });
+      return presentityOf(id);
+    },
+  };
+}
+
+/** Recordings of calls and voicemails. */
+export function mediaRoutes(platform: Platform): Routes {
+  return {
+    'GET /recordings/:'(call, recordingId) {
+      const recording = platform.recordings.get(recordingId!);
+      if (!recording) throw notFound('Recording');
+      const record = { recordingId, length: recording.bytes.length };
+      if (call.query.get('$expand') !== 'media') return record;
+      return { ...record, _embedded: { media: { url: platform.linkTo(recording) } } };
+    },
+  };
+}
+
+/** Workflows that chat commands start. */
+export function workflowRoutes({ commands }: Platform): Routes {
+  const activities = new Set(
+    commands.flatMap(({ referenceCommandParameters = [] }) =>
+      referenceCommandParameters.map(({ value }) => value),
+    ),
+  );
+  return {
+    'POST /activities/:/workers'(call, activityId) {
+      if (!activities.has(activityId!)) throw notFound('Activity');
+      const { inputs } = jsonOf(call);
+      if (!inputs) throw badRequest('inputs');
+      return created({ workerId: crypto.randomUUID(), activityId, inputs, createdOn: now() });
+    },
+  };
+}
+
+/** The gateway to the agents' suggestions. */
+export function gatewayRoutes({ rooms }: Platform): Routes {
+  const messageOf = (call: Call, conversationId: string, id: string) => {
+    const message = rooms
+      .enter(conversationId, call.caller)
+      .messages.find(({ messageId }) => messageId === id);
+    if (!message) throw notFound('Message');
+    return message;
+  };
+  return {
+    'POST /conversations/:/projects/:/feedback/:'(call, conversationId) {
+      rooms.enter(conversationId!, call.caller);
+      const levels = ['FULLY_CORRECT', 'PARTIALLY_CORRECT', 'NOT_CORRECT'];
+      if (!levels.includes(jsonOf(call).correctnessLevel)) throw badRequest('correctnessLevel');
+      return {};
+    },
+    'PUT /conversations/:/messages/:'(call, conversationId, id) {
+      const message = messageOf(call, conversationId!, id!);
+      const { contentType, body, tag } = jsonOf(call).body ?? {};
+      if (!tag) throw badRequest('body.tag');
+      return Object.assign(message, {
+        contentType,
+        body,
+        tag,
+        modifiedBy: call.caller.userId,
+        modifiedOn: now(),
+      });
+    },
+  };
+}

@@ -1,0 +1,104 @@
+import { randomBytes } from 'node:crypto';
+
+export type Role = 'GLOBAL_ADMIN' | 'PARTNER_ADMIN' | 'ACCOUNT_ADMIN' | 'USER' | 'GUEST';
+
+/** Whom a token stands for. */
+export interface Grant {
+  userId: string;
+  accountId: string;
+  role: Role;
+  name?: string;
+}
+
+export interface TokenPair {
+  access_token: string;
+  refresh_token: string;
+  token_type: 'Bearer';
+  expires_in: number;
+  scope?: string;
+}
+
+/** A code that a signed-in user's app, or its sign-in page, exchanges for tokens. */
+export interface Code {
+  grant: Grant;
+  clientId: string;
+  redirectUri?: string;
+  /** The SHA-256 of the verifier that must come with it. */
+  challenge?: string;
+}
+
+const accessSeconds = 3600;
+const refreshSeconds = 14 * 24 * 3600;
+const codeSeconds = 60;
+
+/** What the platform has handed out. Each refresh token and each code is good for one use. */
+export class Tokens {
+  /** Every refresh token that was sent in, in order. A client that sends one twice shows here. */
+  exchanged: string[] = [];
+
+  #access = new Passes<Grant>();
+  #refresh = new Passes<Grant>();
+  #codes = new Passes<Code>();
+
+  issue(grant: Grant, scope?: string): TokenPair {
+    return {
+      access_token: this.#access.add(grant, accessSeconds),
+      refresh_token: this.#refresh.add(grant, refreshSeconds),
+      token_type: 'Bearer',
+      expires_in: accessSeconds,
+      ...(scope && { scope }),
+    };
+  }
+
+  issueCode(code: Code): string {
+    return this.#codes.add(code, codeSeconds);
+  }
+
+  takeCode(code: string): Code | undefined {
+    return this.#codes.take(code);
+  }
+
+  takeRefresh(token: string): Grant | undefined {
+    this.exchanged.push(token);
+    return this.#refresh.take(token);
+  }
+
+  grantOfRefresh(token: string): Grant | undefined {
+    return this.#refresh.get(token);
+  }
+
+  /** The header is "Bearer T"; some requests send T alone. */
+  grantOf(authorization = ''): Grant | undefined {
+    return this.#access.get(authorization.replace(/^Bearer /, ''));
+  }
+
+  revokeAccess(): void {
+    this.#access.clear();
+  }
+}
+
+/** Random texts that stand for something for some time. */
+class Passes<T> {
+  #held = new Map<string, { value: T; ends: number }>();
+
+  add(value: T, seconds: number): string {
+    const pass = randomBytes(24).toString('base64url');
+    this.#held.set(pass, { value, ends: Date.now() + seconds * 1000 });
+    return pass;
+  }
+
+  get(pass: string): T | undefined {
+    const held = this.#held.get(pass);
+    return held && held.ends > Date.now() ? held.value : undefined;
+  }
+
+  take(pass: string): T | undefined {
+    const value = this.get(pass);
+    this.#held.delete(pass);
+    return value;
+  }
+
+  clear(): void {
+    this.#held.clear();
+  }
+}
