@@ -1,0 +1,101 @@
+import { gcm } from '@noble/ciphers/aes.js';
+import { LOG } from '../core/log.ts';
+import { convertBase64StringToBinary, Uint8ToString } from '../core/text/bytes.ts';
+import { completed, result } from './idb/requests.ts';
+
+/** A value that only this installation can read. Texts in Base64, so that it survives as JSON. */
+interface Sealed {
+  sealed: 1;
+  iv: string;
+  data: string;
+}
+
+/**
+ * Where the page came over https or from this machine, the key cannot leave the browser's key store. Elsewhere
+ * (a development server on the network) there is no such store, and the key lies beside what it locks: values
+ * are then hidden from a glance at the database, and from nothing more.
+ */
+type Key = CryptoKey | Uint8Array<ArrayBuffer>;
+
+/** Away from the data: what copies or shows the one database does not have the other. */
+const KEY_DATABASE = 'vorlund-keys';
+const KEY_STORE = 'keys';
+const KEY_NAME = 'at-rest';
+
+let key: Promise<Key> | null = null;
+let turn: Promise<unknown> = Promise.resolve();
+
+export async function seal(value: unknown): Promise<Sealed> {
+  const iv = crypto.getRandomValues(new Uint8Array(12));
+  const data = await encrypt(await loadKey(), iv, new TextEncoder().encode(JSON.stringify(value ?? null)));
+  return { sealed: 1, iv: toBase64(iv), data: toBase64(data) };
+}
+
+/** Values that earlier versions stored in the clear come back as they are, unreadable ones as null. */
+export async function unseal(stored: any): Promise<any> {
+  if (stored?.sealed !== 1) return stored;
+  try {
+    const data = await decrypt(await loadKey(), fromBase64(stored.iv), fromBase64(stored.data));
+    return JSON.parse(new TextDecoder().decode(data));
+  } catch (error) {
+    LOG.w('database', `A sealed value cannot be read and counts as absent: ${error}`);
+    return null;
+  }
+}
+
+/**
+ * Sealing takes a moment, in which a later change to the same value would overtake it. All reads and changes of
+ * what is sealed therefore go through here.
+ */
+export function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const outcome = turn.then(work);
+  turn = outcome.catch(() => {});
+  return outcome;
+}
+
+async function encrypt(secret: Key, iv: Uint8Array<ArrayBuffer>, data: Uint8Array<ArrayBuffer>) {
+  if (secret instanceof Uint8Array) return gcm(secret, iv).encrypt(data);
+  return new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, secret, data));
+}
+
+async function decrypt(secret: Key, iv: Uint8Array<ArrayBuffer>, data: Uint8Array<ArrayBuffer>) {
+  if (secret instanceof Uint8Array) return gcm(secret, iv).decrypt(data);
+  return new Uint8Array(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, secret, data));
+}
+
+function loadKey(): Promise<Key> {
+  key ??= storedKey().catch((error) => {
+    key = null;
+    throw error;
+  });
+  return key;
+}
+
+async function storedKey(): Promise<Key> {
+  const opening = indexedDB.open(KEY_DATABASE, 1);
+  opening.onupgradeneeded = () => opening.result.createObjectStore(KEY_STORE);
+  const database = await result(opening);
+  try {
+    const fresh = await newKey();
+    const transaction = database.transaction(KEY_STORE, 'readwrite');
+    const keys = transaction.objectStore(KEY_STORE);
+    // Another window may have been first.
+    const stored: Key | undefined = await result(keys.get(KEY_NAME));
+    if (!stored) keys.put(fresh, KEY_NAME);
+    await completed(transaction);
+    return stored ?? fresh;
+  } finally {
+    database.close();
+  }
+}
+
+async function newKey(): Promise<Key> {
+  if (!crypto.subtle) return crypto.getRandomValues(new Uint8Array(32));
+  return crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+}
+
+function toBase64(bytes: Uint8Array): string {
+  return btoa(Uint8ToString(bytes));
+}
+
+const fromBase64 = convertBase64StringToBinary;

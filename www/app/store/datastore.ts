@@ -1,0 +1,302 @@
+import type { Deferred } from '../core/deferred.ts';
+import type { ContactFull, ContactLite, ContactRow } from './contactTypes.ts';
+
+/** Every store of the local database. A back end keeps each as a store or table of that name. */
+export const storeNames = [
+  'general_store',
+  'corp_contacts',
+  'device_contacts',
+  'call_history',
+  'voicemails',
+  'group_members',
+  'contact_status',
+  'image_cache',
+  'whiteList_members',
+  'shortcuts',
+  'channels',
+  'categories',
+  'davava_data',
+  'psp_data',
+  'wz_conversations',
+  'chat_history',
+  'chat_conversations',
+] as const;
+
+export type StoreName = (typeof storeNames)[number];
+
+/** The stores that an installation of an earlier version hands over. */
+export type MigratedStore = 'chat_conversations' | 'chat_history' | 'general_store';
+
+/** Fields beyond those that the store itself reads belong to the model that owns the rows. */
+interface OpenRecord {
+  [field: string]: any;
+}
+
+export type CallListType = 'INCOMING' | 'OUTGOING' | 'MISSED';
+
+/** A call as the history keeps it. */
+export interface CallEntry {
+  id: string | number;
+  type: CallListType;
+  firstName?: string;
+  lastName?: string;
+  phoneNumber?: string;
+  contactId?: string;
+  device?: string;
+  duration?: string;
+  date?: number | string;
+  /** In ms since 1970. */
+  time?: number;
+  sessionUuid?: string;
+  unread?: boolean;
+  companyName?: string;
+}
+
+export interface VoicemailEntry {
+  message: OpenRecord & { recordingID: string; receivedDate: number };
+  /** The caller, when known. */
+  contact: ContactLite | null;
+}
+
+/** A message of the chat that runs over the client service server. */
+export interface ChatMessage extends OpenRecord {
+  /** No two stored messages have the same. */
+  _id: string | number;
+  messageId?: string;
+  /** 0 for messages outside any conversation. */
+  convId?: number;
+  from?: string;
+  roomId?: number;
+  _read?: boolean;
+  _deliveryStatus?: string;
+  _messageType?: string;
+}
+
+export interface ChatConversation extends OpenRecord {
+  /** Given by the store. */
+  id?: number;
+  /** Logins. */
+  participants: string[];
+  corrId?: string;
+  /** The server's rooms in which it took place. */
+  roomIds?: number[];
+  /** The highest of them, 0 without any. */
+  latestRoomId?: number;
+}
+
+export interface ConversationSummary {
+  numMessages: number;
+  /** Without notices that somebody joined or left. */
+  numUnread: number;
+  /** Those of the last message. */
+  participants?: string[];
+  lastChatMessage?: ChatMessage;
+  lastMessage?: ChatMessage;
+  isGroupChat?: boolean;
+}
+
+/** `lastSaveTime` is in ms since 1970. An empty `dataUrl` marks a picture that could not be fetched. */
+export interface CachedImage {
+  dataUrl: string;
+  lastSaveTime: number;
+}
+
+/** Somebody who asks to see the user's presence. */
+export interface PresenceRequest {
+  contactLogin: string;
+  readFlag: 0 | 1;
+  time: number;
+}
+
+/** `value.index` orders the list. */
+export interface ShortcutEntry extends OpenRecord {
+  key: string;
+  value: OpenRecord & { index: number };
+}
+
+export interface ChannelEntry {
+  category: string | number;
+  binder: OpenRecord & { id: string; updated_time: number | string };
+}
+
+export interface ChannelCategory {
+  id: number;
+  name: string;
+}
+
+export interface KeyedRow<Value = any> {
+  key: string;
+  value: Value;
+}
+
+export interface DavavaData {
+  server?: OpenRecord;
+  /** An access token. */
+  token?: any;
+}
+
+/** The last answer to the softphone's registration claim, and 1 when the next claim is not to be asked for. */
+export interface PspData {
+  claim?: number;
+  bypassClaim?: 0 | 1;
+}
+
+/** The database's own life. */
+export interface StoreLifecycle {
+  /**
+   * Opens the database, and empties it when asked to or when it holds another user's data. Settles after that.
+   * Rejects with "FFPrivateWindow" when the browser offers no storage.
+   */
+  onStart(clean?: boolean): Promise<void>;
+  /** Settles with the start that is under way or comes next. Values that are not to be lost wait for it. */
+  getInitPromise(): Promise<void>;
+  dbConnectionStatus(): boolean;
+  /** Empties one store or all of them. Never rejects. */
+  clean(store?: StoreName): Promise<void>;
+  /** Takes rows that an earlier version's store held, as JSON text. `dbMigrationDeferred` tells the outcome. */
+  onMigrationData(rows: string, store: StoreName): void;
+  readonly dbMigrationDeferred: Record<MigratedStore, Deferred>;
+}
+
+/** Rows under two numbers. `STORAGE` gives them names. */
+export interface ValueStore {
+  /** The empty text when there is none. */
+  getValue(id: number, additionalId?: number): Promise<any>;
+  /** null when there is none. */
+  getJSONValue(id: number, additionalId?: number): Promise<any>;
+  /** `parse` is for back ends that keep structures as text. */
+  getAllValues(id: number, parse?: boolean, asRecord?: false): Promise<any[]>;
+  getAllValues(id: number, parse: boolean, asRecord: true): Promise<Record<number, any>>;
+  setValue(id: number, additionalId: number, value: unknown): Promise<void>;
+  /** Rows under other additional ids may stay: clear the id first where the list can have become shorter. */
+  setValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
+  removeValue(id: number, additionalId?: number): Promise<void>;
+  removeAllValues(id: number): Promise<void>;
+}
+
+export interface ChatStore {
+  /** Completes the message (`_read`, `convId`, `_deliveryStatus`). Rejects one that is stored already. */
+  addChatMessage(message: ChatMessage, participants: string[]): Promise<void>;
+  /** In the order in which they were stored. */
+  getChatMessages(convId: number): Promise<ChatMessage[]>;
+  /** Gives the conversation its id. */
+  addChatConversation(conversation: ChatConversation): Promise<ChatConversation>;
+  getChatConversation(id: number): Promise<ChatConversation | null>;
+  updateChatConversation(conversation: ChatConversation): Promise<void>;
+  getAllChatConversations(): Promise<ChatConversation[]>;
+  getConversationsSummary(): Promise<Record<number, ConversationSummary>>;
+  removeConversation(convId: number, withRecord?: boolean): Promise<void>;
+  clearChatHistory(): Promise<void>;
+  /** The stored messages that were unread. Rejects when one of the given ones is not stored. */
+  markChatsAsRead(messages: readonly ChatMessage[]): Promise<ChatMessage[]>;
+  /** Rejects when the message is not stored, as `deleteChatMessage` does. */
+  updateChatMessageStatus(message: ChatMessage): Promise<void>;
+  deleteChatMessage(message: ChatMessage): Promise<void>;
+}
+
+/** A contact without an up-to-date lite record goes to `onFull`, to be made ready again. */
+export type LoadContacts = (
+  onFull: (contact: ContactFull) => void,
+  onLite?: (contact: ContactLite) => void,
+) => Promise<void>;
+
+export interface ContactStore {
+  loadContacts: LoadContacts;
+  /** Without a stored contact of that id the callback is not called. */
+  loadContact(id: string, onFull: (contact: ContactFull) => void): Promise<void>;
+  clearContacts(keep?: boolean): Promise<void>;
+  deleteContacts(ids: readonly string[]): Promise<void>;
+  /** `lite` holds the lite records of `full`, in the same order. */
+  updateContacts(full: readonly ContactFull[], lite?: readonly ContactLite[]): Promise<void>;
+  updateContacts(rows: readonly ContactRow[], lite: undefined, areRows: true): Promise<void>;
+  /** Those of contacts that are not stored are left out. */
+  updateLiteContacts(lite: readonly ContactLite[]): Promise<void>;
+
+  loadDeviceContacts: LoadContacts;
+  loadDeviceContact(id: string, onFull: (contact: ContactFull) => void): Promise<void>;
+  clearDeviceContacts(): Promise<void>;
+  deleteDeviceContacts(ids: readonly string[]): Promise<void>;
+  updateDeviceContacts(full: readonly ContactFull[], lite?: readonly ContactLite[]): Promise<void>;
+}
+
+/** What the other models keep. A `populate` replaces all rows, except where it says otherwise. */
+export interface ListStore {
+  /** Replaces the list of that type. */
+  populateCallHistory(type: CallListType, calls: readonly CallEntry[]): Promise<void>;
+  getAllCallHistory(): Promise<Partial<Record<CallListType, CallEntry[]>>>;
+  clearCallHistory(): Promise<void>;
+
+  /** Newest first. */
+  getVoiceMails(): Promise<VoicemailEntry[]>;
+  populateVoiceMails(entries: readonly VoicemailEntry[]): Promise<void>;
+  removeFromVoiceMails(recordingId: string): Promise<void>;
+  clearVoiceMails(): Promise<void>;
+  updateVMMessage(recordingId: string, entry: VoicemailEntry): Promise<void>;
+
+  /** Contact ids. */
+  getGroupMembers(groupId: number): Promise<string[]>;
+  /** Replaces the members of that group. */
+  populateGroupMembers(groupId: number, members: readonly string[]): Promise<void>;
+  deleteGroupMembers(groupId: number): Promise<void>;
+  clearAllGroupMembers(): Promise<void>;
+
+  getCachedImage(hash: string): Promise<CachedImage | null>;
+  setCachedImage(hash: string, dataUrl: string): Promise<void>;
+  deleteCachedImage(hash: string): Promise<void>;
+  clearCachedImages(): Promise<void>;
+  /** Keeps only the pictures under the given hashes, and none at all when there are more than 1000. */
+  initCachedImages(keep?: ReadonlySet<string>): Promise<void>;
+
+  populateShortcuts(entries: readonly ShortcutEntry[]): Promise<void>;
+  getShortcuts(): Promise<ShortcutEntry[]>;
+  clearShortcuts(): Promise<void>;
+
+  populateChannels(channels: readonly ChannelEntry[]): Promise<void>;
+  /** The last changed first. */
+  getChannels(): Promise<ChannelEntry[]>;
+  clearChannels(): Promise<void>;
+  populateCategories(categories: readonly ChannelCategory[]): Promise<void>;
+  getCategories(): Promise<ChannelCategory[]>;
+  clearCategories(): Promise<void>;
+
+  replaceDavavaServer(server: OpenRecord): Promise<void>;
+  replaceDavavaToken(token: unknown): Promise<void>;
+  getDavavaData(): Promise<DavavaData>;
+  populateDavavaData(data: DavavaData): Promise<void>;
+  clearDavavaData(): Promise<void>;
+
+  replacePspClaim(result: number): Promise<void>;
+  replacePspBypassClaim(bypass: 0 | 1): Promise<void>;
+  getPspData(): Promise<PspData>;
+  populatePspData(data: PspData): Promise<void>;
+  clearPspData(): Promise<void>;
+
+  /** The cloud chat's conversations by their ids; its access token stands under "token". */
+  getWZChatData(): Promise<Record<string, any>>;
+  getWZChatDataByConvId(conversationId: string): Promise<KeyedRow | null>;
+  addWZChatToken(token: unknown): Promise<void>;
+  addWZChatData(conversation: OpenRecord & { conversationId: string }): Promise<void>;
+  updateWZChatData(conversationId: string, conversation: OpenRecord): Promise<void>;
+  deleteWZChatData(conversationId: string): Promise<void>;
+  deleteAllWZChatData(): Promise<void>;
+
+  getWhiteListRequests(): Promise<PresenceRequest[]>;
+  /** Adds the requests; one of the same login is replaced. */
+  populateWhiteListRequests(requests: readonly PresenceRequest[]): Promise<void>;
+  /** Whether it was unread. */
+  markWhiteListRequestAsRead(login: string): Promise<boolean>;
+  clearWhiteListRequests(): Promise<void>;
+}
+
+/**
+ * The local database. A write has been committed when its promise resolves; it rejects, and leaves nothing
+ * behind, when any part of it fails or the database is not open. Reads give copies.
+ */
+export interface DataStore extends StoreLifecycle, ValueStore, ChatStore, ContactStore, ListStore {}
+
+/** The back end that runs. The app's start chooses it, before anything asks for it. */
+export let DATASTORE: DataStore;
+
+export function useDatastore(backEnd: DataStore): void {
+  DATASTORE = backEnd;
+}

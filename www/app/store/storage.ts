@@ -1,0 +1,151 @@
+import { LOG } from '../core/log.ts';
+import { inTurn, seal, unseal } from './atRest.ts';
+import { DATASTORE } from './datastore.ts';
+
+/** What can be done with one key. `reading` and `writing` stand in the log when it fails. */
+interface Key<Get, Value> {
+  reading: string;
+  writing: string;
+  get: Get;
+  set: (value: Value) => Promise<void>;
+  clear: () => Promise<void>;
+}
+
+/** A record or list under one key; null when there is none. */
+function structure<Value = any>(id: number): Key<() => Promise<Value | null>, Value> {
+  return {
+    reading: 'Get JSON value',
+    writing: 'set value',
+    get: () => DATASTORE.getJSONValue(id),
+    set: (value) => DATASTORE.setValue(id, 0, value),
+    clear: () => DATASTORE.removeValue(id),
+  };
+}
+
+/** A text; the empty one when there is none. */
+function text(id: number): Key<() => Promise<string>, string> {
+  return { ...structure(id), reading: 'Get value', get: () => DATASTORE.getValue(id) };
+}
+
+/** A whole number, stored as text. */
+function integer(id: number): Key<(fallback: number) => Promise<number>, number> {
+  const { get, set, ...same } = text(id);
+  return {
+    ...same,
+    get: async (fallback) => {
+      const stored = parseInt(await get(), 10);
+      return Number.isNaN(stored) ? fallback : stored;
+    },
+    set: (value) => set(String(value)),
+  };
+}
+
+/** A row for each element. Clear the list before setting a shorter one. */
+function list<Item = any>(id: number, parse = true): Key<() => Promise<Item[]>, readonly Item[]> {
+  return {
+    reading: 'Get array values',
+    writing: 'set array values',
+    get: () => DATASTORE.getAllValues(id, parse),
+    set: (items) => DATASTORE.setValueArray(id, items),
+    clear: () => DATASTORE.removeAllValues(id),
+  };
+}
+
+/** As a list, by the numbers that the server gave. */
+function record<Item = any>(id: number): Key<() => Promise<Record<number, Item>>, Record<number, Item>> {
+  return {
+    ...list(id),
+    get: () => DATASTORE.getAllValues(id, true, true),
+    set: (items) => DATASTORE.setValueArray(id, items),
+  };
+}
+
+/** For values with passwords, PINs or tokens in them: nobody who looks into the database reads them. */
+function sealed<Value>(key: Key<() => Promise<Value | null>, Value>): typeof key {
+  return {
+    ...key,
+    get: () => inTurn(async () => unseal(await key.get())),
+    set: (value) => inTurn(async () => key.set((await seal(value)) as Value)),
+    clear: () => inTurn(key.clear),
+  };
+}
+
+function sealedList<Item>(key: Key<() => Promise<Item[]>, readonly Item[]>): typeof key {
+  return {
+    ...key,
+    get: () =>
+      inTurn(async () => {
+        const items = await Promise.all((await key.get()).map(unseal));
+        return items.filter((item) => item !== null);
+      }),
+    set: (items) => inTurn(async () => key.set((await Promise.all(items.map(seal))) as Item[])),
+    clear: () => inTurn(key.clear),
+  };
+}
+
+const keys = {
+  /** Of the directory server's last answer. */
+  ContactsTimestamp: text(1),
+  Features: structure(2),
+  UserContact: structure(3),
+  /** With the voicemail's PIN. */
+  AccountInfo: sealed(structure(4)),
+  /** With the softphone's password. */
+  Destinations: sealedList(list(5)),
+  Statuses: list(6),
+  CurrentStatus: structure(7),
+  Groups: list(8),
+  Voicemails: list(9),
+  CorpLocations: record(10),
+  PersonalLocations: record(11),
+  Schedules: list(12),
+  CorpLocEnableList: list(13),
+  CalCredentials: structure(14),
+  ServerVersion: text(15),
+  /** Ids only, as earlier versions kept them. */
+  OldSearches: list<string>(16, false),
+  ListStatuses: list<string>(17, false),
+  /** The day on which the extended settings were unlocked. */
+  AdminSettings: text(18),
+  /** Received on the server's web socket. */
+  HighestWspSeq: integer(19),
+  /** By room id. */
+  ActiveChats: structure(20),
+  SearchLastQuery: text(21),
+  ActiveMeet: structure(22),
+  Hotkeys: structure(23),
+  FloaterLocation: list(24),
+  /** Newest first. */
+  Searches: list<{ type: string | number; id: string }>(25),
+  /** The cloud sign-in's tokens. */
+  FerrunToken: sealed(structure(26)),
+  ContactImageUrl: text(27),
+  /** Rules for the digits of dialled numbers. */
+  RegexInfo: structure(28),
+};
+
+type Keys = typeof keys;
+type Storage = { [Name in keyof Keys as `get${Name}`]: Keys[Name]['get'] } & {
+  [Name in keyof Keys as `set${Name}`]: Keys[Name]['set'];
+} & { [Name in keyof Keys as `clear${Name}`]: Keys[Name]['clear'] };
+
+/** Small values by name: `getFeatures()`, `setFeatures(value)`, `clearFeatures()`. All wait until the database is open. */
+export const STORAGE = Object.fromEntries(
+  Object.entries(keys).flatMap(([name, key]) => [
+    [`get${name}`, whenOpen(key.get, `${key.reading} failed for ${name}`)],
+    [`set${name}`, whenOpen(key.set, `${key.writing} failed for ${name}`)],
+    [`clear${name}`, whenOpen(key.clear, `clear failed for ${name}`)],
+  ]),
+) as Storage;
+
+function whenOpen(operation: (value: any) => Promise<unknown>, failure: string) {
+  return async (value?: unknown): Promise<unknown> => {
+    try {
+      await DATASTORE.getInitPromise();
+      return await operation(value);
+    } catch (error) {
+      LOG.e('database', `STORAGE: ${failure}`);
+      throw error;
+    }
+  };
+}
