@@ -10,16 +10,16 @@ const usage = 'npm start -- [--port 4280] [--contacts 12] [--no-open]';
 async function start(): Promise<void> {
   const { port, people, open } = options();
   const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
-  const company = await startCompany({ port, people, clientVersion: version, life: true, log: console.log });
-  const address = `http://localhost:${company.port}/`;
+  const servers = await startCompany({ port, people, clientVersion: version, life: true, log: console.log });
+  const address = `http://localhost:${servers.port}/`;
   console.log('Building …');
   await buildPage();
 
-  const [ready] = company.company.people.values();
+  const [ready] = servers.company.people.values();
   console.log(`
   ${address}
 
-  Sign in as ${ready!.login}, password ${ready!.password}. The company is at ${address}control.
+  Sign in as ${ready!.login}, password ${ready!.password}. Below /control you have a hand in the company.
   Ctrl-C ends it.
 `);
   if (open) openBrowser(address);
@@ -27,9 +27,10 @@ async function start(): Promise<void> {
   let isEnding = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => {
+      // Whoever presses it twice doesn't want to wait.
       if (isEnding) process.exit(1);
       isEnding = true;
-      void company.close().then(() => process.exit(0));
+      void servers.close().then(() => process.exit(0));
     });
   }
 }

@@ -1,8 +1,10 @@
 import { createCipheriv, randomBytes } from 'node:crypto';
 import { promisify } from 'node:util';
-import { crc32, deflateRaw } from 'node:zlib';
+import { crc32, deflateRaw, type ZlibOptions } from 'node:zlib';
 import type { Company } from './company.ts';
 import { changedSince, contactRecord, removals, stampOf } from './directory.ts';
+
+const deflate = promisify<Buffer, ZlibOptions, Buffer>(deflateRaw);
 
 /** Server and clients share this vector; the key is fresh for each download. */
 const iv = Buffer.from('F7E3B95C1DA8642E9BC7305FA1D8E64B', 'hex');
@@ -37,7 +39,7 @@ export function encryptFile(zip: Buffer): { key: string; bytes: Buffer } {
 
 /** A zip archive with one compressed file: local header, data, directory of one entry, end. */
 export async function zipOf(name: string, content: Buffer): Promise<Buffer> {
-  const data: Buffer = await promisify(deflateRaw)(content);
+  const data: Buffer = await deflate(content, { level: 1 });
   const common = Buffer.alloc(26);
   common.writeUInt16LE(20, 0); // needs version 2.0
   common.writeUInt16LE(8, 4); // deflated

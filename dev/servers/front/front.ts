@@ -109,14 +109,18 @@ export async function openFront(options: FrontOptions) {
 
   listener.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
     const incoming = read(request, secure, '');
-    const server = servers.find((candidate) => candidate.accept?.(incoming));
-    const take = server?.accept?.(incoming);
-    if (!take) return void stream.end('HTTP/1.1 404 Not Found\r\n\r\n');
-    void troubles.meet(server!.name, 'socket').then((trouble) => {
+    for (const server of servers) {
+      const take = server.accept?.(incoming);
+      if (take) return void open(server, take);
+    }
+    stream.end('HTTP/1.1 404 Not Found\r\n\r\n');
+
+    async function open(server: Server, take: (socket: WebSocket) => void): Promise<void> {
+      const trouble = await troubles.meet(server.name, 'socket');
       if (trouble?.silent) return;
-      if (trouble) return void stream.destroy();
-      sockets.handleUpgrade(request, stream, head, take);
-    });
+      if (trouble) stream.destroy();
+      else sockets.handleUpgrade(request, stream, head, take);
+    }
   });
 
   async function listen(): Promise<void> {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCompany, type Running } from '../start.ts';
-import { ask, Device } from '../strict-client.ts';
+import { ask, Device, servlet } from '../strict-client.ts';
 
 let company: Running;
 let devices: Device[];
@@ -238,4 +238,49 @@ test('a call that nobody takes is missed, and one to a busy phone fails', async 
   }
   expect(names).toEqual(['CallReceivedEvent', 'CallClearedEvent']);
   expect(company.company.accounts.get('c100')!.calls[0]).toMatchObject({ type: 'MISSED', unread: true });
+});
+
+test.each([
+  ['setCurrentStatusIMInlineText', { imInlineText: 'Back at 3' }, 2006],
+  ['addStatusAlarm', { statusAlarm: { hour: 8, min: 0, statusId: 1 } }, 2005],
+  ['addCorpContactGroup', { corpContactGroup: { id: 0, name: 'Choir', type: 'SUBSCRIBER' } }, 2007],
+  ['addCorpContactGroupMember', { corpGroupId: 7, corpContactGroupMember: { id: 'c104' } }, 2008],
+])('after %s the person’s other clients hear of it', async (method, req, command) => {
+  const client = await device().start();
+  expect((await servlet(company.port, method, req)).result).toBeDefined();
+  await client.take({ source: 'notif', command });
+});
+
+test('who hides their presence shows it to those whom they allowed', async () => {
+  const ann = await device('ann').start();
+  const bob = await device('bob').start('bob');
+  const rest = (what: string, as: string, body?: object) =>
+    ask(company.port, what.replace('/', '/kvt/rest/api/v1/'), { as, body });
+  bob.send({
+    dest: 'pres',
+    service: 'setupDynamicPresence',
+    message: {
+      watcher: 'bob@uc.test',
+      increment: false,
+      addSubscriptions: { subscriptions: [{ id: 'ann@uc.test', context: '', details: false }] },
+    },
+    wspSeq: 0,
+  });
+  expect((await bob.take({ id: 'ann@uc.test' })).notification.statusName).toBe('In office');
+
+  const accountInfo = { presencePrivacyAccountSettings: 'enabled' };
+  await servlet(company.port, 'setAccountInfo', { accountInfo });
+  const hidden = (await bob.take({ id: 'ann@uc.test' })).notification;
+  expect(hidden).toMatchObject({ presencePrivacyValue: 'true', statusName: '' });
+
+  await rest('POST /users/presence/whitelist/request', 'bob:pw1', ['ann@uc.test']);
+  expect((await ann.take({ command: 2046 })).message.watcher).toBe('c101');
+  const [request] = (await rest('GET /me/presence/pendingrequest', 'ann:pw1')).json;
+  expect(request.imAddress).toBe('bob@uc.test');
+  await rest('POST /me/presence/whitelist/add', 'ann:pw1', ['bob@uc.test']);
+  expect((await ann.take({ command: 2043 })).message).toEqual({ watchers: 'c101' });
+  expect((await bob.take({ id: 'ann@uc.test' })).notification.statusName).toBe('In office');
+  expect((await rest('GET /me/presence/pendingrequest', 'ann:pw1')).json).toEqual([]);
+  await rest('DELETE /me/presence/whitelist/delete', 'ann:pw1', ['bob@uc.test']);
+  expect((await bob.take({ id: 'ann@uc.test' })).notification.presencePrivacyValue).toBe('true');
 });

@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { dial } from './calls.ts';
+import { openRoom, say } from './chat.ts';
+import { foundCompany, type Company } from './company.ts';
+import { startLife } from './life.ts';
+import type { Person } from './people.ts';
+import { makeSession } from './sessions.ts';
+
+let company: Company;
+let ann: Person;
+let end: () => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  company = foundCompany({});
+  ann = company.names.get('ann')!;
+  company.sessions.add(makeSession(ann, 'device', 'test'));
+  end = startLife(company);
+});
+afterEach(() => {
+  end();
+  vi.useRealTimers();
+});
+
+test('a colleague takes a call, and gives up where nobody does', () => {
+  const call = dial(company, ann, '2002');
+  vi.advanceTimersByTime(2000);
+  expect(call.to.state).toBe('ringing');
+  vi.advanceTimersByTime(3000);
+  expect([call.from.state, call.to.state]).toEqual(['talking', 'talking']);
+
+  const missed = dial(company, company.names.get('jonas')!, '2001');
+  vi.advanceTimersByTime(20_000);
+  expect(missed.from.state).toBe('failed');
+  vi.advanceTimersByTime(20_000);
+  expect([...company.calls.values()]).toEqual([call]);
+});
+
+test('a colleague answers a message, once', () => {
+  openRoom(company, ann, 1, 'bob@uc.test');
+  const [room] = company.rooms.values();
+  const message = { roomId: room!.id, from: ann.address, time: 1, message: 'Hi', messageId: '1' };
+  say(company, room!, ann, message);
+  vi.advanceTimersByTime(5000);
+  expect(room!.last!.from.login).toBe('bob');
+  const { time } = room!.last!;
+  vi.advanceTimersByTime(20_000);
+  expect(room!.last!.time).toBe(time);
+});
