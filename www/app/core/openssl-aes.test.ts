@@ -33,7 +33,8 @@ test.each([
   ['one whole block', 'sixteen letters!'],
   ['letters of one to four bytes', 'aü世👋'],
   ['several stretches', 'ü'.repeat(400_000)],
-  ['exactly two stretches', 'x'.repeat(512 * 1024)],
+  ['exactly one stretch', 'x'.repeat(48 * 4096 - 16)],
+  ['exactly two stretches', 'x'.repeat(2 * 48 * 4096 - 16)],
 ])('writes what openssl reads: %s', async (_, text) => {
   expect(openssl(await encryptText(text, passphrase)) === text).toBe(true);
 });

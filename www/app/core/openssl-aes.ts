@@ -8,33 +8,39 @@ import { md5 } from '@noble/hashes/legacy.js';
  */
 const MAGIC = utf8('Salted__');
 const SALT_LENGTH = 8;
+const HEADER_LENGTH = MAGIC.length + SALT_LENGTH;
 
-/** Bytes encrypted at a stretch, a few milliseconds' work: the page stays free between two of them. */
-const STRETCH = 256 * 1024;
+/**
+ * Bytes done at a stretch, a few milliseconds' work: the page stays free between two of them. They make whole
+ * blocks of the cipher (16) and whole triples of Base64 (3).
+ */
+const STRETCH = 48 * 4096;
 
 export async function encryptText(text: string, passphrase: string): Promise<string> {
+  // Whoever made a long text has kept the page busy already.
+  if (text.length > STRETCH) await nextTask();
   const salt = crypto.getRandomValues(new Uint8Array(SALT_LENGTH));
   const bytes = utf8(text);
-  const parts = [MAGIC, salt];
   let { key, iv } = derive(passphrase, salt);
-  let at = 0;
-  for (; at + STRETCH < bytes.length; at += STRETCH) {
-    const part = cbc(key, iv, { disablePadding: true }).encrypt(bytes.subarray(at, at + STRETCH));
-    parts.push(part);
+  let encrypted = '';
+  let [start, end] = [0, STRETCH - HEADER_LENGTH];
+  for (; end < bytes.length; [start, end] = [end, end + STRETCH]) {
+    const part = cbc(key, iv, { disablePadding: true }).encrypt(bytes.subarray(start, end));
+    encrypted += toBase64(start ? part : joined(MAGIC, salt, part));
     iv = part.slice(-iv.length);
     await nextTask();
   }
-  parts.push(cbc(key, iv).encrypt(bytes.subarray(at)));
-  return toBase64(joined(...parts));
+  const last = cbc(key, iv).encrypt(bytes.subarray(start));
+  return encrypted + toBase64(start ? last : joined(MAGIC, salt, last));
 }
 
 /** Throws when the text is damaged or was written under another passphrase. */
 export function decryptText(encrypted: string, passphrase: string): string {
   const bytes = fromBase64(encrypted);
   if (!MAGIC.every((byte, index) => bytes[index] === byte)) throw new Error('no salted ciphertext');
-  const salt = bytes.subarray(MAGIC.length, MAGIC.length + SALT_LENGTH);
+  const salt = bytes.subarray(MAGIC.length, HEADER_LENGTH);
   const { key, iv } = derive(passphrase, salt);
-  const text = cbc(key, iv).decrypt(bytes.subarray(MAGIC.length + SALT_LENGTH));
+  const text = cbc(key, iv).decrypt(bytes.subarray(HEADER_LENGTH));
   return new TextDecoder('utf-8', { fatal: true }).decode(text);
 }
 

@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 
 /** Only one kind of call server takes more than one destination; elsewhere the first of the list is edited. */
@@ -16,7 +17,7 @@ async function editAll(edits: Promise<unknown>[]): Promise<unknown[]> {
     LOG.d('settingsModel', 'destinations updated successfully');
     return results;
   } catch (error) {
-    LOG.e('settingsModel', `failed to update destinations${LOG.stringifyRedacted(error)}`);
+    LOG.e('settingsModel', `failed to update destinations ${stringifyError(error)}`);
     throw error;
   }
 }

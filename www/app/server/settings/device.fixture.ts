@@ -25,11 +25,12 @@ export class Device {
     Object.assign((globalThis as unknown as { build: BuildRecord }).build, none, { [platform]: true });
     const { kivo } = await import('../../core/kivo.ts');
     const { bridge } = await import('../../core/bridge/index.ts');
+    const { namespace } = await import('../../core/namespace.ts');
     const { slots } = await import('../../core/slots.ts');
     const { neighbours } = await import('../../neighbours.ts');
     const { SETTINGS } = await import('./index.ts');
     const tree = await import('./tree.ts');
-    Object.assign(kivo, bridge, {
+    Object.assign(kivo, namespace, bridge, {
       app: {},
       getNetworkStatus: (callback: (status: number) => void) => callback(2),
     });

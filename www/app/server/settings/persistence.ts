@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
 import { applyDiff, deepCopy, diff } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { defaultTree } from './defaults.ts';
@@ -9,6 +10,12 @@ import { mergeSaved } from './merge.ts';
 import { tidyRefusals } from './refused.ts';
 import { saveQueue } from './save-queue.ts';
 import { replaceSettings, settings, type SettingsTree } from './tree.ts';
+
+declare module '../../core/platform-plugin.ts' {
+  interface PlatformPlugin {
+    purgeNotifications?(): void;
+  }
+}
 
 let loading: Promise<void> | undefined;
 let serverKnowsUser = false;
@@ -46,6 +53,7 @@ function startFresh(old?: SettingsTree, quiet = false): void {
   if (old?.refresh_token?.value) LOG.i('SETTINGS', 'WZ AUTH update settings from oldSettings ');
   const videoSupported = neighbours.PSP?.isVideoSupported() ?? false;
   replaceSettings(defaultTree(build, old, videoSupported));
+  if (build.osx) slots.PLATFORM_PLUGIN?.purgeNotifications?.();
   if (!quiet) LOG.i('settings', 'reset()');
 }
 

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { Device } from './device.fixture.ts';
+
+/** A server on which an administrator and a user change things, and what the client makes of them. */
+async function connected(platform: 'android' | 'win10') {
+  const device = new Device();
+  const app = await device.start(platform);
+  await app.SETTINGS.load();
+  const server = { profile: {} as Record<string, unknown>, down: false, newPassword: '' as unknown };
+  const answer = async <T>(value: T): Promise<T> => {
+    if (server.down) throw new Error('down');
+    return value;
+  };
+  const callThrough: boolean[] = [];
+  const inUse = { requests: '', socket: '' };
+  Object.assign(app.neighbours, {
+    SERVICES: {
+      getAdminSettings: () => answer(server.profile),
+      editAccountCredential: () => answer({ result: { password: server.newPassword } }),
+    },
+    CALLTHROUGH_HANDLER: { onStart: (enabled: boolean) => callThrough.push(enabled) },
+    COMMS: { setPassword: (_user: string, password: string) => (inUse.requests = password) },
+    WSP: { modifyPassword: (password: string) => (inUse.socket = password) },
+  });
+  return { device, app, SETTINGS: app.SETTINGS, server, callThrough, inUse };
+}
+
+test('a failed or empty answer leaves the administrator settings in force', async () => {
+  const { SETTINGS, server } = await connected('android');
+  server.profile = { enableCallThrough: true };
+  await SETTINGS.fetchAdminSettings();
+  server.profile = {};
+  await SETTINGS.fetchAdminSettings();
+  server.down = true;
+  await SETTINGS.fetchAdminSettings();
+  expect(SETTINGS.getAdminSettings()).toEqual({ enableCallThrough: true });
+});
+
+test('call-through starts with every fetch, and with an update only when it changed', async () => {
+  const { SETTINGS, server, callThrough } = await connected('android');
+  server.profile = { enableCallThrough: true };
+  await SETTINGS.fetchAdminSettings();
+  await SETTINGS.fetchAdminSettings();
+  SETTINGS.updateAdminSettings({ enableCallThrough: true });
+  SETTINGS.updateAdminSettings({ enableCallThrough: false });
+  expect(callThrough).toEqual([true, true, false]);
+});
+
+test('a start without the server goes by the last telephony mode', async () => {
+  const { app, SETTINGS, server } = await connected('win10');
+  for (const on of [true, false]) {
+    server.profile = { enableDravixTelephonyOnlyMode: on };
+    await SETTINGS.fetchAdminSettings();
+    expect(app.settings.to_flag).toBe(on);
+  }
+  server.profile = { enableDravixTelephonyOnlyMode: true };
+  await SETTINGS.fetchAdminSettings(true);
+  expect(app.settings.to_flag).toBe(false);
+  await SETTINGS.save();
+});
+
+test.each([
+  ['the one that the server returns', 'normalised', 'normalised'],
+  ['the typed one when it returns a record', { text: 'x' }, 'typed'],
+  ['the typed one when it returns nothing', undefined, 'typed'],
+])('a changed password is %s', async (_, returned, expected) => {
+  const { app, SETTINGS, server, inUse } = await connected('android');
+  server.newPassword = returned;
+  await SETTINGS.updatePassword('typed', 'anna', 'old');
+  expect(SETTINGS.zamPassword()).toBe(expected);
+  expect(inUse).toEqual({ requests: expected, socket: expected });
+  expect(app.kivo.app.passwordWasChanged).toBe(true);
+
+  server.down = true;
+  await expect(SETTINGS.updatePassword('refused', 'anna', 'typed')).rejects.toThrow();
+  expect(SETTINGS.zamPassword()).toBe(expected);
+});
