@@ -7,6 +7,7 @@ import { defaultTree } from './defaults.ts';
 import { readSettingsFile, writeSettingsFile } from './file.ts';
 import { effectiveLogMask, logMask } from './log-level.ts';
 import { mergeSaved } from './merge.ts';
+import { loggable } from './print.ts';
 import { tidyRefusals } from './refused.ts';
 import { saveQueue } from './save-queue.ts';
 import { replaceSettings, settings, type SettingsTree } from './tree.ts';
@@ -38,7 +39,7 @@ export function setLoggedIn(): void {
   if (preLogin) {
     load().then(
       () => LOG.d('settings', 'setLoggedIn() finished'),
-      () => {},
+      (error) => LOG.e('settings', `setLoggedIn() load failed: ${error}`),
     );
   }
 }
@@ -94,15 +95,17 @@ export function load(): Promise<void> {
 }
 
 async function loadFile(): Promise<void> {
+  const rest = preLogin !== undefined;
   let saved: SettingsTree;
   try {
     saved = await readSettingsFile();
   } catch (error) {
-    LOG.e('Settings', `load() failed: ${error}`);
     // Within a session, what was known before the login is worth more than the defaults.
     if (!preLogin) startFresh(undefined, true);
     throw error;
   }
+  // A reset meanwhile has made the file another user's.
+  if (rest && !preLogin) return;
   const changes = preLogin && diff(preLogin, settings);
   startFresh(undefined, !preLogin);
   mergeSaved(settings, { ...saved, accountIsLDAP: isDirectoryAccount(saved) });
@@ -140,7 +143,7 @@ function finishLogin(changes: SettingsTree | undefined): void {
     LOG.d('settings', 'load() loaded full settings');
     return;
   }
-  LOG.d('settings', `load() loaded full settings - applying diff ${LOG.stringifyRedacted(changes)}`);
+  LOG.d('settings', `load() loaded full settings - applying diff ${loggable(changes)}`);
   applyDiff(settings, changes);
   void save();
 }

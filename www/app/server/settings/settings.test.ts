@@ -216,14 +216,19 @@ test('a browser has the whole file only after its login, with what changed befor
   expect(saved.accounts.name_of_account.pbx.sip_user_name.value).toBe('201');
 });
 
-test("after a reset, another user's login brings nothing of the old file back", async () => {
+test.each([
+  ['before the login', true],
+  ['while the rest of the file is being read', false],
+])('after a reset %s nothing of the old file comes back', async (_, before) => {
   const device = await deviceWith(annas(''));
   const app = await device.start('browser');
   await app.SETTINGS.load();
+  if (!before) app.SETTINGS.setLoggedIn();
   app.SETTINGS.reset(app.settings);
   app.SETTINGS.set('accounts.name_of_account.zam.user_name', 'berta');
   app.SETTINGS.setLoggedIn();
   await app.SETTINGS.save();
+  expect(onDisk(device).accounts.name_of_account.zam.user_name.value).toBe('berta');
   expect(app.settings.accounts.name_of_account).not.toHaveProperty('pbx');
   expect(onDisk(device).accounts.name_of_account).not.toHaveProperty('pbx');
 });
