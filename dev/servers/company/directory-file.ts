@@ -38,7 +38,7 @@ export function encryptFile(zip: Buffer): { key: string; bytes: Buffer } {
 }
 
 /** A zip archive with one compressed file: local header, data, directory of one entry, end. */
-export async function zipOf(name: string, content: Buffer): Promise<Buffer> {
+async function zipOf(name: string, content: Buffer): Promise<Buffer> {
   const data: Buffer = await deflate(content, { level: 1 });
   const common = Buffer.alloc(26);
   common.writeUInt16LE(20, 0); // needs version 2.0

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { accountOf } from './account.ts';
 import type { Company } from './company.ts';
-import type { Person } from './people.ts';
+import { tenant, type Person } from './people.ts';
 
 /** The rules for new passwords, as clients show them. */
 export const passwordRules = {
@@ -30,7 +30,7 @@ export function changePassword(company: Company, person: Person, password: strin
 export function mailReset(company: Company, person: Person, origin: string): void {
   const token = randomBytes(12).toString('hex');
   company.resets.set(token, person);
-  const link = `${origin}/?user=${person.login}&ent=t1&token=${token}`;
+  const link = `${origin}/?user=${person.login}&ent=${tenant}&token=${token}`;
   company.mails.push({ to: person.address, subject: 'Your new password', text: link });
   company.log(`Mail to ${person.address}: ${link}`);
 }

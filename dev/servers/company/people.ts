@@ -4,6 +4,9 @@ import { pick, randomRow } from './random.ts';
 /** Below this name lie the addresses of the company's people and the names of its servers. */
 export const domain = 'uc.test';
 
+/** The company's name among the tenants of the call server. */
+export const tenant = 't1';
+
 /** Who checks a person's password: the client service server, or the cloud platform's sign-in. */
 export type Provider = 'ZAM' | 'Ferrun';
 

@@ -34,11 +34,13 @@ export function makeActions(company: Company, troubles: Troubles) {
     return call;
   };
 
+  /** Sends a message, numbered like every other, to the clients of one person or of all. */
+  const push = ({ to, message }: { to?: string; message: object }): void => {
+    for (const session of sessionsOf(to)) send(session, message);
+  };
+
   return {
-    /** Sends a message, numbered like every other, to the clients of one person or of all. */
-    push({ to, message }: { to?: string; message: object }): void {
-      for (const session of sessionsOf(to)) send(session, message);
-    },
+    push,
 
     changePerson({ person: name, record, now, password }: PersonChange): void {
       const person = personOf(name);
@@ -54,7 +56,15 @@ export function makeActions(company: Company, troubles: Troubles) {
       }
     },
 
-    removePerson: ({ person }: { person: string }) => removePerson(company, personOf(person)),
+    /** Takes a person out of the directory; their clients can't come back. */
+    removePerson({ person: name }: { person: string }): void {
+      const person = personOf(name);
+      for (const session of sessionsOf(name)) {
+        session.link?.close();
+        company.sessions.delete(session);
+      }
+      removePerson(company, person);
+    },
 
     /** Lets one person's desk phone call another's. */
     call: ({ from, to }: { from: string; to: string }) =>
@@ -83,7 +93,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     trouble: (trouble: Trouble) => troubles.make(trouble),
     endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),
 
-    /** Changes what holds for the whole company. */
+    /** Changes what holds for the whole company, and tells the clients what they must know of it. */
     setCompany(settings: {
       callServer?: CallServer;
       version?: string;
@@ -92,6 +102,9 @@ export function makeActions(company: Company, troubles: Troubles) {
       presenceDelay?: number;
     }): void {
       Object.assign(company, settings);
+      const { callServer, configurationVersion: configFileID } = settings;
+      if (callServer) push({ message: { source: 'notif', command: 2003, message: {} } });
+      if (configFileID) push({ message: { source: 'extNotif', message: { configFileID } } });
     },
   };
 }

@@ -63,7 +63,7 @@ function redirectServer(company: Company, name: string, isMine: (host: string) =
 }
 
 /** The first 32 bits of the hash of both, modulo 10,000, in decimal digits. */
-export function nonceAnswer(nonce: string, constant: string): string {
+function nonceAnswer(nonce: string, constant: string): string {
   const hash = createHash('sha256')
     .update(nonce + constant)
     .digest();

@@ -53,11 +53,17 @@ export async function openFront(options: FrontOptions) {
   const { servers, troubles, arrivals, secure, log } = options;
   const sockets = new WebSocketServer({ noServer: true });
   const listener = secure ? createSecureServer(await certificate()) : createServer();
+  const connections = new Set<Duplex>();
   let { port } = options;
+
+  listener.on('connection', (connection: Duplex) => {
+    connections.add(connection);
+    connection.on('close', () => connections.delete(connection));
+  });
 
   listener.on('request', (request: IncomingMessage, response: ServerResponse) => {
     void serve(request, response).catch((error: unknown) => {
-      log(`${request.method} ${request.url}: ${String(error)}`);
+      log(`${request.method} ${request.url?.split('?')[0]}: ${String(error)}`);
       response.destroy();
     });
   });
@@ -138,8 +144,7 @@ export async function openFront(options: FrontOptions) {
   async function stop(): Promise<void> {
     if (!listener.listening) return;
     const closed = new Promise((resolve) => listener.close(resolve));
-    for (const socket of sockets.clients) socket.terminate();
-    listener.closeAllConnections();
+    for (const connection of connections) connection.destroy();
     await closed;
   }
 

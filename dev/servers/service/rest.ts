@@ -2,9 +2,11 @@ import { findPerson } from '../company/company.ts';
 import { accountOf } from '../company/account.ts';
 import { dial, features, referenceOf } from '../company/calls.ts';
 import { notify } from '../company/notify.ts';
+import { tenant } from '../company/people.ts';
 import { presenceChanged } from '../company/presence.ts';
 import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import type { Context } from './operations/operation.ts';
+import { voicemailOperations } from './operations/voicemail.ts';
 import { contactPicture, takeDownload } from './files.ts';
 
 export interface RestContext extends Context {
@@ -20,11 +22,15 @@ const webClient = '/kvt/webclient/services';
 
 /** The service server's routes for people who are logged in. */
 export const restRoutes: Record<string, Rest> = {
-  // Calls. Servers before 9.1.3.5 had the second address only, and it still works.
+  // Servers before 9.1.3.5 had the web client's addresses only, and they still work.
   [`POST ${api}/call`]: makeCall,
   [`PUT ${api}/call/:session`]: controlCall,
   [`POST ${webClient}/call`]: makeCall,
   [`PUT ${webClient}/call/:session`]: controlCall,
+  [`PUT ${webClient}/account/vmpin`]: (context) => {
+    const pins = parse(context.incoming.body);
+    voicemailOperations.changeMailboxPin!(context, { ...pins, mailbox: context.person.extension });
+  },
 
   [`GET ${api}/keystore`]: ({ account }) => json([...account.keystore.values()]),
   [`GET ${api}/keystore/:key`]: ({ account, params }) => json(keystoreEntry(account, params.key!)),
@@ -98,13 +104,13 @@ export const restRoutes: Record<string, Rest> = {
 };
 
 function makeCall({ company, person, account, incoming }: RestContext): void {
-  const { dest, source, tenant } = parse(incoming.body);
-  if (tenant !== 't1') throw new Refusal(400, 'Unknown tenant');
-  if (!account.destinations.some(({ number }) => number === source)) {
-    throw new Refusal(403, `${String(source)} is none of your phones`);
+  const request = parse(incoming.body);
+  if (request.tenant !== tenant) throw new Refusal(400, 'Unknown tenant');
+  if (!account.destinations.some(({ number }) => number === request.source)) {
+    throw new Refusal(403, `${String(request.source)} is none of your phones`);
   }
   // The client has its answer before the first event.
-  setTimeout(() => dial(company, person, String(dest)), 10);
+  setTimeout(() => dial(company, person, String(request.dest)), 10);
 }
 
 /** A client names the leg by what the last event said of it. */

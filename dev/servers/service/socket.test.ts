@@ -58,6 +58,14 @@ test('a client whose messages are gone begins anew', async () => {
   expect((await second.take({ source: 'chat' })).wspSeq).toBe(1);
 });
 
+test('the next user of a device takes the place of the one before', async () => {
+  const ann = await device().start();
+  await device().start('bob');
+  await expect.poll(() => ann.isClosed).toBe(true);
+  const { names } = company.company;
+  expect([names.get('ann')!.now.signedIn, names.get('bob')!.now.signedIn]).toEqual([false, true]);
+});
+
 test('a wrong password is refused without a word, and the link ends', async () => {
   const client = device();
   const { message } = await client.attach('ann', 'wrong');

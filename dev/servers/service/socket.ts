@@ -30,7 +30,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
 
   const receive = async (text: string) => {
     const frame = read(text);
-    if (!frame) return company.log(`A frame is no JSON object: ${text.slice(0, 80)}`);
+    if (!frame) return company.log(`A frame of ${text.length} letters is no JSON object`);
     const name = `${frame.dest} ${frame.service ?? frame.WspCommand ?? frame.command ?? ''}`.trim();
     arrivals.add({ server: 'socket', name, body: text });
     if (frame.WspCommand === 'attach') {
@@ -47,6 +47,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
 
   const attach = async (frame: Frame): Promise<Session | undefined> => {
     const trouble = await troubles.meet('socket', 'attach');
+    if (trouble?.silent) return undefined;
     const person = letIn(company, String(frame.user), String(frame.passwd));
     const response = { service: 'loginResponse', version: company.version };
     if (trouble || !person) {
@@ -55,6 +56,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
       socket.close();
       return undefined;
     }
+    takeOver(company, key, link, person);
     const { session: own, isResumed } = openSession(company, person, key, frame);
     own.link = link;
     const message = { code: 'SUCCESS', message: {} };
@@ -82,13 +84,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
 /** Goes on with the client's session, or begins a new one when too much of the old one is gone. */
 function openSession(company: Company, person: Person, key: string, frame: Frame) {
   const number = Number(frame.wspSeq) || 0;
-  const known = [...company.sessions].filter((session) => session.key === key);
-  const own = known.find((session) => session.person === person);
-  for (const session of known) {
-    const before = session.link;
-    session.link = undefined;
-    before?.close();
-  }
+  const own = [...company.sessions].find((session) => session.key === key && session.person === person);
   if (own && canResume(own, number)) {
     acknowledge(own, number);
     return { session: own, isResumed: true };
@@ -97,6 +93,16 @@ function openSession(company: Company, person: Person, key: string, frame: Frame
   const session = makeSession(person, key, String(frame.clientType ?? ''));
   company.sessions.add(session);
   return { session, isResumed: false };
+}
+
+/** A device has one link: the new one takes the place of the old, whoever used it. */
+function takeOver(company: Company, key: string, link: Link, person: Person): void {
+  for (const session of company.sessions) {
+    if (session.key !== key || !session.link || session.link === link) continue;
+    session.link.close();
+    session.link = undefined;
+    if (session.person !== person) signOut(company, session.person);
+  }
 }
 
 function signOut(company: Company, person: Person): void {

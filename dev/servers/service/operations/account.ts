@@ -2,6 +2,7 @@ import type { Destination } from '../../company/account.ts';
 import { extensionLength } from '../../company/company.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
+import { tenant } from '../../company/people.ts';
 import { changePassword, passwordRules } from '../../company/passwords.ts';
 import { presenceChanged } from '../../company/presence.ts';
 import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
@@ -63,7 +64,7 @@ export const accountOperations: Operations = {
 function accountRecord({ company, person, account }: Context): Record<string, unknown> {
   return {
     contactID: person.id,
-    tenant: 't1',
+    tenant,
     pbxType: company.callServer,
     ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0' }),
     firstName: person.firstName,
