@@ -1,8 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ce, createDiv } from './elements.ts';
 import { evCoords, handleClick, handleEvent, unhandleEvent } from './events.ts';
-import { taps } from './gestures.ts';
 import { scrolling } from './scrolling.ts';
 import { slots } from './slots.ts';
 import { ViewUtils } from './view-utils.ts';
@@ -15,20 +14,8 @@ beforeEach(() => {
   row = createDiv(document.body);
   button = ce('button', '', 'Call', row);
 });
-afterEach(() => {
-  taps.recognised = false;
-});
 
-/** Does what a recogniser will: a press by pointer is a "tap" before it is a click. */
-function recogniseTaps() {
-  taps.recognised = true;
-  document.body.addEventListener('pointerup', ({ target }) =>
-    target!.dispatchEvent(new Event('tap', { bubbles: true })),
-  );
-}
-
-test.each(['clicks', 'a recogniser'])('with %s, each press is heard once', async (source) => {
-  if (source === 'a recogniser') recogniseTaps();
+test('each press is heard once, by whatever it is made', async () => {
   const heard: string[] = [];
   handleClick(button, () => heard.push('button'));
   handleClick(row, () => heard.push('row'));

@@ -1,10 +1,15 @@
+/** Ways that a gesture goes. */
+export const direction = { none: 1, left: 2, right: 4, up: 8, down: 16 } as const;
+
 /** What a gesture event carries. Points and distances are in the window's pixels. */
 export interface Gesture {
   center: { x: number; y: number };
   deltaX: number;
   deltaY: number;
   distance: number;
+  /** One of `direction`. A drag keeps to the axis that it began on. */
   direction: number;
+  /** In pixels a millisecond. */
   velocityY: number;
   pointers: readonly { clientX: number; clientY: number; identifier?: number }[];
   /** The touch, mouse or keyboard event behind the gesture. */
@@ -33,36 +38,52 @@ export interface GestureEventMap {
   dragend: DragEvent & Partial<GestureEvent>;
 }
 
-export const taps = {
-  /** Set by the recogniser that raises them for pointers. Until there is one, every click is a tap. */
-  recognised: false,
-};
+export function sendGesture(target: Element, name: keyof GestureEventMap, gesture: Gesture): boolean {
+  const event = new Event(name, { bubbles: true, cancelable: true });
+  return target.dispatchEvent(Object.assign(event, { gesture }));
+}
 
 /**
- * Makes a keyboard's press of a button a tap: the browser reports it as a click of `detail` 0.
- * May be called again and again, since a listener that is there already is not added twice.
+ * A tap is a click, by pointer or keyboard, so that nothing which a tap brings under the finger is clicked as
+ * well. The recogniser sorts out the clicks that end a drag or a long press; until there is one, all count.
  */
+export const taps = { counts: (_click: MouseEvent): boolean => true };
+
+/** May be called again and again: a listener that is there already is not added twice. */
 export function hearPresses(): void {
   window.addEventListener('click', tapByClick, { capture: true });
 }
 
+let last: MouseEvent | undefined;
+
 function tapByClick(click: MouseEvent): void {
-  const byKeyboard = click.detail === 0;
-  if (!(click.target instanceof Element) || (taps.recognised && !byKeyboard)) return;
-  const { clientX, clientY } = byKeyboard ? middleOf(click.target) : click;
-  const gesture: Gesture = {
+  if (!(click.target instanceof Element) || !taps.counts(click)) return;
+  // The browser clicks a label's field as well, at the same moment.
+  const before = last;
+  last = click;
+  if (before?.timeStamp === click.timeStamp && isFieldOfLabel(click.target, before.target as Element)) return;
+  const { clientX, clientY } = isKeyPress(click) ? middleOf(click.target) : click;
+  const wanted = sendGesture(click.target, 'tap', {
     center: { x: clientX, y: clientY },
     deltaX: 0,
     deltaY: 0,
     distance: 0,
-    direction: 0,
+    direction: direction.none,
     velocityY: 0,
     pointers: [{ clientX, clientY }],
     srcEvent: click,
     preventDefault: () => click.preventDefault(),
-  };
-  const tap = new Event('tap', { bubbles: true, cancelable: true });
-  click.target.dispatchEvent(Object.assign(tap, { gesture }));
+  });
+  if (!wanted) click.preventDefault();
+}
+
+function isFieldOfLabel(target: Element, clicked: Element): boolean {
+  return target !== clicked && clicked.closest('label')?.control === target;
+}
+
+/** The browser reports a button's press by keyboard or screen reader as a click of `detail` 0. */
+export function isKeyPress(event: Event): boolean {
+  return (event as MouseEvent).detail === 0;
 }
 
 /** Stands in for the pointer, so that what opens at the pressed point opens at the element. */

@@ -6,4 +6,6 @@ export interface PlatformPlugin {
   setLocale?(language: string): void;
   disableGPUStatus?(): Promise<unknown>;
   isVorlundSupportingPushOnDevice?(): Promise<boolean>;
+  /** Set by the app; told whether something is near the screen. */
+  onProximityChanged?: (near: boolean) => void;
 }

@@ -1,3 +1,4 @@
+import type { Blocker } from './application/blocker.ts';
 import * as elements from './elements.ts';
 import * as frames from './frames.ts';
 import { activeOverlays, closeOverlay, getActiveOverlays, overlayActive, type Overlays } from './overlays.ts';
@@ -9,7 +10,7 @@ export const ViewUtils = {
   /** The window's main area, which carries classes for the layout mode and the open views. Null until the start makes it. */
   mainDiv: null as HTMLElement | null,
   /** Lies over the main area while touches must not reach it. */
-  mainDivBlocker: null as HTMLElement | null,
+  mainDivBlocker: null as Blocker | null,
 
   ...elements,
   ...frames,

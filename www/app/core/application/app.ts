@@ -4,7 +4,10 @@ import { Deferred } from '../deferred.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { JSView } from '../view.ts';
 import { kivo } from '../kivo.ts';
+import { startGestures, type Recogniser } from '../recogniser.ts';
+import type { Blocker } from './blocker.ts';
 import { installHooks } from './hooks.ts';
+import { enableUserInput, initEventHandlers } from './input.ts';
 import { onResize, toggleMenu, hideMenu, sizeAreas } from './layout.ts';
 import { openRequest } from './open-requests.ts';
 import { createAreas, onStart, start2, type StartCall } from './start.ts';
@@ -20,6 +23,7 @@ export class App implements MessageListener {
   static _mainView: View | null = null;
   static startModeIsPush = false;
   static _userInputEnabled = true;
+  static gestureRecogniser: Recogniser | undefined;
   /** Whether the left menu is expanded; kept while it is hidden. */
   static toggleMenuToggled: boolean | undefined;
   static hideMenuHidden = false;
@@ -29,6 +33,7 @@ export class App implements MessageListener {
 
   static readonly onResize = onResize;
   static readonly toggleMenu = toggleMenu;
+  static readonly enableUserInput = enableUserInput;
 
   /** How the shell started the app: as this start's steps keep it, and as the login view asks for it. */
   startMode = '';
@@ -66,6 +71,9 @@ export class App implements MessageListener {
 
   readonly sendBroadcastMessage = Messenger.sendBroadcastMessage;
   readonly postBroadcastMessage = Messenger.postBroadcastMessage;
+  readonly enableUserInput = enableUserInput;
+  readonly initEventHandlers = initEventHandlers;
+  readonly startGestures = startGestures;
 
   constructor() {
     App.lastInteraction = Date.now();
@@ -80,7 +88,7 @@ export class App implements MessageListener {
   get mainDiv(): HTMLElement | null {
     return ViewUtils.mainDiv;
   }
-  get mainDivBlocker(): HTMLElement | null {
+  get mainDivBlocker(): Blocker | null {
     return ViewUtils.mainDivBlocker;
   }
   get userInputEnabled(): boolean {

@@ -1,18 +1,19 @@
 import { build } from '../build.ts';
 import { Messenger } from '../bus.ts';
 import { kivo } from '../kivo.ts';
+import { LOG } from '../log.ts';
 import { METRICS } from '../metrics.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { View } from '../view.ts';
 import { App } from './app.ts';
 
-/** The shell reports the size of the page's area. An equal size changes nothing. */
+/** The shell reports the size of the page's area. An equal size changes nothing, nor does none, as of a minimised window. */
 export function onSize(width: number, height: number): void {
   const orientation = reportedOrientation();
   kivo.log(
     `_onSize with w = ${width} and h = ${height} and v.w: ${kivo.v.w} and v.h: ${kivo.v.h} and window.orientation = ${orientation}`,
   );
-  if (width === kivo.v.w && height === kivo.v.h) return;
+  if (!(width > 0 && height > 0) || (width === kivo.v.w && height === kivo.v.h)) return;
   if (build.android) {
     setTimeout(() => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' }), 100);
   }
@@ -37,6 +38,7 @@ export function sizeAreas(): void {
 
 /** Chooses the layout mode for the window and announces what changed. */
 export function onResize(): void {
+  if (build.win10) LOG.d('App', 'app.onResize entered.');
   if (METRICS.STATIC_LAYOUT) chooseMode();
 
   const orientation = reportedOrientation();

@@ -10,6 +10,7 @@ import { reportException, tryCall } from '../namespace.ts';
 import { slots } from '../slots.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { App } from './app.ts';
+import { createBlocker } from './blocker.ts';
 import { deviceIdentifier } from './device-id.ts';
 import { afterSettings, afterStart, beforeSettings, styleStatusBar } from './platforms.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from './layout.ts';
@@ -173,7 +174,7 @@ export function createAreas(): void {
 function ensureAreas(): void {
   if (ViewUtils.mainDiv) return;
   ViewUtils.mainDiv = ViewUtils.createDiv(document.body, 'main');
-  ViewUtils.mainDivBlocker = ViewUtils.createDiv(document.body, 'blocker');
+  ViewUtils.mainDivBlocker = createBlocker(document.body);
 }
 
 /** The start's second half: window, input, device and network, then the terms. */
@@ -191,6 +192,7 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   kivo.allowDirections(true, false);
   onResize();
   sizeAreas();
+  app.initEventHandlers();
   for (const area of [ViewUtils.mainDiv, ViewUtils.mainDivBlocker]) area?.classList.add('unselectabletext');
 
   kivo.getPlatformData((data) => {

@@ -1,0 +1,157 @@
+import Hammer from 'hammerjs';
+import { direction, isKeyPress, sendGesture, taps, type Gesture, type GestureEventMap } from './gestures.ts';
+
+/** A press that lasts longer is a hold instead of a tap. */
+const TAP_MS = 400;
+/** How far a finger slips in a tap or a hold. */
+const SLIP_PX = 9;
+/** A touch that stops a list in its run comes this soon after it scrolled, and presses nothing. */
+const RUN_MS = 100;
+/** After a touch the browser clicks sooner than this, if it does. */
+const CLICK_MS = 80;
+
+export interface GestureOptions {
+  /** The touch gestures that the browser handles itself; up and down unless told otherwise. */
+  touchAction?: string;
+  /** Runs at every touch and mouse input, so it has to be quick. */
+  onInput?(): void;
+}
+
+export interface Recogniser {
+  /** Switched off, it raises nothing, and a drag under way ends. */
+  enable(on: boolean): void;
+}
+
+interface Press {
+  startedAt: number;
+  isTap: boolean;
+  isClicked: boolean;
+}
+
+interface Drag {
+  axis: 'x' | 'y';
+  target: Element;
+  last: Gesture;
+}
+
+/** Turns what fingers and the mouse do below the element into gesture events on the touched elements. */
+export function startGestures(element: HTMLElement, options: GestureOptions = {}): Recogniser {
+  const manager = new Hammer.Manager(element, {
+    touchAction: options.touchAction ?? 'pan-y',
+    // The stylesheet says what can be selected.
+    cssProps: {} as CssProps,
+  });
+  manager.add([
+    new Hammer.Pan({ threshold: SLIP_PX + 1 }),
+    new Hammer.Press({ time: TAP_MS }),
+    new Hammer.Tap({ event: 'doubletap', taps: 2, time: TAP_MS }),
+  ]);
+  let isOn = true;
+  let press: Press = { startedAt: 0, isTap: true, isClicked: false };
+  let drag: Drag | undefined;
+  let scrolledAt = 0;
+
+  const send = (name: keyof GestureEventMap, target: Element, gesture: Gesture) => {
+    if (isOn) sendGesture(target.isConnected ? target : element, name, gesture);
+  };
+
+  // The events' own times: on a busy page they are handled later.
+  manager.on('hammer.input', (input) => {
+    options.onInput?.();
+    const { timeStamp } = input.srcEvent as Event;
+    if (input.isFirst) press = { startedAt: timeStamp, isTap: true, isClicked: false };
+    const isStill = input.distance <= SLIP_PX && input.maxPointers === 1;
+    press.isTap &&=
+      isStill && timeStamp - press.startedAt <= TAP_MS && input.eventType !== Hammer.INPUT_CANCEL;
+    if (input.isFinal && press.isTap && input.pointerType === 'touch')
+      setTimeout(click, CLICK_MS, press, input);
+  });
+  addEventListener('scroll', ({ timeStamp }) => (scrolledAt = timeStamp), { capture: true, passive: true });
+
+  /** Browsers forget the click of some touches: Chromium after a sideways swipe, Safari on plain elements. */
+  const click = ({ startedAt, isClicked }: Press, { target, center }: HammerInput) => {
+    if (isClicked || startedAt - scrolledAt < RUN_MS) return;
+    const place = { clientX: center.x, clientY: center.y, detail: 1 };
+    target.dispatchEvent(
+      new MouseEvent('click', { ...place, bubbles: true, cancelable: true, view: window }),
+    );
+  };
+
+  taps.counts = (event) => {
+    if (isKeyPress(event)) return isOn;
+    press.isClicked = true;
+    return isOn && press.isTap;
+  };
+
+  manager.on('panstart', (input) => {
+    if (input.maxPointers > 1) return;
+    const axis = Math.abs(input.deltaX) >= Math.abs(input.deltaY) ? 'x' : 'y';
+    drag = { axis, target: input.target, last: gestureOf(input, axis) };
+    send(`drag${axis}start`, drag.target, drag.last);
+    send('dragstart', drag.target, drag.last);
+  });
+  manager.on('panmove', (input) => {
+    if (!drag) return;
+    drag.last = gestureOf(input, drag.axis, drag.last);
+    send('drag', drag.target, drag.last);
+  });
+  manager.on('panend pancancel', (input) => {
+    // A second finger ends a drag where the first one was.
+    if (drag && input.type === 'panend') drag.last = gestureOf(input, drag.axis, drag.last);
+    endDrag();
+  });
+  const endDrag = () => {
+    if (!drag) return;
+    const { target, last } = drag;
+    drag = undefined;
+    send('dragend', target, last);
+  };
+
+  manager.on('doubletap', (input) => send('doubletap', input.target, gestureOf(input)));
+  for (const [name, sameAs] of [
+    ['press', 'hold'],
+    ['pressup', 'release'],
+  ] as const) {
+    manager.on(name, (input) => {
+      send(name, input.target, gestureOf(input));
+      send(sameAs, input.target, gestureOf(input));
+    });
+  }
+
+  return {
+    enable(on) {
+      if (!on) endDrag();
+      isOn = on;
+    },
+  };
+}
+
+function gestureOf(input: HammerInput, axis?: 'x' | 'y', before?: Gesture): Gesture {
+  const { center, deltaX, deltaY, distance, velocityY } = input;
+  const srcEvent = input.srcEvent as Event;
+  return {
+    center: { ...center },
+    deltaX,
+    deltaY,
+    distance,
+    direction: axis ? directionAlong(axis, { deltaX, deltaY }, before) : input.direction,
+    velocityY,
+    pointers: (input.pointers as PointerEvent[]).map(({ clientX, clientY, pointerId }) => ({
+      clientX,
+      clientY,
+      identifier: pointerId,
+    })),
+    srcEvent,
+    preventDefault: () => srcEvent.preventDefault(),
+  };
+}
+
+type Way = Pick<Gesture, 'deltaX' | 'deltaY'>;
+
+/** Where the drag has gone since the last event; standing still, it keeps its direction. */
+function directionAlong(axis: 'x' | 'y', now: Way, before?: Gesture): number {
+  const step = axis === 'x' ? now.deltaX - (before?.deltaX ?? 0) : now.deltaY - (before?.deltaY ?? 0);
+  if (step === 0) return before?.direction ?? direction.none;
+  if (axis === 'x') return step < 0 ? direction.left : direction.right;
+  return step < 0 ? direction.up : direction.down;
+}
