@@ -21,6 +21,9 @@ import { alt, logCumulativeCheckpoint, logRequestTime } from './core/usage-metri
 import { Utils } from './core/utils/index.ts';
 import { ViewUtils } from './core/view-utils.ts';
 import { View } from './core/view.ts';
+import * as serverErrors from './server/errors.ts';
+import { COMMS } from './server/http/index.ts';
+import { SERVICES } from './server/services/index.ts';
 import { SETTINGS } from './server/settings/index.ts';
 import { replaceSettings, settings } from './server/settings/tree.ts';
 
@@ -43,6 +46,9 @@ export const globals = {
   LOG,
   METRICS,
   SETTINGS,
+  COMMS,
+  SERVICES,
+  ...serverErrors,
   VIEW: View,
   VIEW_UTILS: ViewUtils,
   FULLSCREEN,

@@ -1,5 +1,7 @@
+import type { NetworkState } from './core/application/app.ts';
 import type { Deferred } from './core/deferred.ts';
 import type { View } from './core/view.ts';
+import type { ContactFull } from './store/contactTypes.ts';
 
 export interface HeaderOptions {
   /** Leaves out the element for the view's content. */
@@ -47,6 +49,8 @@ export interface Neighbours {
     isBasicUser(): boolean;
     isPspEnabled(): boolean;
     isTelephonyOnlyMode(): boolean;
+    /** The devices that ring for the user now. */
+    getInboundDestinations(): readonly { number: string }[];
   } | null;
   STORAGE: {
     /** The release that the server had when it was last asked; none before the first time. */
@@ -73,7 +77,11 @@ export interface Neighbours {
     getStackState(): number;
     shutdown(full: boolean): Promise<unknown>;
   } | null;
-  Ferrun: { getIsEnabled(): boolean; deleteComponentCacheDB(): void } | null;
+  Ferrun: {
+    getIsEnabled(): boolean;
+    deleteComponentCacheDB(): void;
+    is_clientoffline(): boolean;
+  } | null;
   WSP: {
     readonly WSP_Success: number;
     onStart(): void;
@@ -81,7 +89,34 @@ export interface Neighbours {
     modifyPassword(password: string): void;
     sendDisconnectSession(): void;
     reset(): void;
+    /** Closes the link as when the app goes to the background. */
+    closeWSPConnectionPush(): void;
+    /** Has the server write down what it knows, for whoever reads the diagnostics. */
+    sendMessageForDebugTrace(): void;
   } | null;
+  MODEL: {
+    /** Logs in to the web socket. */
+    connectToWSP(password: string): unknown;
+  } | null;
+  PHONE: {
+    /** The destination through which the user calls. */
+    callUsingDest(): { number: string; clIsInboundActive?: boolean } | null;
+    /** The softphone's calls run through Android's own call list. */
+    isUsingConnectionService: boolean;
+  } | null;
+  CALLS: { currentCalls: readonly { pspCall?: unknown; state: number }[] } | null;
+  /** The softphone's native part. */
+  PSP_PLUGIN: {
+    handleSipWakeUpPushEvent(): void;
+    /** Settles once the stack runs. */
+    handleCallPushEvent(): Promise<unknown>;
+  } | null;
+  IMAGE_CACHE: {
+    setCachedImageFromHash(name: string, dataUrl: string): unknown;
+    /** A data URL; empty when there is none. */
+    getCachedImage(address: string): Promise<string>;
+  } | null;
+  CONTACTS: { getImageUrl(contact: ContactFull): string } | null;
   COMMS: {
     setPassword(user: string, password: string): void;
     /** Rejects with whether there is a network at all. */
@@ -106,23 +141,45 @@ export interface Neighbours {
   WZAUTHMODEL: {
     /** -1 without a refresh token, 1 after a failed or too old refresh, else 0. */
     didTokenRefreshFail(): number;
+    /** After a refused request has led to a new token, seconds in which no other does. */
+    readonly COMMS401_IGNORE_DUR: number;
+    /** Makes the new token the account's password. */
+    refreshWzAuthToken(force: boolean): Promise<unknown>;
     logoutUser(): Promise<unknown>;
   } | null;
-  PUSH_HANDLER: { unregisterPush(logout: boolean): Promise<unknown> } | null;
+  PUSH_HANDLER: {
+    unregisterPush(logout: boolean): Promise<unknown>;
+    registerPspToPush(on: boolean): void;
+  } | null;
   STATUS: {
     getCalCredentials(): CalendarCredentials | undefined;
     updateCalFeatureAccess(access: Record<string, unknown>): void;
+    getCurrentStatus(): { imStatus?: string } | undefined;
   } | null;
   CALLTHROUGH_HANDLER: { onStart(enabled: boolean): void } | null;
   DialogUtils: {
     showToast(message: string, title?: string, tone?: string | null, onClose?: () => void): unknown;
     autoDismissToast(message: string): unknown;
+    twoButtonToast(
+      message: string,
+      title: string,
+      first: string,
+      second: string,
+      onFirst: () => void,
+      onSecond: () => void,
+    ): unknown;
   } | null;
   Header: { setHeader(view: View, title: string, options: HeaderOptions): ViewHeader } | null;
   /** An on/off switch: container, change handler, classes, label when on, label when off, options. */
   Toggle: (new (...values: unknown[]) => { setCheck(on: boolean): void }) | null;
   /** Starts the client anew, with a notice to the user when there is a message. */
   restart: ((message?: string, title?: string) => void) | null;
+  /** The server has refused the stored credentials: starts the client anew, to ask for others. */
+  onAuthFail: (() => void) | null;
+  /** Hears of each change of the network. */
+  onNetworkStateChange: ((state: NetworkState) => void) | null;
+  /** For a moment, coming to the front is no reason to ask the server for news. */
+  withholdSync: (() => void) | null;
   /** Starts it anew with an empty local store, or keeps the data. */
   cleanAndRestart: ((keepData: boolean) => void) | null;
   /** Sizes and places of the desktop's call window. */
@@ -139,6 +196,12 @@ export const neighbours: Neighbours = {
   PSP: null,
   Ferrun: null,
   WSP: null,
+  MODEL: null,
+  PHONE: null,
+  CALLS: null,
+  PSP_PLUGIN: null,
+  IMAGE_CACHE: null,
+  CONTACTS: null,
   COMMS: null,
   SERVICES: null,
   DEPLOYU: null,
@@ -150,6 +213,9 @@ export const neighbours: Neighbours = {
   Header: null,
   Toggle: null,
   restart: null,
+  onAuthFail: null,
+  onNetworkStateChange: null,
+  withholdSync: null,
   cleanAndRestart: null,
   TO_WINDOW_RESOLUTION: null,
   CALL_UI: null,

@@ -22,6 +22,13 @@ export const buildSettings = {
   },
   /** The cloud platform's services lie below it (`authentication.<API domain>`). It may hold a port. */
   apiDomain: 'api.dravix.example',
+  /** The namespaces of the service server's SOAP messages: for resetting a password, and for its commands. */
+  soapNamespaces: {
+    password: 'http://model.ws.kvt.vorlund.com/',
+    commands: 'http://model.ws.kvt.vorlund.com/',
+  },
+  /** Where developers receive uploaded forms. */
+  formAddress: 'https://debug.dravix.example/upload',
   /** The help page; an error's code follows it as the fragment. */
   helpAddress: 'https://help.dravix.example/help/index.html',
   /** The maker's pages that the app links to. */

@@ -1,0 +1,195 @@
+import { Locale } from '../../core/locale.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { makeBasicAuth } from '../../core/utils/credentials.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable } from '../settings/account.ts';
+import {
+  DavavaRequest,
+  FormRequest,
+  RestRequest,
+  servletBody,
+  SoapRequest,
+  WebRequest,
+  XhrRequest,
+} from './kinds.ts';
+import { newRequest, openXHR, restartProxyServer } from './open.ts';
+import { passReset } from './password-reset.ts';
+import { checkServerConnection } from './probe.ts';
+import { clearQueues, post, type PostOptions } from './queue.ts';
+import { makeUrl, server, SERVLET, urlAt, WEB_CLIENT } from './server.ts';
+import { handle401ForWZ } from './unauthorised.ts';
+
+export interface ServletOptions extends PostOptions {
+  req?: object | undefined;
+  /** Names the request in the usage metrics. */
+  counter?: string | undefined;
+  /** Another server than the account's, and who asks there. */
+  server?: string | undefined;
+  user?: string | undefined;
+  pass?: string | undefined;
+  /** Gives up after so many ms. */
+  timeout?: number | undefined;
+}
+
+/** A shorter time-out would end requests that any server has to think about. */
+const SHORTEST_TIMEOUT = 500;
+
+/** The one road to the client service server. */
+export const COMMS = {
+  /** Set by the main view while it says that the server is lost. */
+  serverConnectionBannerShowing: false,
+
+  newRequest,
+  openXHR,
+  restartProxyServer,
+  makeUrl,
+  restUri: (): string => makeUrl(SERVLET),
+  auth: (): string => server.auth,
+  checkServerConnection,
+  handle401ForWZ,
+  passReset,
+
+  /** The server and credential of all further requests. */
+  setServer(host: string, user: string, password: string): void {
+    const auth = makeBasicAuth(user, password);
+    const isChanged = host !== server.host || auth !== server.auth;
+    Object.assign(server, { host, auth });
+    if (isChanged) clearQueues();
+    slots.PLATFORM_PLUGIN?.setServerUriAndAuth(COMMS.restUri(), auth);
+  },
+
+  setPassword(user: string, password: string): void {
+    const auth = makeBasicAuth(user, password);
+    const isChanged = auth !== server.auth;
+    server.auth = auth;
+    if (isChanged && isWZAuthEnable()) clearQueues();
+  },
+
+  /** Asks the JSON servlet. */
+  zamRequest(className: string, method: string, options: ServletOptions = {}): Promise<unknown> {
+    const { req = {}, counter, server: host, user = '', pass = '', timeout = 0 } = options;
+    const request = new RestRequest(`${className}/${method}`, servletBody(className, method, req));
+    request.counter = counter;
+    if (timeout > SHORTEST_TIMEOUT) request.timeout = timeout;
+    if (host) {
+      request.uri = urlAt(host, SERVLET);
+      request.auth = makeBasicAuth(user, pass);
+    }
+    return post(request, options);
+  },
+
+  request(
+    className: string,
+    method: string,
+    req?: object,
+    counter?: string,
+    lowPriority?: boolean,
+    host?: string,
+    user?: string,
+    pass?: string,
+    bypassConnectionCheck?: boolean,
+  ): Promise<unknown> {
+    const options = { req, counter, lowPriority, server: host, user, pass, bypassConnectionCheck };
+    return COMMS.zamRequest(className, method, options);
+  },
+
+  xhrRequest(
+    path: string,
+    method?: string,
+    host?: string,
+    body?: unknown,
+    contentType?: string,
+    lowPriority?: boolean,
+    counter?: string,
+  ): Promise<unknown> {
+    const request = new XhrRequest(path, method, host, body, contentType);
+    request.counter = counter;
+    return post(request, { lowPriority });
+  },
+
+  /** Asks a download server, at the address as it is given. */
+  xhrRequestForCloudVersion(url: string, method?: string, lowPriority?: boolean): Promise<unknown> {
+    const request = new XhrRequest(url, method);
+    request.uri = url;
+    return post(request, { lowPriority });
+  },
+
+  soapRequest(
+    path: string,
+    body: string | Document,
+    responseObject?: string,
+    counter?: string,
+  ): Promise<Element | Document | undefined> {
+    const request = new SoapRequest(path, body, responseObject);
+    request.counter = counter;
+    return post(request);
+  },
+
+  /** The host may be another server's, or, if that is said, the full address before the service. */
+  webRequest(
+    service: string,
+    body?: unknown,
+    method = 'POST',
+    counter?: string,
+    contentType = 'application/json',
+    lowPriority?: boolean,
+    host?: string,
+    user = '',
+    pass = '',
+    urgent?: boolean,
+    isFullUrl?: boolean,
+  ): Promise<string> {
+    const request = new WebRequest(service, body, host && !isFullUrl ? urlAt(host, WEB_CLIENT) : host);
+    Object.assign(request, { method, counter, contentType });
+    if (host) request.auth = makeBasicAuth(user, pass);
+    return post(request, { lowPriority, urgent });
+  },
+
+  /** Asks a service at a full address. */
+  webServiceRequest(
+    service: string,
+    body?: unknown,
+    method?: string,
+    counter?: string,
+    contentType?: string,
+    lowPriority?: boolean,
+    address?: string,
+    user?: string,
+    pass?: string,
+    urgent?: boolean,
+  ): Promise<string> {
+    LOG.d('WebRTC', `webServiceRequest() ${method} ${address}${service}`);
+    return COMMS.webRequest(
+      service,
+      body,
+      method,
+      counter,
+      contentType,
+      lowPriority,
+      address,
+      user,
+      pass,
+      urgent,
+      true,
+    );
+  },
+
+  davavaRequest(path: string, method: string, body?: unknown, counter?: string): Promise<unknown> {
+    const request = new DavavaRequest(path, method, body);
+    request.counter = counter;
+    return post(request);
+  },
+
+  formRequest(_name: unknown, form: FormData): Promise<void> {
+    return post(new FormRequest(form));
+  },
+
+  /** Says why the app works without its server. */
+  disconnectedMessage(): string {
+    const { NoInternetStart, NoServerStart, FerrunChat } = Locale.S;
+    const text = kivo.app.launchedWithoutInternet ? NoInternetStart : NoServerStart;
+    return neighbours.Ferrun?.getIsEnabled() ? `${text}\n- ${FerrunChat}.` : text;
+  },
+};

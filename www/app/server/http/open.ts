@@ -1,0 +1,34 @@
+import { build } from '../../core/build.ts';
+import { slots } from '../../core/slots.ts';
+
+export function newRequest(): XMLHttpRequest {
+  return slots.PLATFORM_PLUGIN?.newRequest?.() ?? new XMLHttpRequest();
+}
+
+/** The address of the platform's local proxy, where the build uses one. */
+let proxy: Promise<string | undefined> | undefined;
+
+/** Settles once the request is open. Headers and body come after that. */
+export async function openXHR(
+  request: XMLHttpRequest,
+  method: string,
+  url: string,
+  async = true,
+  user?: string,
+  password?: string,
+): Promise<void> {
+  // Without a proxy nothing is waited for.
+  const base = build.useProxyServer ? await (proxy ?? restartProxyServer()) : undefined;
+  const address = base ? `${base}?url=${encodeURIComponent(url)}` : url;
+  request.open(method, address, async, user ?? null, password ?? null);
+}
+
+export async function restartProxyServer(): Promise<string | undefined> {
+  if (!build.useProxyServer) return undefined;
+  const start = (proxy = Promise.resolve(slots.PLATFORM_PLUGIN?.startProxyServer()));
+  start.catch(() => {
+    // The next request tries again.
+    if (proxy === start) proxy = undefined;
+  });
+  return start;
+}

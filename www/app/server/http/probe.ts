@@ -1,0 +1,88 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { HttpFailure, ServerError } from '../errors.ts';
+import { SERVICES } from '../services/index.ts';
+import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
+
+/** How long a platform may take to report its network for the first time, in ms. */
+const FIRST_REPORT = 15_000;
+/** Between two tries in the background, in ms. */
+const PAUSE = 60_000;
+
+type Answer = 'OK' | 'NO_CREDENTIALS' | 'REQUEST_ERROR';
+
+/**
+ * Whether the account's server can be reached. Rejects with whether there is a network at all. On request it then
+ * keeps trying, and offers a restart once the server is back. Without a number of retries it never gives up.
+ */
+export async function checkServerConnection(
+  retries: number | null,
+  keepPinging = false,
+  initial = false,
+): Promise<Answer | undefined> {
+  if (build.browser) return undefined;
+  if (!(await hasNetwork(initial))) throw false;
+  try {
+    return await askServer(retries, 0);
+  } catch {
+    LOG.d('comms', 'checkServerConnection -> No server connection, beginning to ping...');
+    kivo.logCheckpoint(alt.checkpoint.DravixClientStartedWithoutServerConnection);
+    if (keepPinging) void offerRestart();
+    throw true;
+  }
+}
+
+async function hasNetwork(initial: boolean): Promise<boolean> {
+  // Windows tells its state late, and "none" until then.
+  const isLate = initial && build.win10 && !(await firstReport());
+  const state = await new Promise<number>((resolve) => kivo.getNetworkStatus(resolve));
+  if (build.win10) return kivo.app.networkState !== 0 && !(isLate && state === 0);
+  return state !== 0;
+}
+
+/** Whether the first report of the network came in time. */
+async function firstReport(): Promise<boolean> {
+  slots.PLATFORM_PLUGIN?.onNetworkStateChange((state) => neighbours.onNetworkStateChange?.(state), true);
+  const report = kivo.app.initialNetworkStateDeferred.promise.then(() => true);
+  const inTime = await Promise.race([report, pause(FIRST_REPORT)]);
+  if (inTime) return true;
+  LOG.d('comms', "checkServerConnection -> haven't received initial network state, state may be inaccurate");
+  return false;
+}
+
+async function askServer(retries: number | null, wait: number): Promise<Answer> {
+  if (isWZAuthEnable()) return 'OK';
+  const [host, user, password] = [zamServer(), zamUsername(true), zamPassword()];
+  if (!host || !user || !password) return 'NO_CREDENTIALS';
+  for (let left = retries ?? Infinity; ; left--) {
+    try {
+      await SERVICES.getServerInfo(host, user, password, true);
+      return 'OK';
+    } catch (error) {
+      if (!isUnavailable(error)) return 'REQUEST_ERROR';
+      if (left <= 0) throw error;
+    }
+    await pause(wait);
+  }
+}
+
+/** Any other failure means that the server has answered. */
+function isUnavailable(error: unknown): boolean {
+  const { data } = Object(error) as ServerError<HttpFailure>;
+  return !data || data.status === 0 || data.status === 503;
+}
+
+async function offerRestart(): Promise<void> {
+  await askServer(null, PAUSE);
+  kivo.logCheckpoint(alt.checkpoint.DravixClientReestablishedServerConnection);
+  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
+  const restart = () => neighbours.restart?.();
+  neighbours.DialogUtils?.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
+}
+
+const pause = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));

@@ -1,0 +1,66 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { makeBasicAuth } from '../../core/utils/credentials.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
+import { settings } from '../settings/tree.ts';
+import { invalidatePasswordAuth } from '../settings/validity.ts';
+import type { ServerRequest } from './kinds.ts';
+import { server, urlAt } from './server.ts';
+
+/** When a refusal last led to a new token, in ms since 1970. 0 when the server has taken the credential since. */
+let lastHandled = 0;
+/** The one refresh under way: more of them would use up the refresh token. */
+let refresh: Promise<void> | undefined;
+
+/** The server took the request. */
+export function credentialAccepted(msg: ServerRequest): void {
+  if (isAccountsOwn(msg)) lastHandled = 0;
+}
+
+/** The server answered the request with 401. */
+export function credentialRefused(msg: ServerRequest): void {
+  if (!isAccountsOwn(msg)) return;
+  if (isWZAuthEnable()) return void handle401ForWZ();
+  if (!settings.accountIsLDAP && !build.browser) return;
+  invalidatePasswordAuth(msg.auth, 1);
+  const hasAccount = Object.keys(neighbours.USER?.account ?? {}).length > 0;
+  if (hasAccount && !kivo.app.authFailed) neighbours.onAuthFail?.();
+}
+
+/**
+ * Whether the request carried the account's present credential to its own server. Another's refusal says nothing
+ * about the account. Before the login the account is the stored one.
+ */
+function isAccountsOwn(msg: ServerRequest): boolean {
+  if (!msg.auth) return false;
+  const { host, auth } = server.host
+    ? server
+    : { host: zamServer(), auth: makeBasicAuth(zamUsername(true), zamPassword()) };
+  return msg.auth === auth && msg.address().startsWith(urlAt(host, '/'));
+}
+
+/** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
+export function handle401ForWZ(): Promise<void> {
+  const { WZAUTHMODEL } = neighbours;
+  if (!WZAUTHMODEL) return Promise.resolve();
+  if (Date.now() - lastHandled <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
+  refresh ??= renewToken().finally(() => (refresh = undefined));
+  return refresh;
+}
+
+async function renewToken(): Promise<void> {
+  try {
+    await neighbours.WZAUTHMODEL!.refreshWzAuthToken(true);
+  } catch (error) {
+    LOG.e('comms', `handle401ForWZ() the token was not refreshed: ${error}`);
+    return;
+  }
+  lastHandled = Date.now();
+  // The socket goes by the old token until it logs in again.
+  setTimeout(() => {
+    neighbours.WSP?.closeWSPConnectionPush();
+    setTimeout(() => neighbours.MODEL?.connectToWSP(zamPassword()), 400);
+  }, 100);
+}

@@ -1,0 +1,44 @@
+import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+
+/** The page's content policy knows it by name. The documents that it lets through are read and never shown. */
+let policy: Pick<TrustedTypePolicy, 'createHTML'> | undefined;
+
+/** A parser reports a broken document inside of what it could read. */
+export function parseXml(text: string): Document {
+  policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix', {
+    createHTML: (xml) => xml,
+  });
+  const document = new DOMParser().parseFromString((policy?.createHTML(text) ?? text) as string, 'text/xml');
+  const [error] = document.getElementsByTagNameNS('*', 'parsererror');
+  if (error) throw new Error(`Not XML: ${error.textContent}`);
+  return document;
+}
+
+/** Elements by name, in order. A list stands for several of one name, a record for the elements inside. */
+export interface Elements {
+  [name: string]: string | Elements | Elements[];
+}
+
+/** A SOAP 1.1 message with one command. The command and all inside it lie in the given namespace. */
+export function soapEnvelope(command: string, namespace: string, content: string | Elements): string {
+  const inside = typeof content === 'string' ? escapeXml(content) : elements(content);
+  return (
+    '<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/">' +
+    '<soap:Body xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" xmlns:xsd="http://www.w3.org/2001/XMLSchema">' +
+    `<${command} xmlns="${namespace}">${inside}</${command}></soap:Body></soap:Envelope>`
+  );
+}
+
+function elements(record: Elements): string {
+  return Object.entries(record)
+    .flatMap(([name, value]) => [value].flat().map((each) => `<${name}>${inner(each)}</${name}>`))
+    .join('');
+}
+
+const inner = (value: string | Elements) => (typeof value === 'string' ? escapeXml(value) : elements(value));
+
+const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
+
+function escapeXml(text: string): string {
+  return text.replace(/[&<>]/g, (character) => ESCAPES[character]!);
+}

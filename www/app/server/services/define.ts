@@ -1,0 +1,171 @@
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { isServerError } from '../errors.ts';
+import { COMMS } from '../http/index.ts';
+import type { Reply } from '../http/kinds.ts';
+
+/** The tag and the text of a log line. */
+type Line = readonly [tag: string, text: string];
+
+interface Common {
+  /** Names the request in the usage metrics. */
+  counter?: string;
+  lowPriority?: boolean | undefined;
+  /** What the caller gets of the reply; throws when it isn't there. The whole reply when absent. */
+  result?: (reply: any) => unknown;
+  /** Written before the request goes. */
+  debug?: Line;
+  info?: Line;
+  /** The error line, or all that a failure leads to. */
+  failure?: Line | ((error: unknown) => void);
+  /** Which failures are reported as exceptions, when it isn't those that are no server errors. */
+  reports?: 'none' | 'all';
+  /** The caller never hears of a failure. */
+  isOptional?: boolean;
+}
+
+/** An operation of the JSON servlet. */
+interface Servlet extends Common {
+  /** In the client service model, or with its package. */
+  class: string;
+  /** Named like the class when absent. */
+  method?: string;
+  req?: object;
+  /** Another server than the account's, and who asks there. */
+  server?: string | undefined;
+  user?: string | undefined;
+  pass?: string | undefined;
+  bypassConnectionCheck?: boolean | undefined;
+  timeout?: number;
+}
+
+/** A REST route. */
+interface Rest extends Common {
+  path: string;
+  /** GET when absent. */
+  method?: string;
+  body?: unknown;
+  /** Another server than the account's. */
+  host?: string | undefined;
+}
+
+/** A service for web clients, as older servers have them. */
+interface WebClient extends Common {
+  service: string;
+  method: string;
+  body: unknown;
+  contentType?: string;
+}
+
+/** A SOAP command, and the element of the reply that is asked for. */
+interface Soap extends Common {
+  envelope: string;
+  element: string;
+}
+
+/** A file of the download server, at its full address. */
+interface Download extends Common {
+  address: string;
+}
+
+/** Nothing is sent. */
+interface Refusal {
+  refusal: Line;
+}
+
+/** A record or its id. */
+export type Identified = { id: number | string } | number | string;
+
+type Row = Servlet | Rest | WebClient | Soap | Download | Refusal;
+type Rows = Record<string, Row | ((...values: any[]) => Row)>;
+
+type ResultOf<R> = R extends Refusal
+  ? never
+  : R extends { result: (reply: any) => infer Result }
+    ? Result
+    : R extends { class: string }
+      ? Reply | undefined
+      : R extends { envelope: string }
+        ? Element
+        : unknown;
+
+type Operations<R extends Rows> = {
+  [Name in keyof R]: R[Name] extends (...values: infer Values) => infer Made
+    ? (...values: Values) => Promise<ResultOf<Made>>
+    : () => Promise<ResultOf<R[Name]>>;
+};
+
+/** Makes an operation of each row. A row that depends on the operation's arguments is a function of them. */
+export function define<R extends Rows>(rows: R): Operations<R> {
+  const operations = Object.entries(rows).map(([name, row]) => [
+    name,
+    (...values: unknown[]) => perform(() => (typeof row === 'function' ? row(...values) : row)),
+  ]);
+  return Object.fromEntries(operations);
+}
+
+export function refuse(tag: string, text: string): Refusal {
+  return { refusal: [tag, text] };
+}
+
+/** Names the type of a reply that nobody checks here. */
+export function typed<Value>(reply: unknown): Value {
+  return reply as Value;
+}
+
+/**
+ * A value that stands in a path as it is, but for what would lead elsewhere: those characters are escaped, and
+ * what can't be escaped fails.
+ */
+export function inPath(value: string): string {
+  if (/^\.{0,2}$/.test(value)) throw new Error(`"${value}" can't be a part of an address`);
+  return value.replace(/[/\\?#%\s]/g, encodeURIComponent);
+}
+
+async function perform(describe: () => Row): Promise<unknown> {
+  const row = describe();
+  if ('refusal' in row) {
+    LOG.e(...row.refusal);
+    return Promise.reject();
+  }
+  if (row.debug) LOG.d(...row.debug);
+  if (row.info) LOG.i(...row.info);
+  try {
+    const reply = await send(row);
+    return row.result ? row.result(reply) : reply;
+  } catch (error) {
+    tell(row, error);
+    if (row.isOptional) return undefined;
+    throw error;
+  }
+}
+
+function send(row: Exclude<Row, Refusal>): Promise<unknown> {
+  const { counter, lowPriority } = row;
+  if ('class' in row) {
+    const className = row.class.includes('.') ? row.class : `com.vorlund.kvt.ws.model.${row.class}`;
+    return COMMS.zamRequest(className, row.method ?? methodOf(className), row);
+  }
+  if ('path' in row) {
+    return COMMS.xhrRequest(row.path, row.method, row.host, row.body, undefined, lowPriority, counter);
+  }
+  if ('service' in row) {
+    return COMMS.webRequest(row.service, row.body, row.method, counter, row.contentType, lowPriority);
+  }
+  if ('envelope' in row) {
+    return COMMS.soapRequest('/kvt/ws/commands/collab', row.envelope, row.element, counter);
+  }
+  return COMMS.xhrRequestForCloudVersion(row.address, 'GET', lowPriority);
+}
+
+function methodOf(className: string): string {
+  const name = className.slice(className.lastIndexOf('.') + 1);
+  return name[0]!.toLowerCase() + name.slice(1);
+}
+
+function tell({ failure, reports }: Common, error: unknown): void {
+  if (typeof failure === 'function') failure(error);
+  else if (failure) LOG.e(...failure);
+  const isUnexpected = error !== undefined && (reports === 'all' || !isServerError(error));
+  if (isUnexpected && reports !== 'none') reportException(error);
+}
