@@ -23,7 +23,6 @@ const KEY_STORE = 'keys';
 const KEY_NAME = 'at-rest';
 
 let key: Promise<Key> | null = null;
-let turn: Promise<unknown> = Promise.resolve();
 
 export async function seal(value: unknown): Promise<Sealed> {
   const iv = crypto.getRandomValues(new Uint8Array(12));
@@ -44,13 +43,16 @@ export async function unseal(stored: any): Promise<any> {
 }
 
 /**
- * Sealing takes a moment, in which a later change to the same value would overtake it. All reads and changes of
- * what is sealed therefore go through here.
+ * Runs operations one after another. Sealing takes a moment, in which a later change would overtake an earlier one:
+ * all that reads or changes the same sealed values goes through one queue.
  */
-export function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const outcome = turn.then(work);
-  turn = outcome.catch(() => {});
-  return outcome;
+export function newQueue() {
+  let last: Promise<unknown> = Promise.resolve();
+  return <T>(operation: () => Promise<T>): Promise<T> => {
+    const outcome = last.then(operation);
+    last = outcome.catch(() => {});
+    return outcome;
+  };
 }
 
 async function encrypt(secret: Key, iv: Uint8Array<ArrayBuffer>, data: Uint8Array<ArrayBuffer>) {

@@ -259,26 +259,11 @@ export interface ListStore {
   getCategories(): Promise<ChannelCategory[]>;
   clearCategories(): Promise<void>;
 
-  replaceDavavaServer(server: OpenRecord): Promise<void>;
-  replaceDavavaToken(token: unknown): Promise<void>;
-  getDavavaData(): Promise<DavavaData>;
-  populateDavavaData(data: DavavaData): Promise<void>;
-  clearDavavaData(): Promise<void>;
-
   replacePspClaim(result: number): Promise<void>;
   replacePspBypassClaim(bypass: 0 | 1): Promise<void>;
   getPspData(): Promise<PspData>;
   populatePspData(data: PspData): Promise<void>;
   clearPspData(): Promise<void>;
-
-  /** The cloud chat's conversations by their ids; its access token stands under "token". */
-  getWZChatData(): Promise<Record<string, any>>;
-  getWZChatDataByConvId(conversationId: string): Promise<KeyedRow | null>;
-  addWZChatToken(token: unknown): Promise<void>;
-  addWZChatData(conversation: OpenRecord & { conversationId: string }): Promise<void>;
-  updateWZChatData(conversationId: string, conversation: OpenRecord): Promise<void>;
-  deleteWZChatData(conversationId: string): Promise<void>;
-  deleteAllWZChatData(): Promise<void>;
 
   getWhiteListRequests(): Promise<PresenceRequest[]>;
   /** Adds the requests; one of the same login is replaced. */
@@ -288,11 +273,30 @@ export interface ListStore {
   clearWhiteListRequests(): Promise<void>;
 }
 
+/** What holds access tokens, which are sealed in the database and readable here. */
+export interface TokenStore {
+  replaceDavavaServer(server: OpenRecord): Promise<void>;
+  replaceDavavaToken(token: unknown): Promise<void>;
+  getDavavaData(): Promise<DavavaData>;
+  populateDavavaData(data: DavavaData): Promise<void>;
+  clearDavavaData(): Promise<void>;
+
+  /** The cloud chat's conversations by their ids; its access token stands under "token". */
+  getWZChatData(): Promise<Record<string, any>>;
+  getWZChatDataByConvId(conversationId: string): Promise<KeyedRow | null>;
+  addWZChatToken(token: unknown): Promise<void>;
+  addWZChatData(conversation: OpenRecord & { conversationId: string }): Promise<void>;
+  updateWZChatData(conversationId: string, conversation: OpenRecord): Promise<void>;
+  deleteWZChatData(conversationId: string): Promise<void>;
+  deleteAllWZChatData(): Promise<void>;
+}
+
 /**
  * The local database. A write has been committed when its promise resolves; it rejects, and leaves nothing
  * behind, when any part of it fails or the database is not open. Reads give copies.
  */
-export interface DataStore extends StoreLifecycle, ValueStore, ChatStore, ContactStore, ListStore {}
+export interface DataStore
+  extends StoreLifecycle, ValueStore, ChatStore, ContactStore, ListStore, TokenStore {}
 
 /** The back end that runs. The app's start chooses it, before anything asks for it. */
 export let DATASTORE: DataStore;

@@ -1,6 +1,8 @@
 import { LOG } from '../core/log.ts';
-import { inTurn, seal, unseal } from './atRest.ts';
+import { newQueue, seal, unseal } from './atRest.ts';
 import { DATASTORE } from './datastore.ts';
+
+const inTurn = newQueue();
 
 /** What can be done with one key. `reading` and `writing` stand in the log when it fails. */
 interface Key<Get, Value> {
@@ -89,7 +91,7 @@ const keys = {
   Features: structure(2),
   UserContact: structure(3),
   /** With the voicemail's PIN. */
-  AccountInfo: sealed(structure(4)),
+  AccountInfo: sealed(structure<Record<string, any>>(4)),
   /** With the softphone's password. */
   Destinations: sealedList(list(5)),
   Statuses: list(6),
@@ -118,7 +120,7 @@ const keys = {
   /** Newest first. */
   Searches: list<{ type: string | number; id: string }>(25),
   /** The cloud sign-in's tokens. */
-  FerrunToken: sealed(structure(26)),
+  FerrunToken: sealed(structure<Record<string, any>>(26)),
   ContactImageUrl: text(27),
   /** Rules for the digits of dialled numbers. */
   RegexInfo: structure(28),

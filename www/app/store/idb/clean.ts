@@ -1,0 +1,56 @@
+import { LOG } from '../../core/log.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import type { StoreName } from '../datastore.ts';
+import { currentOwner, type Owner } from '../owner.ts';
+import { result } from './requests.ts';
+import { transact } from './run.ts';
+
+const TAG = 'IndexedDB';
+const ATTEMPTS = 4;
+
+/** Stands among the key-value rows, whose own keys are two numbers. */
+const OWNER_KEY = 'owner';
+
+/** Whose data this is; databases of earlier versions do not say. */
+export function storedOwner(database: IDBDatabase): Promise<Owner | undefined> {
+  return transact(database, ['general_store'], 'readonly', async (transaction) => {
+    const row = await result(transaction.objectStore('general_store').get(OWNER_KEY));
+    return row?.value;
+  });
+}
+
+export function storeOwner(database: IDBDatabase): Promise<void> {
+  return transact(database, ['general_store'], 'readwrite', putOwner);
+}
+
+/** Every store but the directory's, where that is to be kept: phones do while the server stays the same. */
+export function clearable(database: IDBDatabase, sameServer = true): StoreName[] {
+  const kept = sameServer && SETTINGS.keepCorpContactsTable();
+  const names = [...database.objectStoreNames] as StoreName[];
+  return kept ? names.filter((name) => name !== 'corp_contacts') : names;
+}
+
+/**
+ * Empties the stores in one transaction: a crash on the way leaves no mixture, least of all one user's data under
+ * another's name. Answers whether it worked.
+ */
+export async function clear(database: IDBDatabase, names: readonly StoreName[]): Promise<boolean> {
+  LOG.i(TAG, `clean -> clearing stores: ${names}`);
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    try {
+      await transact(database, names, 'readwrite', (transaction) => {
+        for (const name of names) transaction.objectStore(name).clear();
+        if (names.includes('general_store')) putOwner(transaction);
+      });
+      return true;
+    } catch {
+      LOG.e(TAG, `clean << ${names} failed to clear`);
+    }
+  }
+  return false;
+}
+
+function putOwner(transaction: IDBTransaction): void {
+  const value = currentOwner();
+  if (value) transaction.objectStore('general_store').put({ additional: 0, value }, OWNER_KEY);
+}

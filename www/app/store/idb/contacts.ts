@@ -1,0 +1,59 @@
+import { LOG } from '../../core/log.ts';
+import { fullContact, handOut, rowsFrom, withId, type StoredContact } from '../contactRows.ts';
+import type { ContactFull, ContactLite, ContactRow } from '../contactTypes.ts';
+import type { ContactStore, LoadContacts } from '../datastore.ts';
+import { eachRow, result } from './requests.ts';
+import { empty, one, putAll, remove } from './rows.ts';
+import { read, write } from './run.ts';
+
+type Table = 'corp_contacts' | 'device_contacts';
+
+export const contacts: ContactStore = {
+  loadContacts: loader('corp_contacts'),
+  loadContact: (id, onFull) => loadOne('corp_contacts', id, onFull),
+  clearContacts: async (keep = false) => {
+    if (!keep) await empty('corp_contacts');
+  },
+  deleteContacts: (ids) => remove('corp_contacts', ids),
+  updateContacts,
+  updateLiteContacts,
+
+  loadDeviceContacts: loader('device_contacts'),
+  loadDeviceContact: (id, onFull) => loadOne('device_contacts', id, onFull),
+  clearDeviceContacts: () => empty('device_contacts'),
+  deleteDeviceContacts: (ids) => remove('device_contacts', ids),
+  updateDeviceContacts: (full, lite) => putAll('device_contacts', rowsFrom(full, lite)),
+};
+
+function loader(table: Table): LoadContacts {
+  return async (...callbacks) => {
+    const start = performance.now();
+    const count = await read(table, (rows) => eachRow<StoredContact>(rows, (row) => handOut(row, callbacks)));
+    const seconds = (performance.now() - start) / 1000;
+    LOG.d('IndexedDB', `scan of ${table} ended after ${seconds.toFixed(2)} s with ${count} rows`);
+  };
+}
+
+async function loadOne(table: Table, id: string, onFull: (contact: ContactFull) => void): Promise<void> {
+  const row = await one<StoredContact>(table, id);
+  if (row) onFull(fullContact(row));
+}
+
+function updateContacts(
+  contacts: readonly ContactFull[] | readonly ContactRow[],
+  lite?: readonly ContactLite[],
+  areRows = false,
+): Promise<void> {
+  const rows = areRows ? (contacts as ContactRow[]).map(withId) : rowsFrom(contacts as ContactFull[], lite);
+  return putAll('corp_contacts', rows);
+}
+
+function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {
+  return write('corp_contacts', async (rows) => {
+    const update = async (liteContact: ContactLite) => {
+      const row = await result<StoredContact | undefined>(rows.get(liteContact.id));
+      if (row) rows.put({ id: row.id, value: fullContact(row), liteContact });
+    };
+    await Promise.all(lite.map(update));
+  });
+}

@@ -1,0 +1,106 @@
+import { Deferred } from '../../core/deferred.ts';
+import { LOG } from '../../core/log.ts';
+import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../server/settings/tree.ts';
+import { showDatabaseError } from '../databaseError.ts';
+import type { StoreLifecycle, StoreName } from '../datastore.ts';
+import { currentOwner, isAnotherOwner } from '../owner.ts';
+import { clear, clearable, storedOwner, storeOwner } from './clean.ts';
+import { dbMigrationDeferred, onMigrationData } from './migration.ts';
+import { deleteDatabase, openDatabase } from './open.ts';
+import { setDatabase } from './run.ts';
+
+const TAG = 'IndexedDB';
+
+let database: IDBDatabase | null = null;
+let ready = newDeferred();
+let start: Promise<void> = Promise.resolve();
+
+export const lifecycle: StoreLifecycle = {
+  onStart: makeTimeLoggingFunc(onStart, 'DATASTORE.onStart() [IndexedDB]'),
+  getInitPromise: () => ready.promise,
+  dbConnectionStatus: () => database !== null,
+  clean,
+  onMigrationData: (rows, store) => void onMigrationData(rows, store, ready.promise),
+  dbMigrationDeferred,
+};
+
+/** One start at a time. Whoever waits for the database waits for the last one: it may empty what the first opened. */
+function onStart(clean = false): Promise<void> {
+  if (ready.settled) ready = newDeferred();
+  const begun = start.then(
+    () => begin(clean),
+    () => begin(clean),
+  );
+  start = begun;
+  begun.then(
+    () => start === begun && ready.resolve(),
+    (reason) => start === begun && ready.reject(reason),
+  );
+  return begun;
+}
+
+async function begin(clean: boolean): Promise<void> {
+  LOG.i(TAG, `onStart cleanStart = ${clean}`);
+  if (!database) await open();
+  await settleOwner(clean);
+  setDatabase(database);
+}
+
+async function open(): Promise<void> {
+  const opened = await openDatabase();
+  opened.onversionchange = () => {
+    // Another window replaces the database, and waits until this one lets go.
+    opened.close();
+    forget(opened);
+    showDatabaseError();
+  };
+  opened.onclose = () => {
+    // The system took the connection away, as phones do with apps in the background.
+    LOG.w(TAG, 'database closed by the system, opening it again');
+    forget(opened);
+    onStart().catch(() => {});
+  };
+  database = opened;
+}
+
+function forget(closed: IDBDatabase): void {
+  if (database !== closed) return;
+  database = null;
+  setDatabase(null);
+}
+
+/** Another user's data goes before anybody can see it, if need be with the whole database. */
+async function settleOwner(clean: boolean): Promise<void> {
+  const before = await storedOwner(database!);
+  const now = currentOwner();
+  const another = before && now && isAnotherOwner(before, now);
+  if (clean || another) {
+    // Nobody reads or writes while it still holds what is about to go.
+    setDatabase(null);
+    const sameServer = !another || before.server === now.server;
+    if (await clear(database!, clearable(database!, sameServer))) return;
+    database!.close();
+    database = null;
+    if (!(await deleteDatabase())) throw new Error('The local database cannot be emptied');
+    await open();
+  }
+  if (now) await storeOwner(database!);
+}
+
+async function clean(name?: StoreName): Promise<void> {
+  if (!database) return;
+  const names = name ? clearable(database).filter((store) => store === name) : clearable(database);
+  if (!names.length || (await clear(database, names)) || !names.includes('general_store')) return;
+  // The directory's sync then takes nothing that is stored for granted.
+  settings.generalStoreClearFailed = true;
+  void SETTINGS.save();
+}
+
+function newDeferred(): Deferred {
+  const deferred = new Deferred();
+  // Whoever started the database hears of a failure; the others may.
+  deferred.promise.catch(() => {});
+  return deferred;
+}

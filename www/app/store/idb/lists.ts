@@ -1,0 +1,116 @@
+import { LOG } from '../../core/log.ts';
+import type {
+  CachedImage,
+  ChannelCategory,
+  ChannelEntry,
+  KeyedRow,
+  ListStore,
+  PresenceRequest,
+  ShortcutEntry,
+  StoreName,
+  VoicemailEntry,
+} from '../datastore.ts';
+import { result } from './requests.ts';
+import { all, empty, one, put, putAll, remove, replaceAll } from './rows.ts';
+import { change, read, write } from './run.ts';
+import { valueKey } from './values.ts';
+
+/** More pictures than this are not worth looking through. */
+const MOST_IMAGES = 1000;
+
+export const lists: ListStore = {
+  populateCallHistory: (type, calls) => put('call_history', calls, type),
+  async getAllCallHistory() {
+    const [types, calls] = await read('call_history', (rows) =>
+      Promise.all([result(rows.getAllKeys()), result(rows.getAll())]),
+    );
+    return Object.fromEntries(types.map((type, index) => [type, calls[index]]));
+  },
+  clearCallHistory: () => empty('call_history'),
+
+  getVoiceMails: () =>
+    sorted<VoicemailEntry>('voicemails', 'Voicemail messages', (a, b) => received(b) - received(a)),
+  populateVoiceMails: (entries) => replaceAll('voicemails', entries),
+  removeFromVoiceMails: (recordingId) => remove('voicemails', [recordingId]),
+  clearVoiceMails: () => empty('voicemails'),
+  updateVMMessage: (_recordingId, entry) => put('voicemails', entry),
+
+  getGroupMembers: async (groupId) =>
+    (await one<{ value: string[] }>('group_members', valueKey(groupId)))?.value ?? [],
+  populateGroupMembers: (groupId, members) =>
+    put('group_members', { additional: 0, value: members }, valueKey(groupId)),
+  deleteGroupMembers: (groupId) => remove('group_members', [valueKey(groupId)]),
+  clearAllGroupMembers: () => empty('group_members'),
+
+  getCachedImage: async (hash) => (await one<CachedImage>('image_cache', hash)) ?? null,
+  setCachedImage: (hash, dataUrl) => put('image_cache', { hash, dataUrl, lastSaveTime: Date.now() }),
+  deleteCachedImage: (hash) => remove('image_cache', [hash]),
+  clearCachedImages: () => empty('image_cache'),
+  initCachedImages: (keep) =>
+    change('image_cache', async (images) => {
+      const hashes = (await result(images.getAllKeys())) as string[];
+      if (hashes.length > MOST_IMAGES) images.clear();
+      else for (const hash of hashes) if (keep && !keep.has(hash)) images.delete(hash);
+    }),
+
+  populateShortcuts: (entries) => replaceAll('shortcuts', entries),
+  getShortcuts: () =>
+    sorted<ShortcutEntry>('shortcuts', 'Shortcuts', (a, b) => a.value.index - b.value.index),
+  clearShortcuts: () => empty('shortcuts'),
+
+  populateChannels: (channels) =>
+    replaceAll(
+      'channels',
+      channels.map(({ category, binder }) => ({ id: binder.id, category, binder })),
+    ),
+  async getChannels() {
+    const channels = await sorted<ChannelEntry>('channels', 'Channels', (a, b) => changed(b) - changed(a));
+    return channels.map(({ category, binder }) => ({ category, binder }));
+  },
+  clearChannels: () => empty('channels'),
+  populateCategories: (categories) => replaceAll('categories', categories),
+  getCategories: () => sorted<ChannelCategory>('categories', 'Categories', (a, b) => a.id - b.id),
+  clearCategories: () => empty('categories'),
+
+  replacePspClaim: (value) => put('psp_data', { key: 'claim', value }),
+  replacePspBypassClaim: (value) => put('psp_data', { key: 'bypassClaim', value }),
+  async getPspData() {
+    const rows = await all<KeyedRow>('psp_data');
+    return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
+  },
+  populatePspData: (data) =>
+    replaceAll(
+      'psp_data',
+      Object.entries(data).map(([key, value]) => ({ key, value })),
+    ),
+  clearPspData: () => empty('psp_data'),
+
+  getWhiteListRequests: () => all<PresenceRequest>('whiteList_members'),
+  populateWhiteListRequests: (requests) =>
+    putAll(
+      'whiteList_members',
+      requests.map(({ contactLogin, readFlag, time }) => ({ contactLogin, readFlag, time })),
+    ),
+  markWhiteListRequestAsRead: (login) =>
+    write('whiteList_members', async (rows) => {
+      const request = await result<PresenceRequest | undefined>(rows.get(login));
+      if (!request || request.readFlag) return false;
+      rows.put({ ...request, readFlag: 1 });
+      return true;
+    }),
+  clearWhiteListRequests: () => empty('whiteList_members'),
+};
+
+async function sorted<Row>(name: StoreName, what: string, compare: (a: Row, b: Row) => number) {
+  const rows = await all<Row>(name);
+  LOG.d('IndexedDB', `${rows.length} ${what} retrieved from database`);
+  return rows.sort(compare);
+}
+
+function received({ message }: VoicemailEntry): number {
+  return message.receivedDate;
+}
+
+function changed({ binder }: ChannelEntry): number {
+  return new Date(binder.updated_time).getTime();
+}

@@ -1,0 +1,67 @@
+import { Deferred } from '../../core/deferred.ts';
+import { LOG } from '../../core/log.ts';
+import type { MigratedStore, StoreName } from '../datastore.ts';
+import { result } from './requests.ts';
+import { write } from './run.ts';
+import { valueKey } from './values.ts';
+
+const TAG = 'IndexedDB';
+
+/** Settled once the rows of an earlier version are in, or cannot be had. */
+export const dbMigrationDeferred: Record<MigratedStore, Deferred> & Partial<Record<StoreName, Deferred>> = {
+  chat_conversations: newWait(),
+  chat_history: newWait(),
+  general_store: newWait(),
+};
+
+/** Rows of an earlier version's store, as JSON text from the host shell. They already have this version's shape. */
+export async function onMigrationData(text: string, name: StoreName, open: Promise<void>): Promise<void> {
+  if (!dbMigrationDeferred[name] || dbMigrationDeferred[name].settled) dbMigrationDeferred[name] = newWait();
+  const wait = dbMigrationDeferred[name];
+  try {
+    const rows: unknown = JSON.parse(text);
+    if (!Array.isArray(rows) || !rows.length) throw new Error('no rows');
+    LOG.d(TAG, `onMigrationData -> parsedData length: ${rows.length} ${name}`);
+    await open;
+    await write(name, async (store) => {
+      for (const row of rows) await (name === 'general_store' ? putValue(store, row) : put(store, row));
+    });
+    LOG.d(TAG, `onMigrationData -> Transaction committed successfully for table ${name}`);
+    wait.resolve();
+  } catch (error) {
+    LOG.e(TAG, `onMigrationData -> Error handling migration data for table ${name}: ${error}`);
+    wait.reject(error);
+  }
+}
+
+async function putValue(
+  store: IDBObjectStore,
+  row: { id: number; additionalId?: number; value: unknown },
+): Promise<void> {
+  const { id, additionalId = 0, value } = row;
+  await result(store.put({ additional: additionalId, value }, valueKey(id, additionalId)));
+}
+
+/** A message that is stored already is left out; the others still go in. */
+function put(store: IDBObjectStore, row: unknown): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const request = store.put(row);
+    request.onsuccess = () => resolve();
+    request.onerror = (event) => {
+      if (request.error?.name !== 'ConstraintError') {
+        reject(request.error);
+        return;
+      }
+      event.preventDefault();
+      event.stopPropagation();
+      LOG.w(TAG, 'onMigrationData -> Data with ConstraintError');
+      resolve();
+    };
+  });
+}
+
+function newWait(): Deferred {
+  const wait = new Deferred();
+  wait.promise.catch(() => {});
+  return wait;
+}

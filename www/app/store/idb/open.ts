@@ -1,0 +1,84 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { upgrade } from './schema.ts';
+
+const TAG = 'IndexedDB';
+const NAME = 'vorlund';
+const VERSION = 5;
+
+/** How often a run of the app tries to delete a database, and how long it waits for other windows, in ms. */
+const DELETIONS = 5;
+const BLOCKED = 5000;
+
+/** A database of a later version is replaced once in a run; another time would mean that something keeps making it. */
+let replaced = false;
+
+/** Opens the database, in place of one that a later version of the app has left behind. */
+export async function openDatabase(): Promise<IDBDatabase> {
+  try {
+    return await openOnce();
+  } catch (error) {
+    if (!isNewer(error)) throw error;
+    if (replaced) {
+      LOG.d(TAG, 'Version error, already tried deleting datastore.');
+      throw error;
+    }
+    replaced = true;
+    LOG.d(TAG, 'Version error, deleting datastore and retrying.');
+    if (!(await deleteDatabase())) throw error;
+    return openDatabase();
+  }
+}
+
+/** Whether it is gone, or never was. */
+export async function deleteDatabase(): Promise<boolean> {
+  for (let attempt = 0; attempt < DELETIONS; attempt++) {
+    try {
+      await deleteOnce();
+      LOG.d(TAG, 'successfully deleted datastore');
+      return true;
+    } catch (error) {
+      LOG.d(TAG, `error deleting datastore: ${error}`);
+    }
+  }
+  LOG.d(TAG, 'exceeded maximum deletion count');
+  return false;
+}
+
+function isNewer(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'VersionError';
+}
+
+function openOnce(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(NAME, VERSION);
+    let blocked = false;
+    request.onupgradeneeded = (event) => upgrade(request.result, event);
+    request.onblocked = () => {
+      blocked = true;
+      LOG.e(TAG, 'open database blocked');
+      reject(new Error('Another window keeps the database from opening'));
+    };
+    request.onerror = () => {
+      LOG.e(TAG, `Open error ${request.error}`);
+      // What else keeps a browser from opening it are its settings, and the login page says so.
+      reject(build.browser && !isNewer(request.error) ? 'FFPrivateWindow' : request.error);
+    };
+    request.onsuccess = () => {
+      LOG.d(TAG, 'database opened');
+      // Nobody waits for it any more.
+      if (blocked) request.result.close();
+      else resolve(request.result);
+    };
+  });
+}
+
+/** Other windows close the database when they are asked to; one that does not keeps it. */
+function deleteOnce(): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.deleteDatabase(NAME);
+    request.onblocked = () => setTimeout(() => reject(new Error('blocked by another window')), BLOCKED);
+    request.onsuccess = () => resolve();
+    request.onerror = () => reject(request.error);
+  });
+}

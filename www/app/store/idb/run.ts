@@ -1,0 +1,76 @@
+import { LOG } from '../../core/log.ts';
+import { showDatabaseError } from '../databaseError.ts';
+import type { StoreName } from '../datastore.ts';
+import { completed } from './requests.ts';
+
+type Work<T> = (store: IDBObjectStore) => T | Promise<T>;
+
+/** The open database; null until it may be used, and again while it is being emptied. */
+let database: IDBDatabase | null = null;
+
+export function setDatabase(open: IDBDatabase | null): void {
+  database = open;
+}
+
+/** Runs `work` in one transaction and gives its result. */
+export function read<T>(name: StoreName, work: Work<T>): Promise<T> {
+  return transact(database, [name], 'readonly', (transaction) => work(transaction.objectStore(name)));
+}
+
+/** As `read`; settles when everything has been stored, or nothing. */
+export function write<T>(name: StoreName, work: Work<T>): Promise<T> {
+  return transact(database, [name], 'readwrite', (transaction) => work(transaction.objectStore(name)));
+}
+
+/** As `write`, for what has no result. */
+export async function change(name: StoreName, work: Work<unknown>): Promise<void> {
+  await write(name, work);
+}
+
+/** As `write`, with several stores at once. */
+export function writeAll<T>(
+  names: readonly StoreName[],
+  work: (transaction: IDBTransaction) => T | Promise<T>,
+): Promise<T> {
+  return transact(database, names, 'readwrite', work);
+}
+
+/** One transaction, one promise. `work` may wait for its own requests and for nothing else. */
+export async function transact<T>(
+  open: IDBDatabase | null,
+  names: readonly StoreName[],
+  mode: IDBTransactionMode,
+  work: (transaction: IDBTransaction) => T | Promise<T>,
+): Promise<T> {
+  if (!open) throw new Error('The local database is not open');
+  let transaction: IDBTransaction | undefined;
+  try {
+    transaction = open.transaction(names, mode);
+    const end = completed(transaction);
+    // It is waited for below; when `work` fails first, its error says more.
+    end.catch(() => {});
+    const outcome = await work(transaction);
+    await end;
+    return outcome;
+  } catch (error) {
+    const reason = transaction?.error ?? error;
+    report(names, reason);
+    abort(transaction);
+    throw reason;
+  }
+}
+
+function abort(transaction?: IDBTransaction): void {
+  try {
+    transaction?.abort();
+  } catch {
+    // It has ended already.
+  }
+}
+
+function report(names: readonly StoreName[], reason: unknown): void {
+  LOG.e('IndexedDB', `Transaction on ${names} aborted: ${reason}`);
+  const { name } = Object(reason) as Partial<Error>;
+  // The connection was closed under the app, or the disk is full.
+  if (name === 'InvalidStateError' || name === 'QuotaExceededError') showDatabaseError();
+}

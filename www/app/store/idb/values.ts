@@ -1,0 +1,55 @@
+import type { ValueStore } from '../datastore.ts';
+import { result } from './requests.ts';
+import { change, read } from './run.ts';
+
+interface ValueRow {
+  additional: number;
+  value: unknown;
+}
+
+export function valueKey(id: number, additionalId = 0): string {
+  return `${id}:${additionalId}`;
+}
+
+/** All rows of an id. ";" follows ":", so that 1 has none of 10's. */
+function rowsOf(id: number): IDBKeyRange {
+  return IDBKeyRange.bound(`${id}:0`, `${id};`, false, true);
+}
+
+/** What JSON cannot hold is left out, as in every other back end. */
+function rowWith(additional: number, value: unknown): ValueRow {
+  return JSON.parse(JSON.stringify({ additional, value }));
+}
+
+async function valueOf(id: number, additionalId?: number): Promise<any> {
+  const row = await read('general_store', (rows) => result<ValueRow>(rows.get(valueKey(id, additionalId))));
+  return row?.value;
+}
+
+async function getAllValues(id: number, _parse?: boolean, asRecord?: false): Promise<any[]>;
+async function getAllValues(id: number, _parse: boolean, asRecord: true): Promise<Record<number, any>>;
+async function getAllValues(id: number, _parse?: boolean, asRecord = false) {
+  const rows = await read('general_store', (store) => result<ValueRow[]>(store.getAll(rowsOf(id))));
+  const values: Record<number, unknown> = asRecord ? {} : [];
+  for (const { additional, value } of rows) values[additional] = value;
+  return values;
+}
+
+export const values: ValueStore = {
+  getValue: async (id, additionalId) => (await valueOf(id, additionalId)) ?? '',
+  getJSONValue: async (id, additionalId) => (await valueOf(id, additionalId)) ?? null,
+  getAllValues,
+  setValue: (id, additionalId, value) =>
+    change('general_store', (rows) => rows.put(rowWith(additionalId, value), valueKey(id, additionalId))),
+  setValueArray: (id, items) =>
+    change('general_store', (rows) => {
+      for (const [key, value] of Object.entries(items)) {
+        const additional = parseInt(key, 10);
+        if (Number.isNaN(additional)) continue;
+        rows.put(rowWith(additional, value), valueKey(id, additional));
+      }
+    }),
+  removeValue: (id, additionalId) =>
+    change('general_store', (rows) => rows.delete(valueKey(id, additionalId))),
+  removeAllValues: (id) => change('general_store', (rows) => rows.delete(rowsOf(id))),
+};

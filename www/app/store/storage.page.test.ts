@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useDatastore } from './datastore.ts';
+import { DATASTORE_IDB as store } from './idb/index.ts';
+import { result } from './idb/requests.ts';
+import { STORAGE } from './storage.ts';
+
+beforeEach(async () => {
+  useDatastore(store);
+  await store.onStart(true);
+});
+
+test('what is absent has its default, and what was set comes back in its kind', async () => {
+  expect(await STORAGE.getFeatures()).toBeNull();
+  expect(await STORAGE.getServerVersion()).toBe('');
+  expect(await STORAGE.getStatuses()).toEqual([]);
+  expect(await STORAGE.getHighestWspSeq(0)).toBe(0);
+  await STORAGE.setHighestWspSeq(1234);
+  await STORAGE.setCorpLocations({ 3: { name: 'Rome' }, 7: { name: 'Oslo' } });
+  expect(await STORAGE.getHighestWspSeq(0)).toBe(1234);
+  expect(await STORAGE.getCorpLocations()).toEqual({ 3: { name: 'Rome' }, 7: { name: 'Oslo' } });
+  await STORAGE.clearHighestWspSeq();
+  expect(await STORAGE.getHighestWspSeq(5)).toBe(5);
+});
+
+test('credentials come back and cannot be read in the database', async () => {
+  const account = { login: 'ann', vmPassword: 'secret-1' };
+  const phones = [{ zrgSipPassword: 'secret-2' }, { zrgSipPassword: 'secret-3' }];
+  const token = { access_token: 'secret-4' };
+  await Promise.all([
+    STORAGE.setAccountInfo(account),
+    STORAGE.setDestinations(phones),
+    STORAGE.setFerrunToken(token),
+  ]);
+  expect(await STORAGE.getAccountInfo()).toEqual(account);
+  expect(await STORAGE.getDestinations()).toEqual(phones);
+  expect(await STORAGE.getFerrunToken()).toEqual(token);
+
+  const database = await result(indexedDB.open('vorlund'));
+  const rows = await result(database.transaction('general_store').objectStore('general_store').getAll());
+  database.close();
+  expect(rows).toHaveLength(4);
+  expect(JSON.stringify(rows)).not.toMatch(/secret|ann/);
+});
+
+test('credentials of earlier versions are read as they are; unreadable ones count as absent', async () => {
+  await store.setValue(4, 0, { login: 'ann' });
+  await store.setValue(26, 0, {
+    sealed: 1,
+    iv: btoa('123456789012'),
+    data: btoa('sealed with a key that is lost'),
+  });
+  expect(await STORAGE.getAccountInfo()).toEqual({ login: 'ann' });
+  expect(await STORAGE.getFerrunToken()).toBeNull();
+});
+
+test('a removal is not overtaken by the sealing before it', async () => {
+  void STORAGE.setAccountInfo({ login: 'ann' });
+  await STORAGE.clearAccountInfo();
+  expect(await STORAGE.getAccountInfo()).toBeNull();
+});
+
+test('a page without Web Crypto seals too', async () => {
+  await result(indexedDB.deleteDatabase('vorlund-keys'));
+  vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as never);
+  // A module of its own: this page has a key already.
+  const address = './atRest.ts?without-web-crypto';
+  const { seal, unseal } = (await import(/* @vite-ignore */ address)) as typeof import('./atRest.ts');
+  const sealed = await seal('secret');
+  expect(JSON.stringify(sealed)).not.toMatch(/secret/);
+  expect(await unseal(sealed)).toBe('secret');
+  vi.restoreAllMocks();
+});
