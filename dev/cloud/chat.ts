@@ -18,7 +18,7 @@ const embeddedMembers = 10;
 const largestFile = 10 * 1024 * 1024;
 
 /** The conversations service. */
-export function chatRoutes({ rooms, commands }: Platform): Routes {
+export function chatRoutes({ rooms, commands, people }: Platform): Routes {
   const enter = (call: Call, conversationId: string) => rooms.enter(conversationId, call.caller);
 
   const memberOf = ({ members }: Room, call: Call, id: string) => {
@@ -70,6 +70,7 @@ export function chatRoutes({ rooms, commands }: Platform): Routes {
         return created(conversationOf(rooms.stream(name, visibility, call.caller)));
       }
       if (name || !Array.isArray(participants)) throw badRequest('A chat has participants and no name');
+      refuseStrangers(participants);
       const { room, isNew } = rooms.chatOf(participants, call.caller);
       return new Reply(isNew ? 201 : 200, conversationOf(room));
     },
@@ -144,6 +145,7 @@ export function chatRoutes({ rooms, commands }: Platform): Routes {
       const room = rooms.find(id!);
       const { userId, status = 'INVITED' } = jsonOf(call);
       if (!room.record.stream) throw badRequest('The members of a chat are fixed');
+      refuseStrangers([userId]);
       // Public streams are open to whoever wants to join.
       if (room.record.visibility !== 'PUBLIC' || userId !== call.caller.userId) enter(call, id!);
       return created(room.members.get(userId) ?? rooms.join(room, userId, call.caller, status));
@@ -253,6 +255,11 @@ export function chatRoutes({ rooms, commands }: Platform): Routes {
       return listOf(call, messages.filter(({ body }) => body.includes(`@${own}`)).map(shown));
     },
   };
+
+  function refuseStrangers(userIds: string[]): void {
+    const stranger = userIds.find((id) => !people.some(({ userId }) => userId === id));
+    if (stranger !== undefined) throw badRequest(`${stranger} is no user's id`);
+  }
 
   function commandOf(id: string) {
     const command = commands.find(({ commandId }) => commandId === id);

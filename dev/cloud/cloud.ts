@@ -215,6 +215,7 @@ async function bodyOf(request: IncomingMessage): Promise<Buffer> {
 
 function refusalReply(error: unknown): Reply {
   if (error instanceof Refusal) return new Reply(error.status, { name: error.name, message: error.message });
+  if (error instanceof URIError) return new Reply(400, { name: 'BadRequest', message: error.message });
   console.error(error);
   return new Reply(500, { name: 'InternalError', message: String(error) });
 }
@@ -223,10 +224,10 @@ function refusalReply(error: unknown): Reply {
 export async function startCloud(options: CloudOptions) {
   const platform = new Platform(options);
   const { private: key, cert } = await generate([{ name: 'commonName', value: 'localhost' }]);
-  const server: Server = createServer(
-    { key, cert },
-    (request, response) => void platform.handle(request, response),
-  );
+  const server: Server = createServer({ key, cert }, (request, response) => {
+    // A client that goes away in the middle of its request gets nothing.
+    platform.handle(request, response).catch(() => response.destroy());
+  });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port ?? 0, '127.0.0.1', resolve);

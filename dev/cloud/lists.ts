@@ -25,8 +25,7 @@ export function listOf<T extends object>(call: Call, all: readonly T[], options:
     query.get('$orderby'),
   );
   const top = wholeNumber(query.get('$top')) ?? pageSize;
-  const start = startOf(query);
-  if (start + top > 10_000) throw badRequest('$skip and $top are above 10000 together');
+  const start = startOf(query, top);
   const items = wanted.slice(start, start + top).map(({ item }) => show(item));
   const end = start + items.length;
   return {
@@ -45,9 +44,14 @@ function linkTo(start: number, top: number, { query, self }: Call): string {
   return `${self}?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
 }
 
-function startOf(query: URLSearchParams): number {
+/** Only by token can a client go further than the first ten thousand. */
+function startOf(query: URLSearchParams, top: number): number {
   const token = query.get('$skipToken');
-  if (!token) return wholeNumber(query.get('$skip')) ?? 0;
+  if (!token) {
+    const skip = wholeNumber(query.get('$skip')) ?? 0;
+    if (skip + top > 10_000) throw badRequest('$skip and $top are above 10000 together');
+    return skip;
+  }
   const start = /^o=(\d+)$/.exec(Buffer.from(token, 'base64').toString())?.[1];
   if (!start || token.includes('%')) throw badRequest('$skipToken is none of ours');
   return Number(start);

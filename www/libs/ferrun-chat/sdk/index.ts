@@ -25,7 +25,6 @@ export { AppInfo } from '../../ferrun-sdk.bundle/runtime/app-info.ts';
 export { HttpService } from '../../ferrun-sdk.bundle/runtime/http-service.ts';
 export { Http } from '../../ferrun-sdk.bundle/runtime/http.ts';
 export { StorageService } from '../../ferrun-sdk.bundle/runtime/storage.ts';
-export { TopicFocusedNotify } from '../../ferrun-sdk.bundle/runtime/topic.ts';
 export { RequiredError, Utils } from '../../ferrun-sdk.bundle/runtime/utils.ts';
 export { TunnelService } from '../../ferrun-sdk.bundle/tunnel/tunnel-service.ts';
 export { Config };

@@ -101,11 +101,12 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
   async refresh(token?: Token): Promise<Token> {
     const held = await this.getToken(token);
     if (!held) throw new Error(noToken);
-    return renew(
-      held,
-      async (newest) => (!token && (await this.#storedSince(held))) || this.#exchange(newest, !token),
-      (renewed) => this.setToken(renewed),
-    );
+    const exchange = async (newest: Token) => {
+      // A copy of the caller's own has nothing to do with the stored token.
+      const replaced = token ? undefined : await this.#storedSince(held);
+      return replaced ?? this.#exchange(newest, !token);
+    };
+    return renew(held, exchange, (renewed) => this.setToken(renewed));
   }
 
   /** The stored token, if another call or window has put it in the place of the one that was read before. */

@@ -43,17 +43,13 @@ async function exchangeAndStore(...[newest, exchange, store]: Parameters<typeof 
   }
 }
 
-const lock = '@vorlund/token';
-
 /** Windows of one profile share the store: the second to come finds the first one's token there. */
 async function inTurn(work: () => Promise<Token>): Promise<Token> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return work();
-  return locks.request(lock, async () => {
-    const renewed = await work();
-    const { pending = [] } = await locks.query();
-    // What one window stores shows in the others some milliseconds later.
-    if (pending.some(({ name }) => name === lock)) await new Promise((resolve) => setTimeout(resolve, 100));
-    return renewed;
+  return locks.request('@vorlund/token', async () => {
+    // What one window stores shows in the others only some milliseconds later.
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return work();
   });
 }
