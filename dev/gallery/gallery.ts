@@ -1,32 +1,50 @@
+import { onSize } from '../../www/app/core/application/layout.ts';
+import { ce, createDiv } from '../../www/app/core/elements.ts';
 import { installLanguage } from '../../www/app/core/language.ts';
 import { ViewUtils } from '../../www/app/core/view-utils.ts';
-import { installBrowserHost } from '../../www/host/index.ts';
+import { kivo } from '../../www/app/core/kivo.ts';
 import { setUp } from '../../www/app/setup.ts';
-import { entries, type Entry } from './entries/index.ts';
+import { installBrowserHost } from '../../www/host/index.ts';
+import { groups, type Entry } from './entries/index.ts';
 
-// Widgets and screens, one by one: the address names the entry, `gallery.html#buttons`.
+// Widgets and screens, one by one: the address names the entry, `gallery.html#dialogs`.
 if (!('Quendar' in window)) installBrowserHost();
 setUp();
-void installLanguage([navigator.language.replace('-', '_')]).then(show);
+const languages = new URLSearchParams(location.search).get('lang') ?? navigator.language.replace('-', '_');
+void installLanguage([languages]).then(() => setTimeout(open));
 
-const navigation = ViewUtils.createElement('nav', document.body, 'gallery-nav');
-const stage = ViewUtils.createElement('main', document.body, 'gallery-stage');
 let leave = new AbortController();
 
-for (const { name, title } of entries) {
-  const link = ViewUtils.createElement('a', navigation, '', title) as HTMLAnchorElement;
-  link.href = `#${name}`;
-}
-addEventListener('hashchange', show);
+/** The gallery lives in the app's main area, under its input and its layout modes. */
+function open(): void {
+  const frame = createDiv(ViewUtils.mainDiv, 'gallery');
+  const navigation = ce('nav', 'gallery-nav', '', frame);
+  const stage = ce('main', 'gallery-stage', '', frame);
+  createDiv(navigation, 'gallery-name', 'Dravix');
+  for (const [title, entries] of Object.entries(groups)) {
+    ce('h2', '', title, navigation);
+    for (const entry of entries) ce('a', '', entry.title, navigation).href = `#${entry.name}`;
+  }
 
-function show(): void {
-  const name = location.hash.slice(1);
-  const entry: Entry | undefined = entries.find((each) => each.name === name) ?? entries[0];
+  kivo.app.initEventHandlers();
+  const resize = () => onSize(innerWidth, innerHeight);
+  addEventListener('resize', resize);
+  resize();
+  addEventListener('hashchange', () => show(navigation, stage));
+  show(navigation, stage);
+}
+
+function show(navigation: HTMLElement, stage: HTMLElement): void {
+  const entries: Entry[] = Object.values(groups).flat();
+  const entry = entries.find(({ name }) => `#${name}` === location.hash) ?? entries[0]!;
   leave.abort();
   leave = new AbortController();
   stage.replaceChildren();
+  stage.scrollTop = 0;
   for (const link of navigation.querySelectorAll('a')) {
-    link.toggleAttribute('aria-current', link.hash === `#${entry?.name}`);
+    const isCurrent = link.hash === `#${entry.name}`;
+    link.ariaCurrent = isCurrent ? 'page' : null;
+    if (isCurrent) link.scrollIntoView({ block: 'nearest', inline: 'center' });
   }
-  entry?.show(stage, leave.signal);
+  entry.show(stage, leave.signal);
 }

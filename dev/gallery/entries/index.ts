@@ -1,4 +1,6 @@
 import { View } from '../../../www/app/core/view.ts';
+import { foundations } from './foundations.ts';
+import { notices } from './notices.ts';
 
 /** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
 export interface Entry {
@@ -16,4 +18,9 @@ const screen = (name: string, title: string, init = {}): Entry => ({
   },
 });
 
-export const entries: Entry[] = [screen('license', 'Terms'), screen('deployu', 'Login')];
+/** What the gallery shows, in the order of its menu. */
+export const groups: Record<string, Entry[]> = {
+  Foundations: foundations,
+  'What floats': notices,
+  Screens: [screen('license', 'Terms'), screen('deployu', 'Login')],
+};

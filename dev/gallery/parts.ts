@@ -1,0 +1,18 @@
+import { ce, createDiv } from '../../www/app/core/elements.ts';
+import { handleClick } from '../../www/app/core/events.ts';
+
+/** A part of a page in the gallery: what it shows goes into the result. */
+export function section(stage: HTMLElement, title: string, note = ''): HTMLElement {
+  const element = ce('section', 'gallery-section', '', stage);
+  ce('h3', '', title, element);
+  if (note) ce('p', '', note, element);
+  return createDiv(element, 'gallery-row');
+}
+
+/** A button that shows something. */
+export function opener(parent: HTMLElement, label: string, open: () => void): HTMLButtonElement {
+  const button = ce('button', 'button', label, parent);
+  button.type = 'button';
+  handleClick(button, open);
+  return button;
+}
