@@ -8,6 +8,9 @@ import { writeTables } from './tables.ts';
 
 const out = 'dist/www';
 
+/** On a busy machine the bundler would complain of its own plugins. */
+const quiet = { pluginTimings: false };
+
 /** Minutes since 2026 began: grows with each build and fits every version field. */
 const buildNumber = String(Math.floor((Date.now() - Date.UTC(2026, 0)) / 60_000));
 
@@ -39,6 +42,7 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
       reportCompressedSize: false,
       rolldownOptions: {
         input: entry,
+        checks: quiet,
         output: { format: 'iife', entryFileNames: file.split('/').at(-1)!, codeSplitting: false },
       },
     },
@@ -76,6 +80,7 @@ async function buildStyles(): Promise<void> {
       reportCompressedSize: false,
       rolldownOptions: {
         input: 'www/styles/app.css',
+        checks: quiet,
         output: {
           assetFileNames: ({ names }) => (names[0]?.endsWith('.css') ? 'app.css' : 'fonts/[name][extname]'),
         },

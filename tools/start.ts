@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { parseArgs } from 'node:util';
 import { startCompany } from '../dev/servers/start.ts';
-import { buildPage } from './build.ts';
+import { buildGallery, buildPage } from './build.ts';
 
 const usage = 'npm start -- [--port 4280] [--contacts 12] [--no-open]';
 
@@ -14,6 +14,7 @@ async function start(): Promise<void> {
   const address = `http://localhost:${servers.port}/`;
   console.log('Building …');
   await buildPage();
+  await buildGallery();
 
   const [ready] = servers.company.people.values();
   console.log(`
