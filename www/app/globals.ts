@@ -23,9 +23,17 @@ import { ViewUtils } from './core/view-utils.ts';
 import { View } from './core/view.ts';
 import * as serverErrors from './server/errors.ts';
 import { COMMS } from './server/http/index.ts';
+import { MODEL } from './server/model/index.ts';
 import { SERVICES } from './server/services/index.ts';
 import { SETTINGS } from './server/settings/index.ts';
 import { replaceSettings, settings } from './server/settings/tree.ts';
+import { WSP } from './server/socket/index.ts';
+import { RavOroSocket } from './server/socket/reconnecting.ts';
+import { DATASTORE, useDatastore } from './store/datastore.ts';
+import { DATASTORE_IDB } from './store/idb/index.ts';
+import { IMAGE_CACHE } from './store/imageCache.ts';
+import { PHONE_CACHE } from './store/phoneIndex.ts';
+import { STORAGE } from './store/storage.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -48,7 +56,14 @@ export const globals = {
   SETTINGS,
   COMMS,
   SERVICES,
+  WSP,
+  RavOroSocket,
+  MODEL,
   ...serverErrors,
+  DATASTORE_IDB,
+  STORAGE,
+  PHONE_CACHE,
+  IMAGE_CACHE,
   VIEW: View,
   VIEW_UTILS: ViewUtils,
   FULLSCREEN,
@@ -92,6 +107,11 @@ export function publishGlobals(): void {
     configurable: true,
     get: () => settings,
     set: replaceSettings,
+  });
+  Object.defineProperty(globalThis, 'DATASTORE', {
+    configurable: true,
+    get: () => DATASTORE ?? null,
+    set: useDatastore,
   });
   for (const name of Object.keys(slots) as (keyof typeof slots)[]) {
     Object.defineProperty(globalThis, name, {

@@ -52,10 +52,6 @@ export interface Neighbours {
     /** The devices that ring for the user now. */
     getInboundDestinations(): readonly { number: string }[];
   } | null;
-  STORAGE: {
-    /** The release that the server had when it was last asked; none before the first time. */
-    getServerVersion(): Promise<string | undefined>;
-  } | null;
   ContactHelper: {
     /** Phone numbers, without formatting, that their owners have not published. */
     unpublishedNumbers(): readonly string[];
@@ -191,7 +187,6 @@ export interface Neighbours {
 
 export const neighbours: Neighbours = {
   USER: null,
-  STORAGE: null,
   ContactHelper: null,
   PSP: null,
   Ferrun: null,

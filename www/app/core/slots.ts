@@ -1,3 +1,4 @@
+import type { DataStore } from '../store/datastore.ts';
 import type { PlatformPlugin } from './platform-plugin.ts';
 
 /**
@@ -17,7 +18,6 @@ export const slots = {
   HOTKEY: null,
   HEADSET: null,
   DAVAVA_BRIDGE: null,
-  DATASTORE: null,
-  DATASTORE_IDB: null,
-  DATASTORE_WEBSQL: null,
+  /** Runs in place of `DATASTORE_IDB` where the object store is not sound. */
+  DATASTORE_WEBSQL: null as DataStore | null,
 };

@@ -1,6 +1,7 @@
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../server/settings/tree.ts';
 import { neighbours } from '../../neighbours.ts';
+import { chooseDatastore } from '../../store/backEnd.ts';
 import { build } from '../build.ts';
 import type { PlatformData } from '../bridge/shell.ts';
 import { kivo } from '../kivo.ts';
@@ -190,6 +191,7 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
 
   styleStatusBar();
   kivo.allowDirections(true, false);
+  chooseDatastore();
   onResize();
   sizeAreas();
   app.initEventHandlers();

@@ -3,11 +3,18 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { neighbours } from '../../neighbours.ts';
+import { MODEL } from '../model/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
 import { settings } from '../settings/tree.ts';
 import { invalidatePasswordAuth } from '../settings/validity.ts';
-import type { ServerRequest } from './kinds.ts';
+import { WSP } from '../socket/index.ts';
 import { server, urlAt } from './server.ts';
+
+/** What a refusal is judged by: the credential that a request carried, and where it went. */
+interface Sent {
+  auth: string;
+  address(): string;
+}
 
 /** When a refusal last led to a new token, in ms since 1970. 0 when the server has taken the credential since. */
 let lastHandled = 0;
@@ -15,16 +22,16 @@ let lastHandled = 0;
 let refresh: Promise<void> | undefined;
 
 /** The server took the request. */
-export function credentialAccepted(msg: ServerRequest): void {
-  if (isAccountsOwn(msg)) lastHandled = 0;
+export function credentialAccepted(sent: Sent): void {
+  if (isAccountsOwn(sent)) lastHandled = 0;
 }
 
 /** The server answered the request with 401. */
-export function credentialRefused(msg: ServerRequest): void {
-  if (!isAccountsOwn(msg)) return;
+export function credentialRefused(sent: Sent): void {
+  if (!isAccountsOwn(sent)) return;
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
-  invalidatePasswordAuth(msg.auth, 1);
+  invalidatePasswordAuth(sent.auth, 1);
   const hasAccount = Object.keys(neighbours.USER?.account ?? {}).length > 0;
   if (hasAccount && !kivo.app.authFailed) neighbours.onAuthFail?.();
 }
@@ -33,12 +40,12 @@ export function credentialRefused(msg: ServerRequest): void {
  * Whether the request carried the account's present credential to its own server. Another's refusal says nothing
  * about the account. Before the login the account is the stored one.
  */
-function isAccountsOwn(msg: ServerRequest): boolean {
-  if (!msg.auth) return false;
+function isAccountsOwn(sent: Sent): boolean {
+  if (!sent.auth) return false;
   const { host, auth } = server.host
     ? server
     : { host: zamServer(), auth: makeBasicAuth(zamUsername(true), zamPassword()) };
-  return msg.auth === auth && msg.address().startsWith(urlAt(host, '/'));
+  return sent.auth === auth && sent.address().startsWith(urlAt(host, '/'));
 }
 
 /** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
@@ -60,7 +67,7 @@ async function renewToken(): Promise<void> {
   lastHandled = Date.now();
   // The socket goes by the old token until it logs in again.
   setTimeout(() => {
-    neighbours.WSP?.closeWSPConnectionPush();
-    setTimeout(() => neighbours.MODEL?.connectToWSP(zamPassword()), 400);
+    WSP.closeWSPConnectionPush();
+    setTimeout(() => MODEL.connectToWSP(zamPassword()), 400);
   }, 100);
 }

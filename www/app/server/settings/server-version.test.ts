@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { DataStore } from '../../store/datastore.ts';
 import { Device } from './device.fixture.ts';
 
 test.each([
@@ -7,7 +8,8 @@ test.each([
   ['with nothing stored it asks, too', false, '', '9.7'],
 ])('%s for its version', async (_, clean, stored, expected) => {
   const { SETTINGS, neighbours } = await new Device().start();
-  neighbours.STORAGE = { getServerVersion: async () => stored } as typeof neighbours.STORAGE;
+  const { useDatastore } = await import('../../store/datastore.ts');
+  useDatastore({ getInitPromise: async () => {}, getValue: async () => stored } as unknown as DataStore);
   neighbours.USER = { getServerVersion: async () => '9.7', getUserLogin: () => '' } as typeof neighbours.USER;
   expect(SETTINGS.getServerVersion()).toBe('0.0');
   await SETTINGS.onStart(clean);

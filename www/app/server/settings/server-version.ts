@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { STORAGE } from '../../store/storage.ts';
 import { save } from './persistence.ts';
 import { settings } from './tree.ts';
 
@@ -11,7 +12,7 @@ export function getServerVersion(): string {
 
 /** A clean start asks the server; another takes what is stored, when there is anything. */
 export async function onStart(clean: boolean): Promise<void> {
-  const stored = clean ? undefined : await neighbours.STORAGE?.getServerVersion();
+  const stored = clean ? undefined : await STORAGE.getServerVersion().catch(() => '');
   if (stored) serverVersion = stored;
   else await askServer();
 }

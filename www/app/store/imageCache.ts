@@ -1,0 +1,194 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { build } from '../core/build.ts';
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { Uint8ToString } from '../core/text/bytes.ts';
+import { COMMS } from '../server/http/index.ts';
+import { credentialFor } from '../server/http/server.ts';
+import { credentialRefused } from '../server/http/unauthorised.ts';
+import { isPasswordValidAuth } from '../server/settings/validity.ts';
+import { DATASTORE, type CachedImage } from './datastore.ts';
+
+const TAG = 'ImageCache';
+
+/** How long a picture that could not be had is not asked for again, and how long a server may take for one, in ms. */
+const RETRY_AFTER = 60_000;
+const TIMEOUT = 30_000;
+
+/** One pixel, fully transparent: what somebody without a picture address shows. */
+const NO_ADDRESS =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVQYV2NgYAAAAAMAAWgmWQ0AAAAASUVORK5CYII=';
+
+export interface ImageOptions {
+  /** Asks the server whether the stored picture is still the latest. */
+  refetch?: boolean;
+  /** Hears of the stored picture while the server is asked. */
+  onProgress?: (dataUrl: string) => void;
+  /** Ends the wait, and the download when nobody else waits for it. */
+  signal?: AbortSignal | undefined;
+}
+
+/** A picture on its way, for everybody who asked for its address. */
+interface Download {
+  picture: Promise<string>;
+  controller: AbortController;
+  waiting: number;
+}
+
+const downloads = new Map<string, Download>();
+
+/** Pictures by their addresses, as data URLs: from the server once, from the local database afterwards. */
+export const IMAGE_CACHE = {
+  get,
+  getCachedImage,
+
+  /** `name` stands for a picture that has no address, such as one from the device's address book. */
+  setCachedImageFromHash: (name: string, dataUrl: string): Promise<void> =>
+    DATASTORE.setCachedImage(hashOf(name), dataUrl),
+
+  async remove(address: string): Promise<void> {
+    if (!address) return;
+    downloads.get(address)?.controller.abort();
+    await DATASTORE.deleteCachedImage(hashOf(address));
+  },
+
+  clear(): Promise<void> {
+    abortAll();
+    return DATASTORE.clearCachedImages();
+  },
+
+  /** Trims the stored pictures to those of the given addresses. */
+  async init(addresses?: readonly string[]): Promise<void> {
+    const keep = new Set<string>();
+    for (const [position, address] of (addresses ?? []).entries()) {
+      keep.add(hashOf(address));
+      // Tens of thousands would keep the page busy.
+      if (position % 500 === 499) await new Promise((resolve) => setTimeout(resolve));
+    }
+    await DATASTORE.initCachedImages(addresses && keep);
+  },
+};
+
+/** Rejects when there is no picture. */
+async function get(address: string, options: ImageOptions = {}): Promise<string> {
+  const { refetch = false, onProgress, signal } = options;
+  if (!address) return NO_ADDRESS;
+  const stored = await DATASTORE.getCachedImage(hashOf(address));
+  signal?.throwIfAborted();
+  const canAsk = /^https?:/i.test(address) && !kivo.app.launchedWithoutServer;
+  if (stored?.dataUrl && !(refetch && canAsk)) return stored.dataUrl;
+  if (!canAsk || isRecentFailure(stored)) throw new Error(`No picture for ${address}`);
+  if (stored?.dataUrl) onProgress?.(stored.dataUrl);
+  return join(downloads.get(address) ?? start(address, stored), signal);
+}
+
+/** The stored picture, without asking anybody; the empty text when there is none. */
+async function getCachedImage(address: string): Promise<string> {
+  const stored = await DATASTORE.getCachedImage(hashOf(address)).catch(() => null);
+  return stored?.dataUrl ?? '';
+}
+
+/** A clock that was set back does not silence a picture for longer. */
+function isRecentFailure(stored: CachedImage | null): boolean {
+  return stored?.dataUrl === '' && Math.abs(Date.now() - stored.lastSaveTime) <= RETRY_AFTER;
+}
+
+function start(address: string, stored: CachedImage | null): Download {
+  const controller = new AbortController();
+  const picture = fetchPicture(address, stored, controller.signal);
+  const download = { picture, controller, waiting: 0 };
+  const leave = () => {
+    if (downloads.get(address) === download) downloads.delete(address);
+  };
+  // Whoever asks after the end of this one starts anew.
+  controller.signal.addEventListener('abort', leave);
+  picture.then(leave, leave);
+  downloads.set(address, download);
+  return download;
+}
+
+function join(download: Download, signal?: AbortSignal): Promise<string> {
+  download.waiting++;
+  if (!signal) return download.picture;
+  return new Promise((resolve, reject) => {
+    const leave = () => {
+      reject(signal.reason);
+      if (--download.waiting === 0) download.controller.abort();
+    };
+    signal.addEventListener('abort', leave);
+    const stay = () => signal.removeEventListener('abort', leave);
+    download.picture.finally(stay).then(resolve, reject);
+  });
+}
+
+function abortAll(): void {
+  for (const { controller } of downloads.values()) controller.abort();
+}
+
+async function fetchPicture(
+  address: string,
+  stored: CachedImage | null,
+  signal: AbortSignal,
+): Promise<string> {
+  // Only the account's own server may see its password: the address comes from the directory's data.
+  const auth = credentialFor(address);
+  if (auth && (kivo.app.authFailed || !isPasswordValidAuth(auth, 1))) {
+    throw new Error(`The server has refused the account: not asking for ${address}`);
+  }
+  const known = stored?.dataUrl ?? '';
+  const answer = await ask(address, auth, known ? stored!.lastSaveTime : undefined, signal);
+  signal.throwIfAborted();
+  if (answer.status === 304 && known) return known;
+  const dataUrl = answer.status === 200 ? toDataUrl(answer, address) : '';
+  if (answer.status === 401 && auth) {
+    // The account's failure says nothing about the picture, and the others on their way would end the same.
+    abortAll();
+    credentialRefused({ auth, address: () => address });
+  } else if (dataUrl || !known) {
+    DATASTORE.setCachedImage(hashOf(address), dataUrl).catch(() => {});
+  }
+  if (dataUrl || known) return dataUrl || known;
+  LOG.d(TAG, `downloadFailed -> (status: ${answer.status}) for ${address}`);
+  throw new Error(`No picture at ${address}`);
+}
+
+/** Settles when the request has ended in whatever way; status 0 stands for no answer. */
+async function ask(
+  address: string,
+  auth: string,
+  since: number | undefined,
+  signal: AbortSignal,
+): Promise<XMLHttpRequest> {
+  const request = COMMS.newRequest();
+  await COMMS.openXHR(request, 'GET', address);
+  request.responseType = 'arraybuffer';
+  request.timeout = TIMEOUT;
+  if (auth) request.setRequestHeader('Authorization', auth);
+  if (since) request.setRequestHeader('If-Modified-Since', new Date(since).toUTCString());
+  request.setRequestHeader('Cache-Control', 'no-cache');
+  if (build.disableXhrCaching) request.setRequestHeader('Pragma', 'no-cache');
+  return new Promise((resolve) => {
+    request.onloadend = () => resolve(request);
+    signal.addEventListener('abort', () => request.abort());
+    request.send();
+  });
+}
+
+/** The empty text for what is no picture: a login page, say, that stands in its place. */
+function toDataUrl(answer: XMLHttpRequest, address: string): string {
+  const type = answer.getResponseHeader('Content-Type')?.split(';')[0]!.trim() || typeByName(address);
+  const bytes = new Uint8Array(answer.response as ArrayBuffer);
+  if (!/^(image\/[\w.+-]+|application\/octet-stream)$/i.test(type) || !bytes.length) return '';
+  return `data:${type};base64,${btoa(Uint8ToString(bytes))}`;
+}
+
+export function typeByName(address: string): string {
+  const file = address.split(/[?#]/)[0]!.split('/').at(-1)!;
+  const extension = file.includes('.') ? file.split('.').at(-1)!.toLowerCase() : 'jpeg';
+  return `image/${extension === 'jpg' ? 'jpeg' : extension}`;
+}
+
+function hashOf(name: string): string {
+  return bytesToHex(md5(utf8ToBytes(name)));
+}
