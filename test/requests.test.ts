@@ -34,7 +34,7 @@ test('a request is on its way before the page gets busy, and no sync holds it up
     void SERVICES.getContacts(['c101'], true);
     void SERVICES.getCurrentStatus();
     const end = performance.timeOrigin + performance.now() + 1000;
-    await null;
+    await Promise.resolve();
     while (performance.timeOrigin + performance.now() < end);
     return end;
   });

@@ -25,6 +25,46 @@ export interface CalendarCredentials {
   credValid?: boolean;
 }
 
+/** One of the user's phones. */
+export interface Destination {
+  id: number;
+  number: string;
+  /** As the call server dials it. */
+  convertedNumber?: string;
+  /** It rings under the user's one number. */
+  remoteExtension?: boolean;
+  /** The call server's id of the device. */
+  clCtiId?: string;
+  [field: string]: unknown;
+}
+
+/** The account as the server sends it. */
+export interface AccountRecord {
+  contactID?: string;
+  tenant?: string;
+  pbxType?: string;
+  softPhone?: string;
+  userProfileId?: string;
+  [field: string]: any;
+}
+
+/** Which device rings, and the phones besides it. */
+export interface TerminalData {
+  activeDevice: string;
+  selectedRemoteExtension: string;
+  remoteExtensionList?: string[] | null;
+}
+
+export interface UserStatus {
+  imStatus?: string;
+  selectedRemoteExtension?: string | undefined;
+  /** The remote extension is one that the user added. */
+  userDefinedRE?: boolean;
+}
+
+/** Takes the content of a server's notification. */
+type Notified = (message: any) => unknown;
+
 /**
  * Subsystems that the app does not carry yet, each with the members that today's code asks it for.
  * A null one is an absent facility, and callers take that path. When a subsystem arrives, its own import
@@ -32,9 +72,9 @@ export interface CalendarCredentials {
  */
 export interface Neighbours {
   USER: {
-    account?: { pbxType?: string; [field: string]: unknown };
+    account?: AccountRecord;
     /** The user's own contact, once known. */
-    contact?: { firstName?: string; lastName?: string };
+    contact?: { id?: string; firstName?: string; lastName?: string };
     /** Settles when the emergency location component has loaded. */
     raybaumScriptLoaded?: Deferred;
     getUserLogin(): string;
@@ -44,13 +84,30 @@ export interface Neighbours {
     getFerrunGuid(): string | undefined;
     /** Asks the server. */
     getServerVersion(): Promise<string>;
-    getAccountInfo(force: boolean): Promise<unknown>;
+    /** A forced call asks the server, also in the other operations that take the word. */
+    getAccountInfo(force?: boolean): Promise<AccountRecord>;
+    getContact(force?: boolean): Promise<unknown>;
     updateCalStatusSettings(settings: unknown): Promise<unknown>;
     isBasicUser(): boolean;
     isPspEnabled(): boolean;
     isTelephonyOnlyMode(): boolean;
     /** The devices that ring for the user now. */
     getInboundDestinations(): readonly { number: string }[];
+    isChatEnabled(): boolean;
+    hasCallFeature(): boolean;
+    isPresencePrivacyActivated(): boolean;
+    updateFerrunGuid(guid: string): void;
+    destinations?: readonly Destination[];
+    getDestinationList(): readonly Destination[];
+    getDestinations(force?: boolean): Promise<readonly Destination[]>;
+    getActiveSipPhoneDest(): unknown;
+    getTqSevenCLINumbers(): Promise<unknown>;
+    getCtiDevices(force?: boolean, fromCache?: boolean): Promise<unknown>;
+    getTerminalData(force?: boolean): Promise<unknown>;
+    /** The record itself: its fields are changed in place. */
+    fetchTerminalData(): TerminalData;
+    getCstaStatus(): { multiplicity: boolean; numberConversion: boolean };
+    setCstaStatus(multiplicity: boolean, numberConversion: boolean): void;
   } | null;
   ContactHelper: {
     /** Phone numbers, without formatting, that their owners have not published. */
@@ -72,68 +129,78 @@ export interface Neighbours {
     readonly PSP_Uninitialized: number;
     getStackState(): number;
     shutdown(full: boolean): Promise<unknown>;
+    isActiveCall(): boolean;
+    /** Reconnects the native stack. */
+    connectPSP(connect: boolean): void;
+    /** The server's session is up, or no longer. */
+    onWspConnected(connected: boolean): void;
+    /** It is back after it was lost. */
+    onWspReconnected(): void;
+    registrationChanged: Notified;
   } | null;
   Ferrun: {
     getIsEnabled(): boolean;
     deleteComponentCacheDB(): void;
     is_clientoffline(): boolean;
+    setFerrunEnabled(enabled: boolean): void;
+    readonly ENABLED_STATE_CHANGED: string;
+    /** The keystore's entry for the cloud chat. */
+    readonly CONVERSATION_SETTINGS_KEY: string;
+    loadConversationSettings(): unknown;
   } | null;
-  WSP: {
-    readonly WSP_Success: number;
-    onStart(): void;
-    getStatus(): number;
-    modifyPassword(password: string): void;
-    sendDisconnectSession(): void;
-    reset(): void;
-    /** Closes the link as when the app goes to the background. */
-    closeWSPConnectionPush(): void;
-    /** Has the server write down what it knows, for whoever reads the diagnostics. */
-    sendMessageForDebugTrace(): void;
-  } | null;
-  MODEL: {
-    /** Logs in to the web socket. */
-    connectToWSP(password: string): unknown;
+  /** The start of the models. */
+  MODEL_START: {
+    isStarted(): boolean;
+    /** Brings all of them up to date. */
+    lateStart(clean?: boolean): void;
   } | null;
   PHONE: {
     /** The destination through which the user calls. */
     callUsingDest(): { number: string; clIsInboundActive?: boolean } | null;
     /** The softphone's calls run through Android's own call list. */
     isUsingConnectionService: boolean;
+    /** The softphone's line. */
+    getSipPhoneDestination(): { number: string } | null;
+    /** Empty for a device that can't be used. */
+    getDeviceName(id: unknown): string;
+    /** Asks at each call. */
+    readonly PROMPT: number;
+    setCallUsing(id: number, tellAlways: boolean, asOverride: boolean): void;
   } | null;
-  CALLS: { currentCalls: readonly { pspCall?: unknown; state: number }[] } | null;
+  CALLS: {
+    currentCalls: readonly { pspCall?: unknown; state: number }[];
+    /** Forgets the desk phones' calls. */
+    clearCtiCalls(): void;
+    handleCallNotification: Notified;
+  } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
     handleSipWakeUpPushEvent(): void;
     /** Settles once the stack runs. */
     handleCallPushEvent(): Promise<unknown>;
+    /** In so many ms; 0 calls it off. */
+    schedulePspDisconnect?(delay: number): void;
+    /** The user is here: an app that a push has started stays open. */
+    resetAppClose(): void;
   } | null;
   IMAGE_CACHE: {
     setCachedImageFromHash(name: string, dataUrl: string): unknown;
     /** A data URL; empty when there is none. */
     getCachedImage(address: string): Promise<string>;
   } | null;
-  CONTACTS: { getImageUrl(contact: ContactFull): string } | null;
-  COMMS: {
-    setPassword(user: string, password: string): void;
-    /** Rejects with whether there is a network at all. */
-    checkServerConnection(retries: number, keepProbing: boolean, waitForNetwork: boolean): Promise<unknown>;
+  CONTACTS: {
+    getImageUrl(contact: ContactFull): string;
+    getFullContactById(id: string, refresh: boolean): Promise<ContactFull>;
+    /** Asks the server. */
+    retrieveContacts(ids: readonly string[]): Promise<unknown>;
   } | null;
-  SERVICES: {
-    getAccountInfo(): Promise<{ result?: { userProfileId?: unknown } }>;
-    getAdminSettings(): Promise<Record<string, unknown> | undefined>;
-    editAccountCredential(
-      password: string,
-      user: string,
-      currentPassword: string,
-    ): Promise<{ result?: { password?: unknown } }>;
-    resetPassword(password: string, user: string, token: string, enterprise: string): Promise<unknown>;
-    getPasswordStrength(user?: string, token?: string): Promise<unknown>;
-    addDestination(...values: unknown[]): Promise<unknown>;
-    editDestinations(destination: unknown): Promise<unknown>;
-    removeDestination(id: unknown): Promise<unknown>;
-    setCtiDeviceLabel(label: unknown): Promise<unknown>;
+  DEPLOYU: {
+    openUpdatePasswordDialog(): void;
+    /** There is a configuration of this version. */
+    handleNotification(version: number): void;
+    /** Fetches the configuration. One that has changed restarts the app; else `onFailure` is called. */
+    getConfig(onFailure: () => void, loginRefused: boolean): unknown;
   } | null;
-  DEPLOYU: { openUpdatePasswordDialog(): void } | null;
   WZAUTHMODEL: {
     /** -1 without a refresh token, 1 after a failed or too old refresh, else 0. */
     didTokenRefreshFail(): number;
@@ -141,18 +208,83 @@ export interface Neighbours {
     readonly COMMS401_IGNORE_DUR: number;
     /** Makes the new token the account's password. */
     refreshWzAuthToken(force: boolean): Promise<unknown>;
+    /** In ms since 1970; 0 before any. */
+    getLastSuccessRefreshTime(): number;
+    /** For so many seconds a token counts as new. */
+    readonly WZ_ANY_REQ_THROTTLE_DURATION: number;
+    /** The login page is open. */
+    reloginRequired(): boolean;
+    reLoginWithToken(email: string, options: { loginFromDeployu: boolean }, upn: string): Promise<unknown>;
+    stopSpinner(error: unknown): void;
+    handle401ForNewToken(): unknown;
     logoutUser(): Promise<unknown>;
   } | null;
   PUSH_HANDLER: {
     unregisterPush(logout: boolean): Promise<unknown>;
     registerPspToPush(on: boolean): void;
+    /** Apple's second way to wake a softphone. */
+    isAppleVoipV2(): boolean;
   } | null;
   STATUS: {
+    /** The user doesn't want to be disturbed. */
+    isDND(): boolean;
     getCalCredentials(): CalendarCredentials | undefined;
     updateCalFeatureAccess(access: Record<string, unknown>): void;
-    getCurrentStatus(): { imStatus?: string } | undefined;
+    getCurrentStatus(): UserStatus | undefined;
+    fetchStatuses(): Promise<unknown>;
+    fetchCurrentStatus(): Promise<unknown>;
+    fetchCalCredentials(): Promise<unknown>;
+    updateStatus(status: UserStatus): Promise<unknown>;
+    /** Sets anew what depends on the device: locked, busy. */
+    connected(): void;
   } | null;
-  CALLTHROUGH_HANDLER: { onStart(enabled: boolean): void } | null;
+  PRESENCE: { handleMessage: Notified; restartPresences(): Promise<unknown> } | null;
+  WHITELIST: {
+    fetchWhiteListMembers(): Promise<unknown>;
+    getRequestPresencePrivacy: Notified;
+    removeRequestPresencePrivacy: Notified;
+    onEnterprisePresenceSettingReceived(setting: string): void;
+    onAccountPresenceSettingReceived(setting: string, fromEnterprise?: boolean): void;
+  } | null;
+  LOCATIONS: { fetchCorpLocations(): Promise<unknown> } | null;
+  SCHEDULES: { getSchedules(force: boolean): Promise<unknown> } | null;
+  GROUPS: { fetchContactGroups(): Promise<unknown>; fetchGroupMembers(id: number): Promise<unknown> } | null;
+  CALL_LOGS: { fetchAllCallLogsForDelete(calls: null): Promise<unknown> } | null;
+  VOICEMAIL: {
+    /** The server only says that there are messages. */
+    isMWIVoicemail(): boolean;
+    /** -1: some. */
+    setVoicemailCount(count: number): void;
+    fetchVoiceMailMessages(): Promise<unknown>;
+  } | null;
+  NOTIFICATIONS: { clearVoicemail(): void; notifyVoicemail(): void } | null;
+  CHATMODEL: {
+    onWspNotification: Notified;
+    /** What the device's own part has kept goes to the handler. */
+    pullFromBackground(handler: (message: any) => void): void;
+    /** After a new session the server knows none of the chats. */
+    onNewWSPConnection(isNewSession: boolean): void;
+  } | null;
+  SHORTCUTS: {
+    shortcutAdded(key: string): void;
+    shortcutUpdated(key: string): void;
+    shortcutDeleted(key: string): void;
+  } | null;
+  DAVAVA: {
+    onChannelInvite: Notified;
+    onChannelDelete: Notified;
+    removeUserFromChannelLocally(id: string): void;
+  } | null;
+  DAVAVASERVICE: { refreshOauthToken(): Promise<unknown> } | null;
+  ZEBCREATE_MODEL: { onMeetStarted: Notified; onMeetInviteReceived: Notified; onMeetEnded: Notified } | null;
+  PICKUPCALL: { onAccountPickupCallSettingReceived(notify: string, delay: number): void } | null;
+  CALLTHROUGH_HANDLER: {
+    onStart(enabled: boolean): void;
+    handleCallthroughSuccess: Notified;
+    handleCallthroughFailure: Notified;
+    handleCallthroughProgess: Notified;
+    updateCallthroughNumber(number: string, mobile: string, ctiId: string | undefined, id: number): void;
+  } | null;
   DialogUtils: {
     showToast(message: string, title?: string, tone?: string | null, onClose?: () => void): unknown;
     autoDismissToast(message: string): unknown;
@@ -180,8 +312,21 @@ export interface Neighbours {
   cleanAndRestart: ((keepData: boolean) => void) | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
-  CALL_UI: { getPrimaryCall(): unknown; showCallViews(): boolean } | null;
-  MEET_MODEL: { getActiveMeet(): unknown; isActiveMeet(): boolean } | null;
+  CALL_UI: {
+    getPrimaryCall(): unknown;
+    showCallViews(): boolean;
+    isCallActive(): boolean;
+    doEndCall(call: null, session: null, softphone: boolean): unknown;
+  } | null;
+  MEET_MODEL: {
+    getActiveMeet(): unknown;
+    isActiveMeet(): boolean;
+    clearMeet(): void;
+    onMeetStarted: Notified;
+    onMeetInviteReceived: Notified;
+    onMeetEnded: Notified;
+    onMeetLeft: Notified;
+  } | null;
   MAINMENU: { onKeyboardShowing(showing: boolean, inCall?: boolean): void } | null;
 }
 
@@ -190,19 +335,30 @@ export const neighbours: Neighbours = {
   ContactHelper: null,
   PSP: null,
   Ferrun: null,
-  WSP: null,
-  MODEL: null,
+  MODEL_START: null,
   PHONE: null,
   CALLS: null,
   PSP_PLUGIN: null,
   IMAGE_CACHE: null,
   CONTACTS: null,
-  COMMS: null,
-  SERVICES: null,
   DEPLOYU: null,
   WZAUTHMODEL: null,
   PUSH_HANDLER: null,
   STATUS: null,
+  PRESENCE: null,
+  WHITELIST: null,
+  LOCATIONS: null,
+  SCHEDULES: null,
+  GROUPS: null,
+  CALL_LOGS: null,
+  VOICEMAIL: null,
+  NOTIFICATIONS: null,
+  CHATMODEL: null,
+  SHORTCUTS: null,
+  DAVAVA: null,
+  DAVAVASERVICE: null,
+  ZEBCREATE_MODEL: null,
+  PICKUPCALL: null,
   CALLTHROUGH_HANDLER: null,
   DialogUtils: null,
   Header: null,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { neighbours } from '../../neighbours.ts';
+import { SERVICES } from '../../server/services/index.ts';
 import { Messenger, type Message } from '../bus.ts';
 import { Locale } from '../locale.ts';
 import { userProfileChangeRestartClient } from './profile.ts';
@@ -19,7 +20,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   Messenger.removeAppMessageListener(listener);
-  neighbours.USER = neighbours.SERVICES = neighbours.restart = null;
+  neighbours.USER = neighbours.restart = null;
 });
 
 test.each([
@@ -32,7 +33,7 @@ test.each([
   { server: 'an error', answer: () => Promise.reject(new Error('no network')), events: [] },
 ])('a server that answers with $server', async ({ answer, events }) => {
   const getAdminSettings = async () => void happened.push('admin settings');
-  Object.assign(neighbours, { SERVICES: { getAccountInfo: answer, getAdminSettings } });
+  Object.assign(SERVICES, { getAccountInfo: answer, getAdminSettings });
   await userProfileChangeRestartClient();
   await vi.waitFor(() => expect(happened).toEqual(events));
 });

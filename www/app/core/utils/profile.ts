@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { SERVICES } from '../../server/services/index.ts';
 import { fetchAdminSettings } from '../../server/settings/admin.ts';
 import { Messenger } from '../bus.ts';
 import { Locale } from '../locale.ts';
@@ -10,9 +11,7 @@ import { stringifyError } from './records.ts';
  * administrator's settings again. The next reconnection makes good what fails here.
  */
 export async function userProfileChangeRestartClient(): Promise<void> {
-  const { USER, SERVICES } = neighbours;
-  if (!USER || !SERVICES) return;
-  const current = USER.account?.userProfileId;
+  const current = neighbours.USER?.account?.userProfileId;
   LOG.d('utils', `current UserProfile : ${current}`);
   try {
     const { result } = await SERVICES.getAccountInfo();

@@ -57,7 +57,10 @@ export async function startClient(platform: Parameters<Device['start']>[0] = 'an
   Object.assign((globalThis as unknown as { Quendar: object }).Quendar, { log: () => {} });
   Object.assign(globalThis, { location: new URL('https://uc.test/') });
   const sent: SentRequest[] = [];
-  Object.assign(slots.PLATFORM_PLUGIN!, { newRequest: () => new SentRequest(sent) });
+  Object.assign(slots.PLATFORM_PLUGIN!, {
+    newRequest: () => new SentRequest(sent),
+    setServerUriAndAuth: () => {},
+  });
   COMMS.setServer('uc.test', 'ann', 'pw1');
   return { ...app, COMMS, SERVICES, device, sent };
 }

@@ -23,7 +23,7 @@ const CLIENT_FIELDS = [
 ] as const;
 
 /** The name that the user gave one of their phones. */
-interface CtiDeviceLabel {
+export interface CtiDeviceLabel {
   number: string;
   deviceId: string;
   customLabel: string;

@@ -13,13 +13,15 @@ async function connected(platform: 'android' | 'win10') {
   };
   const callThrough: boolean[] = [];
   const inUse = { requests: '', socket: '' };
+  const { COMMS } = await import('../http/index.ts');
+  const { SERVICES } = await import('../services/index.ts');
+  Object.assign(SERVICES, {
+    getAdminSettings: () => answer(server.profile),
+    editAccountCredential: () => answer({ password: server.newPassword }),
+  });
+  Object.assign(COMMS, { setPassword: (_user: string, password: string) => (inUse.requests = password) });
   Object.assign(app.neighbours, {
-    SERVICES: {
-      getAdminSettings: () => answer(server.profile),
-      editAccountCredential: () => answer({ result: { password: server.newPassword } }),
-    },
     CALLTHROUGH_HANDLER: { onStart: (enabled: boolean) => callThrough.push(enabled) },
-    COMMS: { setPassword: (_user: string, password: string) => (inUse.requests = password) },
     WSP: { modifyPassword: (password: string) => (inUse.socket = password) },
   });
   return { device, app, SETTINGS: app.SETTINGS, server, callThrough, inUse };

@@ -7,19 +7,13 @@ import { slots } from '../../core/slots.ts';
 import { resizeTOWindow } from '../../core/utils/desktop-shell.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable } from './account.ts';
 import { applyCalendarAccess, warnWithoutCalendar } from './calendar.ts';
 import { SETTINGS } from './index.ts';
 import { save } from './persistence.ts';
 import { getTOLastScreenPosition } from './preferences.ts';
 import { settings } from './tree.ts';
-
-declare module '../../core/platform-plugin.ts' {
-  interface PlatformPlugin {
-    /** Whether the client starts with the user's session. */
-    launchOnStart?(on: boolean): void;
-  }
-}
 
 /** What only the desktop shell puts into the namespace. */
 interface DesktopShell {
@@ -52,7 +46,7 @@ export function IsAutoStartAdminControlled(): boolean {
 export async function fetchAdminSettings(keepTelephonyMode = false): Promise<void> {
   let fetched: AdminSettings | undefined;
   try {
-    fetched = await neighbours.SERVICES!.getAdminSettings();
+    fetched = await SERVICES.getAdminSettings();
   } catch (error) {
     LOG.d('settings', `error fetching admin settings.${stringifyError(error)}`);
     return;
@@ -99,7 +93,7 @@ function applyAutoStart(): void {
   const { enableAutoStart } = adminSettings;
   if (!build.win10 || enableAutoStart === undefined) return;
   LOG.i('settings', `auto start changes modified by server=${enableAutoStart}`);
-  slots.PLATFORM_PLUGIN?.launchOnStart?.(enableAutoStart);
+  slots.PLATFORM_PLUGIN?.launchOnStart(enableAutoStart);
   Messenger.postBroadcastMessage({ name: 'refreshAutoStart', value: enableAutoStart });
 }
 

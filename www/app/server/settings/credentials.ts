@@ -3,6 +3,9 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { getPersistState } from '../../core/utils/sign-in-state.ts';
 import { neighbours } from '../../neighbours.ts';
+import { COMMS } from '../http/index.ts';
+import { SERVICES } from '../services/index.ts';
+import { WSP } from '../socket/index.ts';
 import { setAccountValue, zamUser } from './account.ts';
 import { save } from './persistence.ts';
 
@@ -15,10 +18,10 @@ declare module '../../core/application/app.ts' {
 
 /** Rejects, and leaves the stored password, when the server refuses. */
 export async function updatePassword(password: string, user: string, current: string): Promise<void> {
-  const { result } = await neighbours.SERVICES!.editAccountCredential(password, user, current);
+  const result = await SERVICES.editAccountCredential(password, user, current);
   if (build.platformCanClearCookies) kivo.clearCaches(undefined);
   kivo.app.passwordWasChanged = true;
-  const stored = typeof result?.password === 'string' && result.password ? result.password : password;
+  const stored = typeof result.password === 'string' && result.password ? result.password : password;
   setAccountValue('password', stored);
   // The server has the new password whether or not the file does.
   await save().catch(() => {});
@@ -32,14 +35,14 @@ export async function resetPassword(
   token: string,
   enterprise: string,
 ): Promise<string> {
-  await neighbours.SERVICES!.resetPassword(password, user, token, enterprise);
+  await SERVICES.resetPassword(password, user, token, enterprise);
   LOG.i('settings', 'Password reset successfull!');
   return password;
 }
 
 /** The rules for a new password. */
 export async function getPasswordStrengthDetails(user?: string, token?: string): Promise<unknown> {
-  return neighbours.SERVICES!.getPasswordStrength(user, token);
+  return SERVICES.getPasswordStrength(user, token);
 }
 
 /** A cloud account's access token stands in the password's place. */
@@ -53,6 +56,6 @@ export function passwordToAuthToken(token?: { access_token: string }): void {
 }
 
 function useFromNowOn(user: string, password: string): void {
-  neighbours.COMMS?.setPassword(user, password);
-  neighbours.WSP?.modifyPassword(password);
+  COMMS.setPassword(user, password);
+  WSP.modifyPassword(password);
 }

@@ -1,12 +1,15 @@
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import type { CtiDeviceLabel } from '../services/account.ts';
+import { SERVICES } from '../services/index.ts';
 
 /** Only one kind of call server takes more than one destination; elsewhere the first of the list is edited. */
-export function editDestinations(destinations: readonly unknown[]): Promise<unknown> | undefined {
-  const edit = (destination: unknown) => neighbours.SERVICES!.editDestinations(destination);
+export function editDestinations(destinations: readonly object[]): Promise<unknown> | undefined {
+  const edit = (destination: object) => SERVICES.editDestinations(destination);
   if (neighbours.USER?.account?.pbxType === 'KOLBREK_Q8820') return editAll(destinations.map(edit));
-  if (destinations.length) return edit(destinations[0]);
+  const [first] = destinations;
+  if (first) return edit(first);
   LOG.e('settingsModel', 'editDestinations() without a destination');
   return undefined;
 }
@@ -22,14 +25,14 @@ async function editAll(edits: Promise<unknown>[]): Promise<unknown[]> {
   }
 }
 
-export function addDestination(...values: unknown[]): Promise<unknown> {
-  return neighbours.SERVICES!.addDestination(...values);
+export function addDestination(...values: Parameters<typeof SERVICES.addDestination>): Promise<unknown> {
+  return SERVICES.addDestination(...values);
 }
 
-export function removeDestination(id: unknown): Promise<unknown> {
-  return neighbours.SERVICES!.removeDestination(id);
+export function removeDestination(id: number): Promise<unknown> {
+  return SERVICES.removeDestination(id);
 }
 
-export function setCtiDeviceLabel(label: unknown): Promise<unknown> {
-  return neighbours.SERVICES!.setCtiDeviceLabel(label);
+export function setCtiDeviceLabel(label: CtiDeviceLabel): Promise<unknown> {
+  return SERVICES.setCtiDeviceLabel(label);
 }

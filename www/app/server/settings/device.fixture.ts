@@ -1,6 +1,9 @@
 import { vi } from 'vitest';
 import type { BuildRecord } from '../../../start/record.ts';
 
+// Loaded before the clock of a test runs.
+import './index.ts';
+
 type Platform = 'android' | 'ios' | 'osx' | 'win10' | 'browser';
 
 /**
@@ -37,7 +40,11 @@ export class Device {
     neighbours.restart = () => this.restarts.push(true);
     neighbours.cleanAndRestart = (keepData) => this.restarts.push(keepData);
     Object.assign(slots, {
-      PLATFORM_PLUGIN: { log: (_level: number, _tag: string, text: string) => this.logged.push(text) },
+      PLATFORM_PLUGIN: {
+        log: (_level: number, _tag: string, text: string) => this.logged.push(text),
+        clearLogFiles: () => {},
+        purgeNotifications: () => {},
+      },
     });
     Object.assign(globalThis, {
       localStorage: {
