@@ -1,0 +1,225 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { startHostServer } from './host-server.ts';
+
+/** What `test/host-page.ts` and the host put on the window. */
+declare const kivo: (typeof import('../www/app/core/kivo.ts'))['kivo'];
+declare const zamPlugin: (typeof import('../www/host/native-plugin.ts'))['nativePlugin'];
+
+const browser = useBrowser([
+  '--autoplay-policy=document-user-activation-required',
+  '--use-fake-device-for-media-stream',
+]);
+let server: Awaited<ReturnType<typeof startHostServer>>;
+
+beforeAll(async () => {
+  server = await startHostServer();
+});
+afterAll(() => server.close());
+
+async function open(): Promise<Page> {
+  const page = await browser.newPage();
+  await page.goto(server.url);
+  return page;
+}
+
+test('sounds that the browser refuses start when the user first touches the page', async () => {
+  const page = await browser.newPage();
+  await page.addInitScript(() => {
+    const sounds: HTMLAudioElement[] = [];
+    class Watched extends Audio {
+      constructor(file: string) {
+        super(file);
+        sounds.push(this);
+      }
+    }
+    const header = [
+      0x46464952, 16036, 0x45564157, 0x20746d66, 16, 65537, 8000, 16000, 1048578, 0x61746164, 16000,
+    ];
+    const second = new Uint8Array([
+      ...new Uint8Array(new Uint32Array(header).buffer),
+      ...new Uint8Array(16000),
+    ]);
+    const file = `data:audio/wav;base64,${btoa(String.fromCharCode(...second))}`;
+    Object.assign(window, { sounds, Audio: Watched });
+    // A script of the test would count as a gesture.
+    window.addEventListener('load', () => {
+      kivo.playSound(file, 'audio/wav', 40, true);
+      kivo.playSound(file, 'audio/wav', 100, true);
+      kivo.stopSound(2);
+      kivo.playSound(file, 'audio/wav');
+      kivo.playSound(file, 'audio/wav');
+    });
+  });
+  const sounds = () =>
+    page.evaluate(() =>
+      (window as unknown as { sounds: HTMLAudioElement[] }).sounds.map(({ played, paused }) =>
+        played.length ? (paused ? 'played' : 'plays') : 'silent',
+      ),
+    );
+  await page.goto(server.url);
+  await page.waitForTimeout(300);
+  expect(await sounds()).toEqual(['silent', 'silent', 'silent', 'silent']);
+  await page.mouse.click(5, 5);
+  await expect.poll(sounds, { timeout: 5000 }).toEqual(['plays', 'silent', 'silent', 'played']);
+  await page.evaluate(() => kivo.stopSound(1));
+  expect((await sounds())[0]).toBe('played');
+});
+
+/** A photo of 40 by 20 pixels, red on the left, that a phone held upright has marked to be turned right. */
+async function sidewaysPhoto(page: Page): Promise<Buffer> {
+  const dataUrl = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 20 });
+    const context = canvas.getContext('2d')!;
+    for (const [x, colour] of ['red', 'blue'].entries()) {
+      context.fillStyle = colour;
+      context.fillRect(20 * x, 0, 20, 20);
+    }
+    return canvas.toDataURL('image/jpeg', 1);
+  });
+  const jpeg = Buffer.from(dataUrl.split(',')[1]!, 'base64');
+  const orientation = Buffer.from(
+    'ffe10022457869660000' + '4d4d002a00000008' + '0001' + '011200030000000100060000' + '00000000',
+    'hex',
+  );
+  return Buffer.concat([jpeg.subarray(0, 2), orientation, jpeg.subarray(2)]);
+}
+
+test('photos come upright, scaled, and square when asked; a cancelled one lets the next through', async () => {
+  const page = await open();
+  const photo = { name: 'a.jpg', mimeType: 'image/jpeg', buffer: await sidewaysPhoto(page) };
+  const take = (flag?: boolean) =>
+    page.evaluate(async (square) => {
+      const [taken, text, dataUrl] = await new Promise<unknown[]>((resolve) =>
+        kivo.takePhoto('p', 20, (...answer) => resolve(answer), square),
+      );
+      if (!dataUrl) return [taken, text];
+      const image = new Image();
+      image.src = dataUrl as string;
+      await image.decode();
+      const { width, height } = image;
+      const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      const colours = [1, height - 2].map((y) =>
+        context.getImageData(4, y, 1, 1).data[0]! > 128 ? 'red' : 'blue',
+      );
+      return [taken, text, width, height, ...colours];
+    }, flag);
+  const answer = async (file?: typeof photo, square?: boolean) => {
+    const picker = page.waitForEvent('filechooser');
+    const taken = take(square);
+    const chooser = await picker;
+    if (file) await chooser.setFiles(file);
+    else await chooser.element().dispatchEvent('cancel');
+    return taken;
+  };
+  expect(await answer()).toEqual([false, '']);
+  expect(await answer(photo)).toEqual([true, 'photo.jpg', 10, 20, 'red', 'blue']);
+  expect(await answer(photo, true)).toEqual([true, 'photo.jpg', 20, 20, 'red', 'blue']);
+  expect(await answer({ ...photo, buffer: Buffer.from('text') })).toEqual([
+    false,
+    expect.stringMatching(/\w/),
+  ]);
+  expect(await page.locator('input').count()).toBe(0);
+
+  // Too long after the click that asked for the photo, the picker needs one of its own.
+  await page.evaluate(() =>
+    Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } }),
+  );
+  const refused = take();
+  await page.getByRole('alertdialog').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await refused).toEqual([false, '']);
+  const late = take();
+  const picker = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await (await picker).setFiles(photo);
+  expect((await late)[0]).toBe(true);
+});
+
+test('dialogs wait for each other and tell which button was chosen', async () => {
+  const page = await open();
+  const answers = page.evaluate(() =>
+    Promise.all([
+      new Promise((resolve) => kivo.multialert('Save <b>it</b>?', 'Now', resolve, 'Yes', 'No', 'Later')),
+      new Promise((resolve) => kivo.multialert('Again?', '', resolve, 'Yes', 'No', 'Later')),
+      new Promise((resolve) => kivo.timedAlert('Go on?', '', () => resolve('yes'))),
+      new Promise((resolve) => kivo.timedAlert('Still there?', '', undefined, () => resolve('no'), 50)),
+      new Promise<void>((resolve) => kivo.nativeAlert('Done', '', resolve)),
+    ]),
+  );
+  const dialog = (name: string) => page.getByRole('alertdialog', { name }).waitFor();
+  await dialog('Save <b>it</b>?');
+  await page.getByRole('button', { name: 'No' }).click();
+  await dialog('Again?');
+  await page.keyboard.press('Escape');
+  await dialog('Go on?');
+  await page.keyboard.press('Enter');
+  await dialog('Done');
+  await page.keyboard.press('Enter');
+  expect(await answers).toEqual([1, -1, 'yes', 'no', undefined]);
+  expect(await page.locator('dialog').count()).toBe(0);
+});
+
+test('a notice leads to its conversation and goes when the app takes it back', async () => {
+  const page = await browser.newPage({ permissions: ['notifications'] });
+  await page.goto(server.url);
+  const seen = await page.evaluate(() => {
+    const happened: unknown[] = [];
+    const notices: Notification[] = [];
+    // The browser may take half a minute to tell that a notice has closed.
+    class Watched extends Notification {
+      constructor(title: string, options: NotificationOptions) {
+        super(title, options);
+        notices.push(this);
+        happened.push(`${title}: ${this.body}`);
+      }
+      override close() {
+        super.close();
+        happened.push(`${this.title} closed`);
+      }
+    }
+    Object.assign(window, { Notification: Watched });
+    Object.assign(kivo, { app: { _onLocalNotifAction: (action: unknown) => happened.push(action) } });
+
+    const { makeNotification, clearNotification } = zamPlugin;
+    const stream = JSON.stringify({ convId: 'a-1', conversationId: '', isStream: true });
+    makeNotification('FerrunStream', 7, 'Anna', 'while the user looks', stream);
+    document.hasFocus = () => false;
+    makeNotification('FerrunStream', 7, 'Anna', 'Hello', stream);
+    makeNotification('voicemail', 2002, '', 'Dravix', '{}');
+    makeNotification('incoming', 31, '', 'Ben', '{}');
+    notices[0]!.dispatchEvent(new Event('click'));
+    clearNotification('voicemail', 2002);
+    clearNotification('incoming', NaN);
+    return happened;
+  });
+  expect(seen).toEqual([
+    'Anna: Hello',
+    'Dravix: ',
+    'Ben: ',
+    'Anna closed',
+    { type: 'FerrunStream', convId: 'a-1', isStream: true },
+    'Dravix closed',
+    'Ben closed',
+  ]);
+});
+
+test('permissions are asked for once, and the address book is refused', async () => {
+  const page = await browser.newPage({ permissions: ['microphone', 'geolocation'] });
+  await page.goto(server.url);
+  const ask = (...names: string[]) =>
+    page.evaluate(async (list) => {
+      const permissions = list.map((name) => `android.permission.${name}`);
+      const answer = new Promise((resolve) => {
+        Object.assign(kivo, { permissionsCallback: (...values: unknown[]) => resolve(values) });
+      });
+      const before = zamPlugin.hasPermissions(permissions);
+      void zamPlugin.requestUserPermissions(permissions, 801);
+      return [before, await answer, zamPlugin.hasPermissions(permissions)];
+    }, names);
+  expect(await ask('RECORD_AUDIO', 'READ_PHONE_STATE')).toEqual([true, [801, [true, true]], true]);
+  expect(await ask('CAMERA', 'WRITE_EXTERNAL_STORAGE')).toEqual([false, [801, [false, true]], false]);
+  expect(await ask('READ_CONTACTS')).toEqual([false, [801, [false]], false]);
+});

@@ -1,0 +1,30 @@
+import { followVisibility } from './lifecycle.ts';
+import { keepLogOverReload } from './log.ts';
+import { nativePlugin } from './native-plugin.ts';
+import { followNetwork } from './network.ts';
+import { notices } from './notices.ts';
+import { followPermissions } from './permissions.ts';
+import { progress, quendar, toolbar } from './quendar.ts';
+import { readAddress } from './start.ts';
+import { sendFiles } from './uploads.ts';
+
+/**
+ * Makes the plain browser the app's host shell. It shares no state with the app: it is called through these
+ * objects and answers through what the page has on the window.
+ */
+export function installBrowserHost(): void {
+  readAddress();
+  keepLogOverReload();
+  followVisibility();
+  followNetwork();
+  followPermissions();
+  // A click on a notice finds no page any more.
+  window.addEventListener('pagehide', notices.purgeNotifications);
+  Object.assign(globalThis, {
+    Quendar: quendar,
+    QdToolbar: toolbar,
+    QdProgress: progress,
+    QdSendFiles: sendFiles,
+    zamPlugin: nativePlugin,
+  });
+}

@@ -1,0 +1,77 @@
+import { atNextGesture } from './gesture.ts';
+import { page } from './page.ts';
+
+/** What the app says about a notice; the rest is for other platforms. */
+interface NoticeOptions {
+  allowForeground?: boolean;
+  conversationId?: string | number;
+  convId?: string | number;
+  isStream?: boolean;
+}
+
+/** Somebody is waiting, so these stay until the app takes them back. */
+const lasting = ['incoming', 'pickupcall'];
+
+const shown = new Map<string, Notification>();
+let asked = false;
+
+export const notices = {
+  makeNotification(type: string, id: number, title: string, text: string, optionsText: string): void {
+    const options = JSON.parse(optionsText) as NoticeOptions;
+    if (!('Notification' in window)) return;
+    if (Notification.permission === 'default') askOnce();
+    // Who has the page before him sees there what has come.
+    if (Notification.permission !== 'granted' || (document.hasFocus() && !options.allowForeground)) return;
+
+    const notice = show(`${type} ${id}`, title || text, {
+      body: title ? text : '',
+      requireInteraction: lasting.includes(type),
+    });
+    if (!notice) return;
+    notice.onclick = () => {
+      window.focus();
+      notice.close();
+      const convId = options.conversationId || options.convId || null;
+      page.kivo.app._onLocalNotifAction?.({ type, convId, isStream: Boolean(options.isStream) });
+    };
+  },
+  /** Without an id, all of a type. */
+  clearNotification(type: string, id: number): void {
+    clear((key) => (id ? key === `${type} ${id}` : key.startsWith(`${type} `)));
+  },
+  purgeNotifications(): void {
+    clear(() => true);
+  },
+};
+
+/** Phones' browsers have the class and refuse to make one. */
+function show(key: string, title: string, options: NotificationOptions): Notification | undefined {
+  // A notice that replaced the old one in its place would come without a sign.
+  shown.get(key)?.close();
+  try {
+    const notice = new Notification(title, options);
+    shown.set(key, notice);
+    notice.onclose = () => {
+      if (shown.get(key) === notice) shown.delete(key);
+    };
+    return notice;
+  } catch (error) {
+    console.warn('This browser shows no notices', error);
+    return undefined;
+  }
+}
+
+function clear(isMeant: (key: string) => boolean): void {
+  for (const [key, notice] of shown) {
+    if (!isMeant(key)) continue;
+    notice.close();
+    shown.delete(key);
+  }
+}
+
+/** The first notice is what makes the question understandable; browsers want it to follow a gesture. */
+function askOnce(): void {
+  if (asked) return;
+  asked = true;
+  atNextGesture(() => void Notification.requestPermission());
+}

@@ -1,0 +1,51 @@
+import type { App } from '../app/core/application/app.ts';
+import type { Kivo } from '../app/core/kivo.ts';
+import type { globals } from '../app/globals.ts';
+
+/** What the page opens when a notice is clicked. */
+export interface NoticeAction {
+  type: string;
+  convId: string | number | null;
+  isStream: boolean;
+}
+
+/** The answers that the app's platform plugin waits for; it installs each with its first request. */
+interface PluginAnswers {
+  permissionsCallback?(code: number, granted: boolean[]): void;
+  readContacts?(contacts: unknown[]): void;
+  readContact?(contact: null): void;
+  barcodeCallback?(text: string): void;
+}
+
+type Entry =
+  'onStdLoad' | '_onSize' | '_onKivoResume' | '_onKivoEnterBackground' | '_onKivoEnterForeground' | 'Locale';
+
+/** The page as its host sees it: nothing but what stands on the window. */
+interface Page extends Pick<typeof globals, Entry> {
+  kivo: Kivo & PluginAnswers & { app: App & { _onLocalNotifAction?(action: NoticeAction): void } };
+  ANDROID_PLUGIN: {
+    saveFileCallback?(saved: boolean): void;
+    networkStateChanged?(state: number, type: string): void;
+  } | null;
+}
+
+export const page = globalThis as unknown as Page;
+
+const answers: (() => void)[] = [];
+let wake: MessagePort | undefined;
+
+/**
+ * Gives an answer in a task of its own, never inside the call that asked. Timers would do as well, but those of
+ * a hidden page may run only once a minute, and the next request waits for this answer.
+ */
+export function answer(give: () => void): void {
+  wake ??= openWakePort();
+  answers.push(give);
+  wake.postMessage(null);
+}
+
+function openWakePort(): MessagePort {
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = () => answers.shift()?.();
+  return port2;
+}

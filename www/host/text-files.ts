@@ -1,0 +1,96 @@
+import type { Quendar } from '../app/core/bridge/shell.ts';
+import { answer, page } from './page.ts';
+
+const STORE = 'texts';
+
+/** Files that could not be read. The app doesn't know what they hold, so this page won't write over them. */
+const unread = new Set<string>();
+
+/** Settles when the newest write is done and its answer given. */
+let lastChange = Promise.resolve();
+
+/** Text files lie in the browser's database: the settings outgrow what its simpler stores take. */
+export const textFiles: Pick<Quendar, 'getText' | 'setText' | 'deleteFile'> = {
+  getText(name, area) {
+    const file = fileName(name, area);
+    request('readonly', (store) => store.get(file)).then(
+      (text) => {
+        unread.delete(file);
+        answer(() => page.kivo.getTextCallback(text ?? ''));
+      },
+      (error) => {
+        console.error(`${file} could not be read`, error);
+        unread.add(file);
+        answer(() => page.kivo.getTextCallback(''));
+      },
+    );
+  },
+  setText(name, text, area) {
+    const file = fileName(name, area);
+    const written = unread.has(file)
+      ? Promise.reject(new Error(`${file} holds what could not be read`))
+      : request('readwrite', (store) => store.put(text, file));
+    change(written, (done) => page.kivo.setTextCallback(done));
+  },
+  deleteFile(name, area) {
+    const deleted = request('readwrite', (store) => store.delete(fileName(name, area)));
+    change(deleted, (done) => page.kivo.onFilesDeleted(done));
+  },
+};
+
+/** A page that ends earlier loses what is under way. */
+export async function allWritten(): Promise<void> {
+  let waitedFor;
+  while (waitedFor !== lastChange) {
+    waitedFor = lastChange;
+    await waitedFor;
+  }
+}
+
+const fileName = (name: string, area: string): string => `${area}/${name}`;
+
+function change(work: Promise<unknown>, give: (done: boolean) => void): void {
+  const done = work.then(
+    () => true,
+    (error) => {
+      console.error('A text file could not be changed', error);
+      return false;
+    },
+  );
+  lastChange = Promise.all([done, lastChange]).then(
+    ([changed]) =>
+      new Promise((resolve) =>
+        answer(() => {
+          resolve();
+          give(changed);
+        }),
+      ),
+  );
+}
+
+/** Each request opens the database anew, since a browser may drop a connection that a page has kept for hours. */
+async function request<Value>(
+  mode: IDBTransactionMode,
+  ask: (store: IDBObjectStore) => IDBRequest<Value>,
+): Promise<Value> {
+  const database = await openDatabase();
+  try {
+    return await new Promise<Value>((resolve, reject) => {
+      const transaction = database.transaction(STORE, mode);
+      const asked = ask(transaction.objectStore(STORE));
+      transaction.oncomplete = () => resolve(asked.result);
+      transaction.onabort = () => reject(transaction.error);
+    });
+  } finally {
+    database.close();
+  }
+}
+
+function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('host', 1);
+    opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
+    opening.onsuccess = () => resolve(opening.result);
+    opening.onerror = () => reject(opening.error);
+  });
+}
