@@ -9,7 +9,7 @@ import { writeTables } from './tables.ts';
 const out = 'dist/www';
 
 /** On a busy machine the bundler would complain of its own plugins. */
-const quiet = { pluginTimings: false };
+const quiet = { bundlerTimings: false };
 
 /** Minutes since 2026 began: grows with each build and fits every version field. */
 const buildNumber = String(Math.floor((Date.now() - Date.UTC(2026, 0)) / 60_000));
