@@ -20,6 +20,6 @@ test.each([
 test('a call takes the detail pane of a split screen', () => {
   METRICS.currentMode = METRICS.modes.split;
   expect([METRICS.isSplitScreen(), METRICS.isSplitScreenWithCall()]).toEqual([true, false]);
-  neighbours.CALL_UI = { getPrimaryCall: () => ({}), showCallViews: () => true };
+  Object.assign(neighbours, { CALL_UI: { getPrimaryCall: () => ({}), showCallViews: () => true } });
   expect([METRICS.isSplitScreen(), METRICS.isSplitScreenWithCall()]).toEqual([false, true]);
 });

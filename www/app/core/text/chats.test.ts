@@ -1,13 +1,15 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { neighbours } from '../../neighbours.ts';
+import { WSP } from '../../server/socket/index.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { chatMessageText, checkChatAvailable, chatTitle, type ChatMessage } from './chats.ts';
 
 Object.assign(Locale, en);
 afterEach(() => {
-  neighbours.USER = neighbours.WSP = neighbours.DialogUtils = null;
+  neighbours.USER = neighbours.DialogUtils = null;
+  vi.restoreAllMocks();
 });
 
 const me = { id: '7', firstName: 'Mia', lastName: 'Kern' };
@@ -52,11 +54,11 @@ test.each([
   { network: 2, session: 1, server: true, cloud: true },
   { network: 2, session: 0, server: false, cloud: true },
   { network: 0, session: 1, server: false, cloud: false },
-])('network $network and session $session', async ({ network, session, ...expected }) => {
+] as const)('network $network and session $session', async ({ network, session, ...expected }) => {
   kivo.getNetworkStatus = (callback) => callback(network, '');
+  vi.spyOn(WSP, 'getStatus').mockReturnValue(session);
   const toasts: string[] = [];
   Object.assign(neighbours, {
-    WSP: { WSP_Success: 1, getStatus: () => session },
     DialogUtils: { showToast: (text: string) => toasts.push(text) },
   });
   const available = (networkOnly: boolean) =>

@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { WSP } from '../../server/socket/index.ts';
 import { qd$ } from '../bridge/promises.ts';
 import { Locale } from '../locale.ts';
 import type { Named } from '../utils/names.ts';
@@ -81,10 +82,9 @@ export function chatMessageIsLink(message: ChatMessage): boolean {
  * server chat the web-socket session too.
  */
 export async function checkChatAvailable(networkOnly = false): Promise<void> {
-  const { WSP, DialogUtils } = neighbours;
   const network = await qd$.getNetworkStatus();
-  const loggedIn = WSP !== null && WSP.getStatus() === WSP.WSP_Success;
+  const loggedIn = WSP.getStatus() === WSP.WSP_Success;
   if (network !== 0 && (networkOnly || loggedIn)) return;
-  DialogUtils?.showToast(Locale.S.NoChatConnection, Locale.S.ChatError);
+  neighbours.DialogUtils?.showToast(Locale.S.NoChatConnection, Locale.S.ChatError);
   return Promise.reject(false);
 }

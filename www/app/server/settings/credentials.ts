@@ -2,7 +2,6 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { getPersistState } from '../../core/utils/sign-in-state.ts';
-import { neighbours } from '../../neighbours.ts';
 import { COMMS } from '../http/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';

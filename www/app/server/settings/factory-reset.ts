@@ -3,6 +3,7 @@ import { qd$ } from '../../core/bridge/promises.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/usage-metrics.ts';
 import { neighbours } from '../../neighbours.ts';
+import { WSP } from '../socket/index.ts';
 import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts';
 import { reset, save } from './persistence.ts';
 import { storePreviousSession } from './previous-session.ts';
@@ -13,7 +14,7 @@ const GOODBYE_TIME = 750;
 
 /** Wipes the client, or only ends the user's session, and restarts. */
 export async function factoryReset(logout = false): Promise<void> {
-  const { WZAUTHMODEL, PUSH_HANDLER, WSP, Ferrun } = neighbours;
+  const { WZAUTHMODEL, PUSH_HANDLER, Ferrun } = neighbours;
   if (isWZAuthEnable()) await attempt('cloud sign-out', () => WZAUTHMODEL?.logoutUser());
   kivo.logCheckpoint(alt.checkpoint.FactoryReset);
   LOG.clearLogFiles();
@@ -21,12 +22,12 @@ export async function factoryReset(logout = false): Promise<void> {
   Ferrun?.deleteComponentCacheDB();
   if (await qd$.getNetworkStatus()) localStorage.removeItem('wzAuthUserAuthenticated');
   await attempt('end of push', () => PUSH_HANDLER?.unregisterPush(logout));
-  WSP?.sendDisconnectSession();
+  WSP.sendDisconnectSession();
   await qd$.wait(GOODBYE_TIME);
 
   forget(logout);
   await attempt('end of the softphone', endSoftphone);
-  WSP?.reset();
+  WSP.reset();
   await save();
   LOG.d('settings', 'factoryReset -> Factory reset done');
   if (logout) {

@@ -1,0 +1,96 @@
+import { build } from '../../core/build.ts';
+import { Messenger, type Message, type MessageListener } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
+import { userProfileChangeRestartClient } from '../../core/utils/profile.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { codes } from './codes.ts';
+import { connection } from './connection.ts';
+import { getStatus } from './status.ts';
+
+/** How long the links outlive the app's stay in front, in ms: the server's, and the softphone's. */
+const LINK_STAYS = 60_000;
+const SOFTPHONE_STAYS = 10_000;
+
+let disconnectTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** With push, the app needs no link in the background: the server reaches it all the same. */
+export const backgroundListener: MessageListener = {
+  onMessage(message: Message): void {
+    switch (message.name) {
+      case 'appPaused':
+        return disconnectLater();
+      case 'appResumed':
+        return onResume();
+      case 'callUiEvent':
+        return onCallEvent(message.isIdle);
+      case 'appForegrounded':
+        if (!build.ios) return;
+        void checkProfile();
+        return void refreshCallerNumbers();
+    }
+  },
+};
+
+function disconnectLater(): void {
+  if (!isAndroidPushEnabled() || !isLeft()) return;
+  LOG.d('comms', 'appPaused() disconnecting in 60 seconds');
+  clearTimeout(disconnectTimer);
+  disconnectTimer = setTimeout(() => {
+    disconnectTimer = undefined;
+    if (isLeft()) connection.close();
+  }, LINK_STAYS);
+  neighbours.PSP_PLUGIN?.schedulePspDisconnect?.(SOFTPHONE_STAYS);
+}
+
+/** Out of sight, and nobody is talking. */
+function isLeft(): boolean {
+  return Boolean(kivo.backgrounded) && !neighbours.CALL_UI?.isCallActive();
+}
+
+function cancelDisconnect(): void {
+  clearTimeout(disconnectTimer);
+  disconnectTimer = undefined;
+}
+
+function onCallEvent(isIdle: boolean): void {
+  if (isIdle) return disconnectLater();
+  if (disconnectTimer === undefined) return;
+  LOG.d('comms', 'messageListener() cancelling disconnect timer');
+  cancelDisconnect();
+}
+
+function onResume(): void {
+  if (!isAndroidPushEnabled()) return;
+  cancelDisconnect();
+  const { PSP, PSP_PLUGIN, MODEL_START } = neighbours;
+  PSP_PLUGIN?.schedulePspDisconnect?.(0);
+  PSP?.connectPSP(true);
+  PSP_PLUGIN?.resetAppClose?.();
+  if (getStatus() !== codes.WSP_Success && MODEL_START?.isStarted()) void reconnect();
+}
+
+async function reconnect(): Promise<void> {
+  const login = connection.resume();
+  if (!login) return;
+  // What changed meanwhile is asked for over HTTP, with or without the link.
+  await login.catch(() => {});
+  void checkProfile();
+  void refreshCallerNumbers();
+}
+
+/** The profile may have changed while no notification could say so. */
+async function checkProfile(): Promise<void> {
+  if (isMinServer('9.3') && kivo.app.loginSuccess) await userProfileChangeRestartClient();
+}
+
+async function refreshCallerNumbers(): Promise<void> {
+  try {
+    await neighbours.USER?.getTqSevenCLINumbers();
+    Messenger.postBroadcastMessage({ name: 'updateFlexibleCli' });
+  } catch (error) {
+    LOG.d('comms', `The caller numbers were not refreshed: ${error}`);
+  }
+}

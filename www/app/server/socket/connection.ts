@@ -1,0 +1,360 @@
+import { Deferred } from '../../core/deferred.ts';
+import { holdoff } from '../../core/holdoff.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc, reportException, tryCall } from '../../core/namespace.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import { isDualModeChat } from '../../core/utils/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { isWZAuthEnable } from '../settings/account.ts';
+import { setLoggedIn } from '../settings/persistence.ts';
+import { codes, type StatusHandler } from './codes.ts';
+import { RavOroSocket, retryIntervals } from './reconnecting.ts';
+
+/** A message of the server. What it tells is in `message`. */
+export interface ServerMessage {
+  source?: string;
+  service?: string;
+  /** A notification's kind. */
+  command?: number;
+  message?: any;
+  /** The server sends it again to a client that does not acknowledge this number. */
+  wspSeq?: number;
+  [field: string]: any;
+}
+
+export type MessageHandler = (message: ServerMessage) => void;
+
+/** A message to one of the server's services. */
+export interface Envelope {
+  dest: string;
+  service?: string;
+  WspCommand?: string;
+  message?: object;
+}
+
+/** Who logs in where, and what the account may use. A check of the credentials knows no account yet. */
+export interface SessionParameters {
+  server: string;
+  location: string;
+  user: string;
+  /** Or a cloud account's token. */
+  password: string;
+  clientVersion: string;
+  tenant?: string | undefined;
+  contactId?: string | undefined;
+  chat: boolean;
+  call: boolean;
+}
+
+interface Caller {
+  onMessage: MessageHandler;
+  onStatus: StatusHandler;
+  /** Only tries the credentials: the stored number belongs to somebody else's session. */
+  isCheck: boolean;
+}
+
+/** Numbered messages are acknowledged after so much quiet, in ms. */
+const QUIET = 1000;
+
+const ACCEPTED = ['SUCCESS', 'PASSWORD_CHANGED'];
+
+/**
+ * The link to the client service server. The server asks for a login on every new socket, and goes on with the
+ * messages after the number that the client names.
+ */
+export class Connection {
+  /** What the last login was sent with. */
+  credentials = { user: '', password: '' };
+
+  private parameters: SessionParameters | undefined;
+  private caller: Caller = { onMessage: nullFunc, onStatus: nullFunc, isCheck: true };
+  private socket: RavOroSocket | undefined;
+  private state: 'idle' | 'connecting' | 'loggedIn' = 'idle';
+  /** Of the present attempt. One that fails leaves a new one for the next. */
+  private login: Deferred | undefined;
+
+  /** The number of the last message, and the one that is stored. */
+  private received = 0;
+  private saved: number | undefined;
+  /** Whether the number is this session's. Before the first login it is the one where an earlier run stopped. */
+  private hasSession = false;
+  private stored: Promise<number> | undefined;
+  private readonly acknowledgement = new holdoff(() => this.acknowledge());
+
+  /** Resolves once logged in. An open link of the same user is kept, and only registered anew. */
+  connect(parameters: SessionParameters, caller: Caller): Promise<void> {
+    const isSame = this.parameters !== undefined && isSameLogin(this.parameters, parameters);
+    const isKept = isSame && this.isLoggedIn();
+    if (!isKept) this.end();
+    if (!isSame) this.hasSession = false;
+    this.parameters = parameters;
+    this.caller = caller;
+    if (isKept) {
+      LOG.d('comms', 'connectToServer(): Already connected, registering for notifications');
+      this.afterLogin();
+      return this.login!.promise;
+    }
+    this.state = 'connecting';
+    this.stored = caller.isCheck ? undefined : storedNumber();
+    const login = (this.login = newLogin());
+    try {
+      const socket: RavOroSocket = new RavOroSocket(
+        parameters.location,
+        nullFunc,
+        () => this.onClose(),
+        (_event, message: ServerMessage) => this.receive(socket, message),
+        (error) => this.onError(socket, error),
+      );
+      this.socket = socket;
+    } catch (error) {
+      LOG.e('comms', `No web socket: ${error}`);
+      this.state = 'idle';
+      login.reject(error);
+      caller.onStatus(codes.WSP_ConnectionFailed);
+    }
+    return login.promise;
+  }
+
+  isLoggedIn(): boolean {
+    return this.state === 'loggedIn' && this.socket!.isOpen();
+  }
+
+  /** Whoever gives up waiting for a login says so. */
+  setConnecting(connecting: boolean): void {
+    if (this.state !== 'loggedIn') this.state = connecting ? 'connecting' : 'idle';
+  }
+
+  /** The next login uses it. */
+  modifyPassword(password: string): void {
+    if (this.parameters) this.parameters.password = password;
+  }
+
+  /** Sends to a service while logged in, and tells whether it did. Every envelope acknowledges what arrived. */
+  send(envelope: Envelope): boolean {
+    if (!this.isLoggedIn()) {
+      LOG.d('comms', 'Ignoring WSP.send as we are not logged in!');
+      return false;
+    }
+    this.socket!.send({ ...envelope, wspSeq: this.received });
+    // What people write to each other is no business of the log's.
+    if (envelope.service !== 'chatMessage') {
+      LOG.d(`WSP_send_${envelope.dest}`, LOG.stringifyRedacted(envelope));
+    }
+    this.saveNumber();
+    return true;
+  }
+
+  /** The login that is under way or done; none before the first. */
+  loggedIn(): Promise<void> | undefined {
+    return this.login?.promise;
+  }
+
+  /** The app needs no link for now. The server keeps the session. */
+  close(): void {
+    this.socket?.send('{"dest":"proxy","WspCommand":"disconnect"}');
+    LOG.d('comms', 'close << closing WSP');
+    this.end();
+    try {
+      this.caller.onStatus(codes.WSP_Closed);
+    } catch (error) {
+      LOG.e('comms', `statusCallback threw ${error}`);
+    }
+  }
+
+  /** Connects again after `close`, as before. */
+  resume(): Promise<void> | undefined {
+    LOG.d('comms', 'websocket onForeground called');
+    this.caller.onStatus(codes.WSP_Closed);
+    if (!this.parameters || this.state === 'connecting') return undefined;
+    return this.connect(this.parameters, this.caller);
+  }
+
+  /** Makes the socket's next attempt at once. */
+  retryNow(): void {
+    if (this.state === 'loggedIn') return LOG.d('comms', 'Already logged in, no need to reconnect');
+    if (this.state === 'connecting') {
+      return LOG.d('comms', 'Connection/reconnection already in progress, terminating');
+    }
+    this.socket?.resetRetries();
+  }
+
+  preventRetries(): void {
+    this.socket?.preventRetries();
+  }
+
+  /** Forgets the session. */
+  reset(): void {
+    this.end();
+    this.parameters = undefined;
+  }
+
+  private end(): void {
+    this.socket?.close();
+    this.socket = undefined;
+    this.endLink();
+    this.login?.reject('replaced');
+  }
+
+  private endLink(): void {
+    this.state = 'idle';
+    this.acknowledgement.cancel();
+    this.saveNumber();
+  }
+
+  private onClose(): void {
+    LOG.d('comms', 'Websocket connection closed');
+    this.endLink();
+    const wasUp = this.login!.state === 'fulfilled';
+    this.failLogin('closed');
+    this.caller.onStatus(wasUp ? codes.WSP_ConnectionRetrying : codes.WSP_ConnectionFailed);
+  }
+
+  private onError(socket: RavOroSocket, error: unknown): void {
+    LOG.e('comms', `Websocket error: ${(error as MessageEvent | undefined)?.data ?? error}`);
+    kivo.logCheckpoint(alt.checkpoint.WebSocketError);
+    if (!socket.isOpen()) this.endLink();
+  }
+
+  private receive(socket: RavOroSocket, message: ServerMessage): void {
+    if (typeof message.wspSeq === 'number') {
+      this.received = message.wspSeq;
+      this.acknowledgement.delay(QUIET);
+    }
+    if (message.source === 'wsp' && 'nonce' in message) this.attach(socket).catch(reportException);
+    else if (message.source === 'wsp' && message.service) this.takeResponse(socket, message);
+    else this.handOn(message);
+  }
+
+  private handOn(message: ServerMessage): void {
+    try {
+      this.caller.onMessage(message);
+    } catch (error) {
+      LOG.e('comms', `exception ${error} thrown handling ${LOG.stringifyRedacted(message)}`);
+      reportException(error);
+    }
+  }
+
+  /** Answers the server's request for a login. */
+  private async attach(socket: RavOroSocket): Promise<void> {
+    LOG.d('comms', 'got login request');
+    const { id } = socket;
+    const stored = this.hasSession ? undefined : await this.stored;
+    // Meanwhile the link may have been lost or replaced.
+    if (socket !== this.socket || socket.id !== id || !socket.isOpen()) return;
+    if (!this.hasSession) {
+      this.received = stored ?? 0;
+      this.saved = stored;
+    }
+    const { user, password, clientVersion } = this.parameters!;
+    this.credentials = { user, password };
+    const request = {
+      dest: 'proxy',
+      user,
+      passwd: password,
+      clientType: clientVersion,
+      WspCommand: 'attach',
+      capabilities: 'reliable',
+      wspSeq: this.received,
+    };
+    LOG.d('comms', LOG.stringifyRedacted(request));
+    socket.send(request);
+  }
+
+  private takeResponse(socket: RavOroSocket, response: ServerMessage): void {
+    const { version, WspCommand, message: { code, message } = {} } = response;
+    LOG.i('comms', `login response of server ${version}: ${code}, ${WspCommand}`);
+    if (version?.startsWith('9.0')) kivo.app.androidPushSupportedServer = true;
+    if (!ACCEPTED.includes(code)) return this.refuse(socket, code, message?.message);
+    this.state = 'loggedIn';
+    this.hasSession = true;
+    setLoggedIn();
+    // A new session counts from 1 again.
+    if (WspCommand !== 'attached') this.received = 0;
+    this.saveNumber();
+    this.afterLogin(response);
+  }
+
+  private refuse(socket: RavOroSocket, code: string, reason?: string): void {
+    LOG.e('comms', `Failed to login to web socket: ${code}`);
+    this.state = 'idle';
+    this.failLogin(code);
+    // The same credentials are hardly taken a moment later.
+    socket.currentRetry = retryIntervals.length - 1;
+    this.caller.onStatus(codes.WSP_LoginFailed, code, reason);
+  }
+
+  private failLogin(reason: string): void {
+    const login = this.login!;
+    if (login.settled) return;
+    this.login = newLogin();
+    login.reject(reason);
+  }
+
+  /** Registers for what the server is to tell. A kept link comes here without a response. */
+  private afterLogin(response?: ServerMessage): void {
+    const { socket } = this;
+    const { tenant, contactId, chat, call } = this.parameters!;
+    socket!.send({ dest: 'notif', command: 2000, tenant, message: { addressUuid: contactId } });
+    this.register('pres', 'setDynamicPresenceLimit', { limit: 300 });
+    if (chat && hasServerChat()) this.register('chat', 'registerChatService', {});
+    if (call) this.register('callNotif', 'subscribeForCallNotifications', { enableFlag: true });
+    this.login!.resolve();
+    tryCall(this.caller.onStatus, codes.WSP_Success, response?.WspCommand);
+    socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant });
+    if (response) this.handOn(response);
+  }
+
+  /** After what was sent during the login. */
+  private register(dest: string, service: string, message: object): void {
+    void this.login!.promise.then(() => this.send({ dest, service, message }));
+  }
+
+  private acknowledge(): void {
+    if (!this.socket) return;
+    LOG.d('comms', `Sending ACK ${this.received}`);
+    this.socket.send({ dest: 'proxy', wspSeq: this.received, WspCommand: 'ping' });
+    this.saveNumber();
+  }
+
+  private saveNumber(): void {
+    const { received } = this;
+    if (this.caller.isCheck || !this.hasSession || received === this.saved) return;
+    this.saved = received;
+    // The next number makes up for a failed write, which the store has logged.
+    STORAGE.setHighestWspSeq(received).catch(() => (this.saved = undefined));
+  }
+}
+
+/** The app's one link. */
+export const connection = new Connection();
+
+/** A cloud account's token changes while its session lasts. */
+function isSameLogin(before: SessionParameters, now: SessionParameters): boolean {
+  return (
+    before.user === now.user &&
+    before.server === now.server &&
+    (isWZAuthEnable() || before.password === now.password)
+  );
+}
+
+/** The cloud platform's chat takes the place of the server's, unless both are wanted. */
+function hasServerChat(): boolean {
+  return !neighbours.Ferrun?.getIsEnabled() || isDualModeChat();
+}
+
+function newLogin(): Deferred {
+  const login = new Deferred();
+  // Not everybody waits for it.
+  login.promise.catch(nullFunc);
+  return login;
+}
+
+async function storedNumber(): Promise<number> {
+  try {
+    return await STORAGE.getHighestWspSeq(0);
+  } catch {
+    return 0;
+  }
+}

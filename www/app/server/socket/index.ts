@@ -1,0 +1,70 @@
+import { Messenger } from '../../core/bus.ts';
+import { neighbours } from '../../neighbours.ts';
+import { backgroundListener } from './background.ts';
+import { codes, STATUS_MESSAGE } from './codes.ts';
+import { connection } from './connection.ts';
+import { forgetLogin, getLastLocation, login, modifyPassword, retryLogin } from './login.ts';
+import { clearPush, configurePush, getPushEventFilter } from './push.ts';
+import { sendServiceMessage } from './service-messages.ts';
+import { getStatus } from './status.ts';
+
+let softphoneNumber: string | undefined;
+
+/** The session on the client service server's web socket: the one link by which it tells the app what changes. */
+export const WSP = {
+  ...codes,
+  STATUS_MESSAGE,
+
+  onStart: (): void => Messenger.addAppMessageListener(backgroundListener),
+  login,
+  modifyPassword,
+  getStatus,
+  getLastLocation,
+  isLoggedIn: (): boolean => connection.isLoggedIn(),
+  setConnecting: (connecting: boolean): void => connection.setConnecting(connecting),
+
+  /** The network or the user is back: no need to wait for the next attempt. */
+  reconnect(): void {
+    retryLogin();
+    connection.retryNow();
+  },
+  /** Closes the link as when the app goes to the background. */
+  closeWSPConnectionPush: (): void => connection.close(),
+  reset(): void {
+    forgetLogin();
+    connection.reset();
+  },
+
+  sendServiceMessage,
+  registerPhoneEvents(): void {
+    if (!neighbours.USER?.hasCallFeature()) return;
+    sendServiceMessage('callNotif', 'subscribeForCallNotifications', { enableFlag: true });
+  },
+  registerChatService: (): void => sendServiceMessage('chat', 'registerChatService', {}),
+  /** Colleagues see that the user talks, also on the phone's own line. */
+  sendNativePhoneBusy(busy: boolean): void {
+    softphoneNumber ??= neighbours.PHONE?.getSipPhoneDestination()?.number;
+    if (!softphoneNumber) return;
+    const message = { state: busy ? 'CONNECTED' : 'IDLE', dn: softphoneNumber };
+    sendServiceMessage('pres', 'setTelephonyDeviceStateRequest', message, true);
+  },
+  sendCallthroughRequest(message: object): void {
+    connection.send({ dest: 'fmc', service: 'callThroughRequest', message });
+  },
+  /** Ends the session on the server too. */
+  sendDisconnectSession(): void {
+    connection.preventRetries();
+    connection.send({ dest: 'proxy', WspCommand: 'disconnectSession' });
+  },
+  /** Has the server write down what it knows of the session. */
+  sendMessageForDebugTrace(): void {
+    connection.loggedIn()?.then(
+      () => connection.send({ dest: 'dump', message: {} }),
+      () => {},
+    );
+  },
+
+  configurePush,
+  clearPush,
+  getPushEventFilter,
+};

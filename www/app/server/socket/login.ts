@@ -1,0 +1,139 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { isDesktopHost } from '../../core/bridge/shell.ts';
+import { build } from '../../core/build.ts';
+import { holdoff } from '../../core/holdoff.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { convertUPN } from '../../core/utils/credentials.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable, zamPassword, zamServer } from '../settings/account.ts';
+import { isPasswordValid } from '../settings/validity.ts';
+import { codes, type StatusHandler } from './codes.ts';
+import { connection, type MessageHandler } from './connection.ts';
+import { retryIntervals } from './reconnecting.ts';
+import { clearStatus, statusReporter } from './status.ts';
+
+interface Login {
+  user: string;
+  password: string;
+  onMessage: MessageHandler;
+  onStatus: StatusHandler;
+  isCheck: boolean;
+  server: string | undefined;
+}
+
+/** The newest one counts. */
+let latest: Login | undefined;
+/** The next try of a login that could not ask for the account. */
+const retry = new holdoff(nullFunc);
+let lastLocation: string | undefined;
+
+/** The address of the last link. */
+export function getLastLocation(): string | undefined {
+  return lastLocation;
+}
+
+/** By this the server knows the device again. */
+export function clientId(): string {
+  return bytesToHex(md5(utf8ToBytes(kivo.app.deviceId ?? '')));
+}
+
+/**
+ * Logs in to the server's web socket, and resolves once that has succeeded. Each change of the session's state
+ * goes to `onStatus`. A check only tries the credentials: nobody else hears of it, and the account is not needed.
+ */
+export function login(
+  user: string,
+  password: string,
+  onMessage: MessageHandler = nullFunc,
+  onStatus: StatusHandler = nullFunc,
+  isCheck = false,
+  server?: string,
+): Promise<void> {
+  forgetLogin();
+  latest = { user, password, onMessage, onStatus, isCheck, server };
+  const outcome = attempt(latest, 0);
+  // Many go by the status alone.
+  outcome.catch(nullFunc);
+  return outcome;
+}
+
+/** A login that still waits for the account is given up. */
+export function forgetLogin(): void {
+  retry.cancel();
+  latest = undefined;
+}
+
+/** Makes the next try at once. */
+export function retryLogin(): void {
+  if (retry.waiting()) retry.cancel(true);
+}
+
+/** The next login uses it. */
+export function modifyPassword(password: string): void {
+  if (latest) latest.password = password;
+  connection.modifyPassword(password);
+}
+
+async function attempt(login: Login, retries: number): Promise<void> {
+  const { user, password, onStatus, isCheck } = login;
+  if (!isPasswordValid(password, 2, user)) {
+    LOG.e('comms', `login(${LOG.getPwLogHash(user)}) aborting login as the password is invalid`);
+    onStatus(codes.WSP_LoginFailed, 'AUTHENTICATION_FAILED');
+    throw new Error('AUTHENTICATION_FAILED');
+  }
+  if (isCheck) return connect(login);
+  let account;
+  try {
+    account = await neighbours.USER?.getAccountInfo();
+    await neighbours.USER?.getContact();
+  } catch (error) {
+    if (login === latest) tryAgain(login, retries);
+    throw error;
+  }
+  if (login !== latest) throw new Error('Another login has taken the place of this one');
+  return connect(login, account);
+}
+
+function tryAgain(login: Login, retries: number): void {
+  const wait = retryIntervals[Math.min(retries, retryIntervals.length - 1)]!;
+  LOG.w('comms', `login() without the account, trying again in ${wait} s`);
+  retry.delay(wait * 1000, () => void attempt(login, retries + 1).catch(nullFunc));
+}
+
+interface Account {
+  tenant?: string;
+  contactID?: string;
+}
+
+function connect(login: Login, account?: Account): Promise<void> {
+  const { user, onMessage, onStatus, isCheck, server = zamServer() } = login;
+  const { USER } = neighbours;
+  lastLocation = locationOf(server);
+  LOG.d('WSP_URL', lastLocation);
+  clearStatus();
+  return connection.connect(
+    {
+      server,
+      location: lastLocation,
+      user: convertUPN(user),
+      // The token may have been renewed since.
+      password: build.browser && isWZAuthEnable() ? zamPassword() : login.password,
+      clientVersion: `${build.clientName}/${build.appVersion}${isDesktopHost() ? '(Simulator)' : ''}`,
+      tenant: account?.tenant,
+      contactId: account?.contactID,
+      chat: !isCheck && Boolean(USER?.isChatEnabled()),
+      call: !isCheck && Boolean(USER?.hasCallFeature()),
+    },
+    { onMessage, onStatus: statusReporter(onStatus, isCheck), isCheck },
+  );
+}
+
+/** A debug page that came over plain http is served by the same port as the socket. */
+function locationOf(server: string): string {
+  const isPlain = build.browser && build.debug && location.protocol === 'http:';
+  const origin = isPlain ? `ws://${server}` : `wss://${server}:36008`;
+  return `${origin}/?S_VER=2&S_KEY=${clientId()}`;
+}

@@ -1,0 +1,162 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { isAndroidPushEnabled, oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { get } from '../settings/values.ts';
+import { connection } from './connection.ts';
+import { clientId } from './login.ts';
+
+/** How the server reaches this device while it has no link. The optional fields are for Apple's devices. */
+interface Registration {
+  softphoneDN: string | null;
+  enableFlag: boolean;
+  serviceType: string;
+  /** The push token. */
+  serviceInfo: string;
+  filter: { filter: string[] };
+  clientId: string;
+  appId?: string;
+  env?: string;
+  teamIdApple?: string;
+  useAppleVoipV2?: boolean;
+  badgeValue?: number;
+  ctideviceid?: string | undefined;
+  activedevice?: string;
+}
+
+/** Whether each event is pushed, in the order in which the server gets them. */
+const events: Record<string, () => unknown> = {
+  chat: () => get('notify.chat'),
+  'chat-preview': () => get('notify.chat') && get('notify.chat_preview'),
+  missedcall: () => get('notify.missedcall'),
+  vm: () => get('notify.voicemail'),
+  channelinvite: () => get('notify.channelinvite'),
+  meetstart: () => get('notify.meetstart'),
+  adhocmeetstart: () => get('notify.adhocmeetstart'),
+  fmc: () => get('notify.fmc') ?? true,
+  ehducall: () => get('notify.incoming'),
+  requestpresence: () => get('notify.requestpresence'),
+};
+
+export function getPushEventFilter(): string[] {
+  return Object.keys(events).filter((name) => events[name]!());
+}
+
+/** Two equal registrations of one type within this time, in ms, are one. */
+const REPEAT = 5000;
+const lastSent: Record<string, { text: string; time: number }> = {};
+
+let softphoneNumber: string | undefined;
+/** Null when the account was asked and has none. */
+let sipUserName: string | null | undefined;
+
+/** The next registration looks the softphone up again. */
+export function clearPush(): void {
+  softphoneNumber = sipUserName = undefined;
+}
+
+/** Tells the server where to push, and what. `softphonePush` says that a push may wake the softphone. */
+export async function configurePush(
+  token: string,
+  appId: string,
+  teamIdApple: string,
+  env: string,
+  appleType: string,
+  softphonePush: boolean,
+  enableFlag: boolean,
+): Promise<void> {
+  const serviceType = build.ios ? appleType : 'FCM';
+  const filter = filterFor(serviceType, softphonePush);
+  if (!filter) return;
+  // What is known is not waited for: the link may be about to end.
+  if (!softphoneNumber && sipUserName === undefined) await findSipUserName();
+  softphoneNumber ??= neighbours.PHONE?.getSipPhoneDestination()?.number;
+  const registration: Registration = {
+    softphoneDN: softphoneNumber ?? sipUserName ?? null,
+    enableFlag,
+    serviceType,
+    serviceInfo: token,
+    filter: { filter },
+    clientId: clientId(),
+    ...(build.ios && { appId, env, teamIdApple }),
+    ...(isVoipV2() && { useAppleVoipV2: true }),
+  };
+  if (serviceType === 'APN') {
+    const badgeValue = enableFlag ? await badge() : '';
+    if (badgeValue !== '') return sendOnce({ ...registration, badgeValue });
+  } else if (serviceType === 'APNV') {
+    if (!oneNumberServiceActive()) return sendOnce(registration);
+    Object.assign(registration, await findDevices());
+  }
+  send(registration);
+}
+
+/** The events that a type of push brings; undefined for a type that there is not. */
+function filterFor(type: string, softphonePush: boolean): string[] | undefined {
+  const rings = softphonePush && get('general.use_softphone');
+  const call = rings && get('notify.incoming') ? ['call'] : [];
+  const sipreg = rings ? ['sipreg'] : [];
+  // Apple's second scheme wakes the softphone by an ordinary push.
+  const [ordinary, voip] = isVoipV2() ? [sipreg, []] : [[], sipreg];
+  switch (type) {
+    case 'FCM':
+      return isAndroidPushEnabled() ? [...getPushEventFilter(), ...call, ...sipreg] : undefined;
+    case 'APN':
+      return [...getPushEventFilter(), ...ordinary];
+    case 'APNV':
+      return oneNumberServiceActive() ? [...voip, ...call] : [...call, ...voip];
+    default:
+      return undefined;
+  }
+}
+
+function isVoipV2(): boolean {
+  return build.ios && Boolean(neighbours.PUSH_HANDLER?.isAppleVoipV2());
+}
+
+async function findSipUserName(): Promise<void> {
+  try {
+    const account = await neighbours.USER?.getAccountInfo();
+    sipUserName = get('accounts.name_of_account.pbx.sip_user_name') || account?.softPhone || null;
+  } catch (error) {
+    LOG.w('Push', `The softphone's name is not known: ${error}`);
+  }
+}
+
+/** The number on the app's icon; empty where the platform has none. */
+async function badge(): Promise<number | ''> {
+  try {
+    return (await slots.PLATFORM_PLUGIN?.applicationBadgeValue()) ?? '';
+  } catch {
+    return '';
+  }
+}
+
+/** This device, and the one that rings, as the call server knows them. */
+async function findDevices(): Promise<Pick<Registration, 'ctideviceid' | 'activedevice'>> {
+  const { USER } = neighbours;
+  try {
+    await USER?.getTerminalData(true);
+    await USER?.getCtiDevices(true);
+  } catch (error) {
+    LOG.w('Push', `The devices are those of before: ${error}`);
+  }
+  const key = clientId().slice(0, 12);
+  const own = USER?.destinations?.find(({ clCtiId }) => clCtiId?.includes(key));
+  const activedevice = USER?.fetchTerminalData().activeDevice;
+  return { ...(own && { ctideviceid: own.clCtiId }), ...(activedevice && { activedevice }) };
+}
+
+function sendOnce(registration: Registration): void {
+  const text = JSON.stringify(registration);
+  const last = lastSent[registration.serviceType];
+  if (last?.text === text && Date.now() - last.time < REPEAT) return LOG.d('Push', 'Message already sent');
+  if (send(registration)) lastSent[registration.serviceType] = { text, time: Date.now() };
+}
+
+/** Tells whether there was a link for it. */
+function send(message: Registration): boolean {
+  LOG.d('Push', `Sending push enable ${LOG.stringifyRedacted(message)}`);
+  return connection.send({ dest: 'push', service: 'enablePushService', message });
+}

@@ -1,0 +1,193 @@
+import { LOG } from '../../core/log.ts';
+import { nullFunc, reportException, tryCall } from '../../core/namespace.ts';
+
+/** Seconds to wait before each next attempt. From the last one on it stays the same. */
+// prettier-ignore
+export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
+
+type Timer = ReturnType<typeof setTimeout>;
+type MessageCallback = (event: MessageEvent, message: any) => void;
+
+let instances = 0;
+
+/** A web socket that opens again after each close that its owner did not ask for. It carries JSON texts. */
+export class RavOroSocket {
+  readonly baseId = ++instances;
+  /** Names the present attempt: "3:2" is the second one of the third instance. */
+  id = '';
+  /** Whether a close is followed by a new attempt. */
+  reconnect = true;
+  /** The present attempt's. */
+  ws: WebSocket | null = null;
+  /** For good. */
+  closed = false;
+  /** Whoever forwards the link drops a silent one. In ms. */
+  pingTimeoutTime = 180_000;
+  pingTimer: Timer | undefined;
+  readonly retryIntervals = retryIntervals;
+  /** The place in the schedule. The owner may set it. */
+  currentRetry = 0;
+  retryTimer: Timer | undefined;
+  closeCallback: () => void;
+  errorCallback: (error: unknown) => void;
+
+  private readonly url: string;
+  private readonly openCallback: () => void;
+  private readonly messageCallback: MessageCallback;
+  private attempts = 0;
+
+  constructor(
+    url: string,
+    openCallback: () => void = nullFunc,
+    closeCallback: () => void = nullFunc,
+    messageCallback: MessageCallback = nullFunc,
+    errorCallback: (error: unknown) => void = nullFunc,
+  ) {
+    this.url = url;
+    this.openCallback = openCallback;
+    this.closeCallback = closeCallback;
+    this.messageCallback = messageCallback;
+    this.errorCallback = errorCallback;
+    this.open();
+  }
+
+  open(): void {
+    if (this.closed) return;
+    const id = `${this.baseId}:${++this.attempts}`;
+    this.id = id;
+    LOG.d('WebSocket', `init(): ${id} Websocket(${this.url})`);
+    const ws = new WebSocket(this.url);
+    ws.onopen = () => this.onOpen(id, ws);
+    ws.onclose = ({ code, reason }) => {
+      if (ws === this.ws) this.onClose(`code ${code} reason ${reason}`);
+    };
+    ws.onerror = (event) => {
+      LOG.d('WebSocket', `${this.id} onerror`);
+      this.errorCallback(event);
+    };
+    ws.onmessage = (event) => this.onMessage(event);
+    this.ws = ws;
+  }
+
+  isOpen(): boolean {
+    return !this.closed && this.ws?.readyState === WebSocket.OPEN;
+  }
+
+  /** Drops the message while the socket is not open. */
+  send(message: object | string): void {
+    if (!message || !this.isOpen()) return;
+    const ws = this.ws!;
+    try {
+      ws.send(typeof message === 'string' ? message : JSON.stringify(message));
+    } catch (error) {
+      LOG.w('comms', `Websocket ${this.id} send error: ${error}`);
+      this.giveUp(ws);
+      tryCall(this.errorCallback, error);
+    }
+  }
+
+  /** The link is in use from now on: keeps it alive with this message, and starts the schedule anew. */
+  startReconnectMode(message: object | string): void {
+    if (this.closed) return LOG.d('WebSocket', `startReconnectMode(): ${this.id} Websocket closed.`);
+    LOG.d('WebSocket', `startReconnectMode(): ${this.id} reconnecting the socket from now on`);
+    this.reconnect = true;
+    this.currentRetry = 0;
+    clearInterval(this.pingTimer);
+    this.pingTimer = setInterval(() => this.send(message), this.pingTimeoutTime);
+  }
+
+  /** Makes a pending attempt at once. */
+  resetRetries(): void {
+    LOG.d('WebSocket', `resetRetries << resetting retries to 0 from ${this.currentRetry}`);
+    this.currentRetry = 0;
+    if (this.retryTimer !== undefined) this.schedule();
+  }
+
+  preventRetries(): void {
+    LOG.d('WebSocket', 'Preventing any websocket reconnection attempts');
+    this.reconnect = false;
+    this.cancelRetry();
+  }
+
+  /** For good. The owner hears nothing of it. */
+  close(): void {
+    this.closed = true;
+    this.reconnect = false;
+    this.cancelRetry();
+    clearInterval(this.pingTimer);
+    const { ws } = this;
+    if (!ws) return;
+    LOG.d('WebSocket', `Closing socket ${this.id}`);
+    this.ws = null;
+    ws.onopen = ws.onclose = ws.onerror = ws.onmessage = nullFunc;
+    ws.close();
+  }
+
+  private onOpen(id: string, ws: WebSocket): void {
+    if (id !== this.id) return ws.close();
+    this.currentRetry = 0;
+    LOG.d('WebSocket', `${id} onopen`);
+    this.openCallback();
+  }
+
+  private onClose(reason: string): void {
+    LOG.i('comms', `Websocket ${this.id} closed ${reason}`);
+    this.ws = null;
+    clearInterval(this.pingTimer);
+    // An owner that fails must not end the attempts.
+    tryCall(this.closeCallback);
+    if (!this.reconnect) return;
+    this.schedule();
+    this.currentRetry = Math.min(this.currentRetry + 1, retryIntervals.length - 1);
+  }
+
+  private schedule(): void {
+    this.cancelRetry();
+    this.retryTimer = setTimeout(() => {
+      this.retryTimer = undefined;
+      this.open();
+    }, retryIntervals[this.currentRetry]! * 1000);
+  }
+
+  private cancelRetry(): void {
+    clearTimeout(this.retryTimer);
+    this.retryTimer = undefined;
+  }
+
+  /** A socket that can't send may take long to say that it is closed. */
+  private giveUp(ws: WebSocket): void {
+    try {
+      if (ws.readyState === WebSocket.OPEN) ws.close();
+    } catch (error) {
+      LOG.w('comms', `Websocket ${this.id} close error: ${error}`);
+    }
+    this.onClose('after a failed send');
+  }
+
+  private onMessage(event: MessageEvent): void {
+    const message = parse(event.data);
+    if (message === undefined) return;
+    try {
+      this.messageCallback(event, message);
+    } catch (error) {
+      LOG.e('comms', `messageCallback threw ${error}`);
+    }
+  }
+}
+
+/** Some servers percent-encode what they send. Undefined when the text is no JSON either way. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    LOG.e('comms', `Invalid JSON received from web socket: ${text}`);
+    reportException(error);
+  }
+  try {
+    LOG.d('comms', 'Attempting re-try');
+    return JSON.parse(decodeURIComponent(text));
+  } catch {
+    LOG.e('comms', 'The message was dropped');
+    return undefined;
+  }
+}

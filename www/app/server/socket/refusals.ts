@@ -1,0 +1,39 @@
+/** What a refused login asks of the client. */
+interface Reaction {
+  /** The credentials are of no more use. */
+  stops: boolean;
+  /** The one who logged in decides what comes next. */
+  tells: boolean;
+  announces: boolean;
+  /** A new token may help. */
+  renews: boolean;
+}
+
+const reactions = {
+  credentials: { stops: true, tells: true, announces: true, renews: false },
+  /** The server could not ask the cloud sign-in: this says nothing about the token. */
+  signInDown: { stops: false, tells: false, announces: true, renews: false },
+  freshToken: { stops: false, tells: true, announces: false, renews: false },
+  oldToken: { stops: true, tells: false, announces: true, renews: true },
+  other: { stops: false, tells: true, announces: true, renews: false },
+} satisfies Record<string, Reaction>;
+
+const ACCOUNT_CHANGED = ['LOGIN_ID_CHANGED', 'PASSWORD_CHANGED', 'ACCOUNT_INACTIVE'];
+
+export interface Refusal {
+  code: string | undefined;
+  reason: string | undefined;
+  /** Whether the account signs in through the cloud platform. */
+  isCloud: boolean;
+  /** Whether its token was renewed only just now. */
+  isFresh: boolean;
+}
+
+export function reactionTo({ code = '', reason, isCloud, isFresh }: Refusal): Reaction {
+  if (ACCOUNT_CHANGED.includes(code)) return reactions.credentials;
+  if (code === 'PRIMARY_EMAIL_CHANGED' && isCloud) return reactions.credentials;
+  if (code !== 'AUTHENTICATION_FAILED') return reactions.other;
+  if (!isCloud) return reactions.credentials;
+  if (reason) return reactions.signInDown;
+  return isFresh ? reactions.freshToken : reactions.oldToken;
+}

@@ -1,0 +1,54 @@
+import { LOG } from '../../core/log.ts';
+import { codes } from './codes.ts';
+import { connection } from './connection.ts';
+import { getStatus } from './status.ts';
+
+/** So many wait for the link at most; the oldest gives way. */
+const MOST_WAITING = 11;
+
+/** Of this service only the last message counts. */
+const PHONE_STATE = 'setTelephonyDeviceStateRequest';
+
+interface ServiceMessage {
+  dest: string;
+  service: string;
+  message: object;
+}
+
+let waiting: ServiceMessage[] = [];
+
+/** Sends once the login under way has succeeded. While the link is down, the message may wait for the next one. */
+export function sendServiceMessage(dest: string, service: string, message: object, postpone = false): void {
+  const login = connection.loggedIn();
+  if (!login)
+    return LOG.d('comms', `Before the first login, not sending service: ${describe(service, message)}`);
+  if (postpone && getStatus() !== codes.WSP_Success) return put({ dest, service, message });
+  login.then(
+    () => connection.send({ dest, service, message }),
+    () => {
+      const what = `not connected: connected has failed. Not sending service: ${describe(service, message)}`;
+      LOG.d('comms', `WSP.sendServiceMessage: ${what}`);
+    },
+  );
+}
+
+/** Sends what has waited for the link, in its order. */
+export function sendPostponed(): void {
+  const messages = waiting;
+  waiting = [];
+  for (const { dest, service, message } of messages) sendServiceMessage(dest, service, message);
+}
+
+function put(added: ServiceMessage): void {
+  const { service, message } = added;
+  LOG.w('comms', `WSP.sendServiceMessage(${service}) postponing message: ${describe(service, message)}`);
+  if (service === PHONE_STATE) waiting = waiting.filter((other) => other.service !== PHONE_STATE);
+  waiting = [...waiting, added].slice(-MOST_WAITING);
+}
+
+/** What people write to each other is no business of the log's. */
+function describe(service: string, message: object): string {
+  return service === 'chatMessage'
+    ? `(${service})`
+    : `(${service}), message: ${LOG.stringifyRedacted(message)}`;
+}

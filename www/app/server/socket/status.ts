@@ -1,0 +1,102 @@
+import { qd$ } from '../../core/bridge/promises.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import { neighbours } from '../../neighbours.ts';
+import { connectToWSP } from '../model/connect.ts';
+import { isWZAuthEnable, zamPassword } from '../settings/account.ts';
+import { invalidatePassword, validatePassword } from '../settings/validity.ts';
+import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from './codes.ts';
+import { connection } from './connection.ts';
+import { reactionTo } from './refusals.ts';
+import { sendPostponed } from './service-messages.ts';
+
+/** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
+const SOCKET = 2;
+
+let current: SessionStatus = codes.WSP_Closed;
+let restartOffered = false;
+
+export function getStatus(): SessionStatus {
+  return current;
+}
+
+/** A login begins: nobody hears of it. */
+export function clearStatus(): void {
+  current = codes.WSP_Closed;
+}
+
+/** Takes each state of the link, and tells those whom it concerns. A check of credentials concerns only its caller. */
+export function statusReporter(onStatus: StatusHandler, isCheck: boolean): StatusHandler {
+  return (status, code, reason) => {
+    if (status < codes.WSP_LoginFailed) kivo.logCheckpoint(alt.checkpoint.WebSocketError);
+    if (status === current) return;
+    LOG.i('comms', `Wsp status changed to ${status}, was: ${current}`);
+    const before = current;
+    current = status;
+    if (status === codes.WSP_ConnectionRetrying) void logNetwork();
+    if (status === codes.WSP_Success) onLogin(before);
+
+    const reaction = status === codes.WSP_LoginFailed ? react(code, reason) : undefined;
+    if (reaction?.tells ?? true) onStatus(status, code, reason);
+    if (!isCheck && (reaction?.announces ?? true)) announce(status, code);
+  };
+}
+
+function announce(status: SessionStatus, code?: string): void {
+  Messenger.postBroadcastMessage({ name: STATUS_MESSAGE, status, code });
+  // The server reports the desk phones' calls afresh.
+  setTimeout(() => neighbours.CALLS?.clearCtiCalls(), 0);
+}
+
+function onLogin(before: SessionStatus): void {
+  const { user, password } = connection.credentials;
+  validatePassword(password, SOCKET, user);
+  if (before === codes.WSP_ConnectionRetrying) {
+    slots.PLATFORM_PLUGIN?.checkNetworkConnection();
+    neighbours.PSP?.onWspReconnected();
+  }
+  sendPostponed();
+  if (kivo.app.launchedWithoutServer) offerRestart();
+}
+
+/** Without its server the app has started with less than it could do. */
+function offerRestart(): void {
+  if (restartOffered) return;
+  restartOffered = true;
+  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
+  const restart = () => neighbours.restart?.();
+  neighbours.DialogUtils?.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
+}
+
+function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
+  const { WZAUTHMODEL } = neighbours;
+  const isFresh =
+    WZAUTHMODEL !== null &&
+    Date.now() - WZAUTHMODEL.getLastSuccessRefreshTime() < WZAUTHMODEL.WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  const reaction = reactionTo({ code, reason, isCloud: isWZAuthEnable(), isFresh });
+  if (reaction.stops) {
+    connection.preventRetries();
+    const { user, password } = connection.credentials;
+    invalidatePassword(password, SOCKET, user);
+  }
+  if (reaction.renews) void renewToken();
+  return reaction;
+}
+
+async function renewToken(): Promise<void> {
+  try {
+    await neighbours.WZAUTHMODEL?.refreshWzAuthToken(true);
+  } catch (error) {
+    LOG.e('comms', `The token was not refreshed: ${error}`);
+    return;
+  }
+  setTimeout(() => connectToWSP(zamPassword()), 100);
+}
+
+async function logNetwork(): Promise<void> {
+  LOG.i('comms', `Network status: ${await qd$.getNetworkStatus()}`);
+}
