@@ -15,14 +15,15 @@ async function connected(platform: 'android' | 'win10') {
   const inUse = { requests: '', socket: '' };
   const { COMMS } = await import('../http/index.ts');
   const { SERVICES } = await import('../services/index.ts');
+  const { WSP } = await import('../socket/index.ts');
   Object.assign(SERVICES, {
     getAdminSettings: () => answer(server.profile),
     editAccountCredential: () => answer({ password: server.newPassword }),
   });
   Object.assign(COMMS, { setPassword: (_user: string, password: string) => (inUse.requests = password) });
+  Object.assign(WSP, { modifyPassword: (password: string) => (inUse.socket = password) });
   Object.assign(app.neighbours, {
     CALLTHROUGH_HANDLER: { onStart: (enabled: boolean) => callThrough.push(enabled) },
-    WSP: { modifyPassword: (password: string) => (inUse.socket = password) },
   });
   return { device, app, SETTINGS: app.SETTINGS, server, callThrough, inUse };
 }
