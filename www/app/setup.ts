@@ -4,6 +4,7 @@ import { Messenger } from './core/bus.ts';
 import { domOperations } from './core/dom.ts';
 import { kivo } from './core/kivo.ts';
 import { installFormat, namespace } from './core/namespace.ts';
+import { nativeAnswers } from './core/plugin/index.ts';
 import { installPromiseTracing } from './core/promise-trace.ts';
 import { screens } from './core/screens.ts';
 import { setScreens, View } from './core/view.ts';
@@ -12,7 +13,7 @@ import { publishGlobals } from './globals.ts';
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
   installFormat();
-  Object.assign(kivo, namespace, bridge, domOperations);
+  Object.assign(kivo, namespace, bridge, nativeAnswers, domOperations);
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens);

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import * as bus from './bus.ts';
+import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
 
 const { Messenger } = bus;
@@ -7,7 +8,7 @@ const { Messenger } = bus;
 test('objects hear first, then functions, then views, whoever fails', () => {
   const heard: string[] = [];
   const errors: string[] = [];
-  slots.PLATFORM_PLUGIN = { log: (_level, tag, text) => void errors.push(`${tag}: ${text}`) };
+  slots.PLATFORM_PLUGIN = platformWith({ log: (_level, tag, text) => errors.push(`${tag}: ${text}`) });
   const fail = (who: string) => () => {
     heard.push(who);
     throw new Error(who);

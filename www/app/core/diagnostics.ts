@@ -3,15 +3,6 @@ import { build } from './build.ts';
 import { LOG } from './log.ts';
 import { slots } from './slots.ts';
 
-declare module './platform-plugin.ts' {
-  interface PlatformPlugin {
-    clearLogFiles?(): void;
-    cancelSendDiagnostics?(): void;
-    sendDiagnostics?: typeof sendDiagnostics;
-    sendDiagnosticsEmail?: typeof sendDiagnosticsEmail;
-  }
-}
-
 /**
  * Uploads the log archive with the user's words. Each file is one text: its name, "$" and its content in
  * Base64. Progress is the part sent so far, from 0 to 1.
@@ -26,7 +17,7 @@ export async function sendDiagnostics(
   LOG.i('settings', `Send Diagnostics: Short Description : ${brief} Long description : ${description}`);
   LOG.i('Dravix', `${buildText()}, Server: ${getServerVersion()}, Time: ${new Date()}`);
   const plugin = slots.PLATFORM_PLUGIN;
-  if (!plugin?.sendDiagnostics) throw new Error('The platform cannot send diagnostics');
+  if (!plugin) throw new Error('The platform cannot send diagnostics');
   await plugin.sendDiagnostics(brief, description, networkHelperLogs, files, onProgress);
 }
 
@@ -42,8 +33,8 @@ export async function sendDiagnosticsEmail(
   LOG.i('Dravix', `${buildText()}, Time: ${new Date()}`);
   LOG.i('Dravix', `sendDiagnosticsEmail: ${subject}`);
   const plugin = slots.PLATFORM_PLUGIN;
-  if (build.browser || !plugin?.sendDiagnosticsEmail) throw new Error('The platform cannot mail diagnostics');
-  await plugin.sendDiagnosticsEmail(subject, body, attachLogs, to, copyTo, networkHelperLogs);
+  if (build.browser || !plugin) throw new Error('The platform cannot mail diagnostics');
+  plugin.sendDiagnosticsEmail(subject, body, attachLogs, to, copyTo, networkHelperLogs);
 }
 
 function buildText(): string {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ce, createDiv } from './elements.ts';
 import { evCoords, handleClick, handleEvent, unhandleEvent } from './events.ts';
+import { platformWith } from './platform.fixture.ts';
 import { scrolling } from './scrolling.ts';
 import { slots } from './slots.ts';
 import { ViewUtils } from './view-utils.ts';
@@ -37,7 +38,7 @@ test('a key press is a tap in the middle of the button', () => {
 
 test('a failing handler is logged, and the next press runs it again', () => {
   const lines: string[] = [];
-  slots.PLATFORM_PLUGIN = { log: (_level, tag, text) => lines.push(`${tag}: ${text}`) };
+  slots.PLATFORM_PLUGIN = platformWith({ log: (_level, tag, text) => lines.push(`${tag}: ${text}`) });
   handleClick(button, () => {
     throw new Error('oops');
   });

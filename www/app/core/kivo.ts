@@ -4,6 +4,7 @@ import type { bridge } from './bridge/index.ts';
 import type { GestureSlot } from './bridge/pictures.ts';
 import type { DomOperations } from './dom.ts';
 import type { namespace } from './namespace.ts';
+import type { nativeAnswers } from './plugin/index.ts';
 
 /** The window's size in CSS pixels, and how it is held and touched. */
 export interface Viewport {
@@ -17,9 +18,11 @@ export interface Viewport {
 
 type Namespace = typeof namespace;
 type Bridge = typeof bridge;
+type NativeAnswers = typeof nativeAnswers;
 
 /** The app's namespace: what the host shell calls and what it is asked through. `main.ts` fills it. */
-export interface Kivo extends Namespace, Bridge, GestureSlot, DialogSlots, DomOperations, AppMembers {
+export interface Kivo
+  extends Namespace, Bridge, NativeAnswers, GestureSlot, DialogSlots, DomOperations, AppMembers {
   v: Viewport;
   /** The chosen language, one of `locales`. */
   appLang: string;

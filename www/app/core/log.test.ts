@@ -5,10 +5,13 @@ import { replaceSettings } from '../server/settings/tree.ts';
 import { build } from './build.ts';
 import { Locale } from './locale.ts';
 import { LOG } from './log.ts';
+import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
 
 const lines: string[] = [];
-slots.PLATFORM_PLUGIN = { log: (level, tag, text) => void lines.push(`${level} ${tag}: ${text}`) };
+slots.PLATFORM_PLUGIN = platformWith({
+  log: (level, tag, text) => lines.push(`${level} ${tag}: ${text}`),
+});
 
 afterEach(() => {
   lines.length = 0;
@@ -82,13 +85,13 @@ test('diagnostics go to the platform, with the versions in the log; without its 
   const progress: number[] = [];
   const sent: unknown[] = [];
   const log = slots.PLATFORM_PLUGIN;
-  slots.PLATFORM_PLUGIN = {
+  slots.PLATFORM_PLUGIN = platformWith({
     ...log,
     async sendDiagnostics(brief, description, helperLogs, files, onProgress) {
       sent.push(brief, description, helperLogs, files);
       onProgress?.(0.5);
     },
-  };
+  });
   lines.length = 0;
   await LOG.sendDiagnostics('brief', 'long', 'helper', ['a.txt$QQ=='], (part) => progress.push(part));
   slots.PLATFORM_PLUGIN = log;

@@ -37,7 +37,7 @@ export const LOG = {
     if (build.debug && (build.win10 || build.osx) && (!tags.length || tags.includes(tag))) {
       kivo.log(`<${levelChars[level]}/${tag}> ${shown}`);
     }
-    slots.PLATFORM_PLUGIN?.log?.(level, tag, shown);
+    slots.PLATFORM_PLUGIN?.log(level, tag, shown);
   },
 
   /** An error's stack, in debug builds only. */
@@ -90,8 +90,8 @@ export const LOG = {
 
   sendDiagnostics,
   sendDiagnosticsEmail,
-  cancelSendDiagnostics: (): void => slots.PLATFORM_PLUGIN?.cancelSendDiagnostics?.(),
-  clearLogFiles: (): void => slots.PLATFORM_PLUGIN?.clearLogFiles?.(),
+  cancelSendDiagnostics: (): void => slots.PLATFORM_PLUGIN?.cancelSendDiagnostics(),
+  clearLogFiles: (): void => slots.PLATFORM_PLUGIN?.clearLogFiles(),
 };
 
 function line(level: number, bit: number, tag: string, text: string): void {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { kivo } from './kivo.ts';
 import { _onBack, format, installFormat, LogTimer, tryCall } from './namespace.ts';
-import type { PlatformPlugin } from './platform-plugin.ts';
+import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
 
 afterEach(() => {
@@ -23,9 +23,9 @@ test.each<[string, unknown[], string]>([
 
 test('a failing callback leaves one line in the log, and its caller goes on', () => {
   const lines: string[] = [];
-  slots.PLATFORM_PLUGIN = {
+  slots.PLATFORM_PLUGIN = platformWith({
     log: (level, tag, text) => lines.push(`${level} ${tag}: ${text}`),
-  } as PlatformPlugin;
+  });
   tryCall((name) => {
     throw Object.assign(new Error(`${name} fails`), { line: 7, stack: 'at work' });
   }, 'Ann');
@@ -36,7 +36,7 @@ test('even a log that fails stops nobody', () => {
   const fail = () => {
     throw new Error('No native part');
   };
-  slots.PLATFORM_PLUGIN = { log: fail } as PlatformPlugin;
+  slots.PLATFORM_PLUGIN = platformWith({ log: fail });
   const lastResort = vi.spyOn(console, 'error').mockReturnValue();
   expect(() => tryCall(fail)).not.toThrow();
   lastResort.mockRestore();

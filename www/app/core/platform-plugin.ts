@@ -1,11 +1,12 @@
-/** What the platform's native part offers beyond the shell; a plugin may lack any of it. */
-export interface PlatformPlugin {
-  init?(): void;
-  log?(level: number, tag: string, text: string): void;
-  notifyLogLevel?(mask: number): void;
-  setLocale?(language: string): void;
-  disableGPUStatus?(): Promise<unknown>;
-  isVorlundSupportingPushOnDevice?(): Promise<boolean>;
-  /** Set by the app; told whether something is near the screen. */
-  onProximityChanged?: (near: boolean) => void;
+import type { AndroidPlugin } from './plugin/index.ts';
+
+type Operations = typeof AndroidPlugin;
+
+/** What the app asks the platform for. */
+export interface PlatformPlugin extends Operations {
+  // Only other platforms' plugins have these: test for them.
+  newRequest?(): XMLHttpRequest;
+  enableDebug?(): void;
+  /** JSON text. */
+  getSimpleDeploymentData?(): Promise<string>;
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Message } from './bus.ts';
 import { kivo } from './kivo.ts';
+import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
 import { ViewUtils } from './view-utils.ts';
 import { JSView, setScreens, View } from './view.ts';
@@ -41,11 +42,11 @@ beforeEach(() => {
   errors = [];
   setScreens({ viewprobe, viewbroken });
   Object.assign(kivo, { log: (text: string) => errors.push(text), hideSoftKeyboard() {} });
-  slots.PLATFORM_PLUGIN = {
+  slots.PLATFORM_PLUGIN = platformWith({
     log: (level, tag, text) => {
       if (level === 4) errors.push(`${tag}: ${text}`);
     },
-  };
+  });
 });
 
 test('a broadcast goes through the trees depth first and passes over a handler that fails', () => {

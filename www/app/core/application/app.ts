@@ -4,8 +4,11 @@ import { Deferred } from '../deferred.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { JSView } from '../view.ts';
 import { kivo } from '../kivo.ts';
+import { AndroidPlugin } from '../plugin/index.ts';
 import { startGestures, type Recogniser } from '../recogniser.ts';
+import { slots } from '../slots.ts';
 import type { Blocker } from './blocker.ts';
+import { checkForCrashLog } from './crash-log.ts';
 import { installHooks } from './hooks.ts';
 import { enableUserInput, initEventHandlers } from './input.ts';
 import { onResize, toggleMenu, hideMenu, sizeAreas } from './layout.ts';
@@ -62,6 +65,8 @@ export class App implements MessageListener {
   loginSuccess = false;
   authFailed = false;
   alreadyLoggedIn = false;
+  /** The native part brought the app to the front, not the user. */
+  foregrounded = false;
 
   /** The page stack replaces it with its own back action. */
   onBack: () => void = () => {};
@@ -74,8 +79,11 @@ export class App implements MessageListener {
   readonly enableUserInput = enableUserInput;
   readonly initEventHandlers = initEventHandlers;
   readonly startGestures = startGestures;
+  readonly checkForCrashLog = checkForCrashLog;
 
   constructor() {
+    // First of all: each line of the log goes through it.
+    slots.PLATFORM_PLUGIN = slots.ANDROID_PLUGIN = AndroidPlugin;
     App.lastInteraction = Date.now();
     Messenger.addAppMessageListener(this);
     createAreas();

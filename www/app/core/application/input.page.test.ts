@@ -16,7 +16,6 @@ let count = 0;
 
 beforeAll(async () => {
   installBrowserHost();
-  slots.PLATFORM_PLUGIN = {};
   setUp();
   await vi.waitFor(() => expect(ViewUtils.mainDivBlocker).not.toBeNull());
   kivo.app.initEventHandlers();
@@ -47,7 +46,7 @@ test('every touch is the newest interaction', async () => {
 
 test('a forced blocker stays until it is released; hidden, it forgets what a tap does', async () => {
   const blocker = kivo.app.mainDivBlocker!;
-  const report = slots.PLATFORM_PLUGIN!.onProximityChanged!;
+  const report = slots.PLATFORM_PLUGIN!.proximityChanged;
   const shows = () => getComputedStyle(blocker).display === 'block';
   blocker.kivoDisplay(true, true);
   let taps = 0;

@@ -22,8 +22,7 @@ export function initEventHandlers(): void {
   });
 
   // An object near the screen is a cheek, and must not press buttons.
-  const plugin = slots.PLATFORM_PLUGIN;
-  if (plugin) plugin.onProximityChanged = (near) => ViewUtils.mainDivBlocker?.kivoDisplay(near);
+  slots.PLATFORM_PLUGIN?.onProximityChanged((near) => ViewUtils.mainDivBlocker?.kivoDisplay(near));
   guardPage();
 }
 

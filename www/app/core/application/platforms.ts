@@ -63,7 +63,7 @@ export function afterStart({ loadUrl }: StartCall): void {
     LOG.i('Settings', 'Ringtone Path set to:4');
   }
   void SETTINGS.save();
-  void slots.PLATFORM_PLUGIN?.disableGPUStatus?.().then(() => LOG.i('CEF#', 'disabled'));
+  void slots.PLATFORM_PLUGIN?.disableGPUStatus().then(() => LOG.i('CEF#', 'disabled'));
 }
 
 export function styleStatusBar(): void {
@@ -71,4 +71,14 @@ export function styleStatusBar(): void {
   const { OJ, version } = kivo.platformData;
   if (Number(OJ) >= 7) appleShell.setStatusBarStyle?.('light');
   if (Number(version) > 4) appleShell.disableBounce?.();
+}
+
+/** An iOS shell takes the device's identifier from the first of the facts that it gave itself. */
+export async function identifyDevice(): Promise<void> {
+  if (!build.ios) return;
+  const facts = (await slots.PLATFORM_PLUGIN?.deviceInfo()) ?? '';
+  const [first, second] = facts.split(';');
+  const identifier = first?.split(':')[1];
+  if (identifier && second !== undefined) slots.PLATFORM_PLUGIN?.setDeviceIdentifierString(identifier);
+  LOG.i('Device', facts);
 }

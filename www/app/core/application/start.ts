@@ -1,6 +1,7 @@
+import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../server/settings/tree.ts';
-import { neighbours } from '../../neighbours.ts';
+import { WSP } from '../../server/socket/index.ts';
 import { chooseDatastore } from '../../store/backEnd.ts';
 import { build } from '../build.ts';
 import type { PlatformData } from '../bridge/shell.ts';
@@ -13,7 +14,9 @@ import { ViewUtils } from '../view-utils.ts';
 import { App } from './app.ts';
 import { createBlocker } from './blocker.ts';
 import { deviceIdentifier } from './device-id.ts';
-import { afterSettings, afterStart, beforeSettings, styleStatusBar } from './platforms.ts';
+import { followNetwork } from './network.ts';
+import { afterSettings, afterStart, beforeSettings, identifyDevice, styleStatusBar } from './platforms.ts';
+import { followPushStart } from './push-start.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from './layout.ts';
 
 /** How the shell starts the app. `loadUrl` holds a notification's payload, a link or a command line. */
@@ -88,7 +91,7 @@ function allowDirections(): void {
 /** The start's first half: settings and server. Whatever fails there, the second half runs. */
 export async function onStart(app: App, call: StartCall): Promise<void> {
   logStart(call);
-  neighbours.WSP?.onStart();
+  WSP.onStart();
   askForPush(app);
   app.onStartMode = call.mode;
   app.openRequest = call.openRequest;
@@ -101,7 +104,7 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
   await probeServer(app);
 
   app.start2(call);
-  slots.PLATFORM_PLUGIN?.setLocale?.(kivo.appLang);
+  slots.PLATFORM_PLUGIN?.setLocale(kivo.appLang);
   LOG.i(
     'App',
     `Version: ${build.appVersion}, Build: ${build.appVersionBuildTC || 'unknown'}, ` +
@@ -109,7 +112,7 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
   );
   SETTINGS.printSettingsToLog();
   settings.logLevel ||= LOG.DEFAULT_LEVEL;
-  slots.PLATFORM_PLUGIN?.notifyLogLevel?.(settings.logLevel);
+  slots.PLATFORM_PLUGIN?.notifyLogLevel(settings.logLevel);
   if (firstOfVersion) {
     LOG.d('App', 'On update version Settings save called');
     settings.previousClientVersion = build.appVersion;
@@ -121,7 +124,7 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
 /** A stored user whose server does not answer works offline; without one there is nothing to show offline. */
 async function probeServer(app: App): Promise<void> {
   try {
-    await neighbours.COMMS?.checkServerConnection(0, true, true);
+    await COMMS.checkServerConnection(0, true, true);
   } catch (hasNetwork) {
     const hasUser = SETTINGS.zamUser() || (SETTINGS.isWZAuthEnable() && SETTINGS.getPrimaryEmail());
     if (!hasUser) return;
@@ -132,7 +135,7 @@ async function probeServer(app: App): Promise<void> {
 
 function askForPush(app: App): void {
   if (!build.android) return;
-  slots.PLATFORM_PLUGIN?.isVorlundSupportingPushOnDevice?.()
+  slots.PLATFORM_PLUGIN?.isVorlundSupportingPushOnDevice()
     .then((supported) => {
       app.androidPushSupportedServer = true;
       app.androidPushSupportedDevice = supported;
@@ -182,13 +185,14 @@ function ensureAreas(): void {
 export function start2(app: App, { mode, loadUrl }: StartCall): void {
   if (document.body) ensureAreas();
   else LOG.e('App', 'start2() fall-back create main div failed - document.body is not defined!');
-  slots.PLATFORM_PLUGIN?.init?.();
+  slots.PLATFORM_PLUGIN?.init();
   LOG.d('App', 'onStart called');
   app.startMode = mode;
   app.startUrl = loadUrl;
   app.hasStartRequest = false;
   App.startModeIsPush = mode === 'push';
 
+  if (build.android) followPushStart(app);
   styleStatusBar();
   kivo.allowDirections(true, false);
   chooseDatastore();
@@ -199,6 +203,8 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
 
   kivo.getPlatformData((data) => {
     app.deviceId = deviceIdentifier(data);
+    identifyDevice().catch(reportException);
+    followNetwork();
     setTimeout(() => app.checkEULA(), 10);
     if (mode === 'win10deploy') app.onLoadFileRequest(loadUrl);
   });

@@ -6,13 +6,6 @@ import { slots } from '../slots.ts';
 import { parseUrlParameters } from '../utils/addresses.ts';
 import { makePersistState, removePersistState } from '../utils/sign-in-state.ts';
 
-declare module '../platform-plugin.ts' {
-  interface PlatformPlugin {
-    /** On iOS the native part keeps what must not stay in the page. */
-    deleteInMemValue?(key: string): Promise<unknown>;
-  }
-}
-
 /** Where the browser build is served. */
 export function appURL(): string {
   return location.href.includes('localhost') ? location.origin : `${location.origin}/kvt/dravix/`;
@@ -72,7 +65,7 @@ export function resetForNewLogin(): void {
 
 async function deleteNativeVerifier(): Promise<void> {
   try {
-    await slots.PLATFORM_PLUGIN?.deleteInMemValue?.('code_verifier');
+    await slots.PLATFORM_PLUGIN?.deleteInMemValue('code_verifier');
     LOG.i('AUTH', 'MOB-18252 success code_verifier deleteInMemValue');
   } catch (error) {
     LOG.i('AUTH', `MOB-18252 fail code_verifier deleteInMemValue${error}`);

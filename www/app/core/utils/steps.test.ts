@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { platformWith } from '../platform.fixture.ts';
 import { slots } from '../slots.ts';
 import { executePromiseList, makeTimeLoggingFunc, type Step } from './steps.ts';
 
@@ -76,7 +77,7 @@ test.each([undefined, []])('nothing to do is done', async (steps) => {
 
 test('a timed operation answers as before, and tells how long it took until its promise settled', async () => {
   const lines: string[] = [];
-  slots.PLATFORM_PLUGIN = { log: (_level, _tag, text) => void lines.push(text) };
+  slots.PLATFORM_PLUGIN = platformWith({ log: (_level, _tag, text) => lines.push(text) });
   const server = {
     name: 'a',
     async ask(question: string) {

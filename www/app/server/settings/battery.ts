@@ -3,24 +3,17 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { neighbours } from '../../neighbours.ts';
 
-declare module '../../core/platform-plugin.ts' {
-  interface PlatformPlugin {
-    needsRequestIgnoreBatteryOptimizations?(): boolean;
-    triggerRequestIgnoreBatteryOptimizations?(): void;
-  }
-}
-
 /** Android stops calls and messages of an app that it puts to sleep; the user may exempt this one. */
 export function checkAndroidBatteryOptimization(): void {
   const plugin = slots.ANDROID_PLUGIN;
-  const needed = plugin?.needsRequestIgnoreBatteryOptimizations?.() ?? false;
+  const needed = plugin?.needsRequestIgnoreBatteryOptimizations() ?? false;
   LOG.d('settings', `needsRequestIgnoreBatteryOptimizations: ${needed}`);
   if (needed) {
     neighbours.DialogUtils?.showToast(
       Locale.S.IgnoreBatteryOptimizationsNeededToastPart1,
       Locale.S.IgnoreBatteryOptimizationsNeededTitle,
       null,
-      () => plugin?.triggerRequestIgnoreBatteryOptimizations?.(),
+      () => plugin?.triggerRequestIgnoreBatteryOptimizations(),
     );
   } else {
     neighbours.DialogUtils?.showToast(

@@ -12,12 +12,6 @@ import { tidyRefusals } from './refused.ts';
 import { saveQueue } from './save-queue.ts';
 import { replaceSettings, settings, type SettingsTree } from './tree.ts';
 
-declare module '../../core/platform-plugin.ts' {
-  interface PlatformPlugin {
-    purgeNotifications?(): void;
-  }
-}
-
 let loading: Promise<void> | undefined;
 let serverKnowsUser = false;
 
@@ -54,7 +48,7 @@ function startFresh(old?: SettingsTree, quiet = false): void {
   if (old?.refresh_token?.value) LOG.i('SETTINGS', 'WZ AUTH update settings from oldSettings ');
   const videoSupported = neighbours.PSP?.isVideoSupported() ?? false;
   replaceSettings(defaultTree(build, old, videoSupported));
-  if (build.osx) slots.PLATFORM_PLUGIN?.purgeNotifications?.();
+  if (build.osx) slots.PLATFORM_PLUGIN?.purgeNotifications();
   if (!quiet) LOG.i('settings', 'reset()');
 }
 

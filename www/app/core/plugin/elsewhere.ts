@@ -1,0 +1,122 @@
+/** `DEPLOYU.ERROR.IMPORT_NOT_SUPPORTED` */
+const IMPORT_NOT_SUPPORTED = 48;
+
+const idleNames = [
+  'init',
+  'initNetworkListener',
+  'checkNetworkConnection',
+  'wspCallback',
+  'registerHotkey',
+  'deregisterHotkey',
+  'deregisterAllHotkeys',
+  'launchOnStart',
+  'disableGPU',
+  'updateStatus',
+  'notifyLogLevel',
+  'awayCallback',
+  'wakeCallback',
+  'openRemote',
+  'runScreenSaverTimeout',
+  'hideMainWindow',
+  'exitApp',
+  'cancelClientUpdate',
+  'foregroundApp',
+  'showClient',
+  'setDefaultIMProvider',
+  'defaultIMProvider',
+  'getDefaultIMProvider',
+  'playback',
+  'stopPlayback',
+  'jabraSDKSend',
+  'updateAudioPathSetting',
+  'selectAVDevice',
+  'manageBadges',
+  'locationServicesEnabled',
+  'makeLogArchive',
+  'getPhoneActiveState',
+  'setVoicemailSettings',
+  'getCurrentPosition',
+  'stopSound',
+  'davavaLeaveMeet',
+  'joinVoip',
+  'leaveVoip',
+  'enableVoiceInMeeting',
+  'disableVoiceInMeeting',
+  'setLocale',
+  'refreshNewSettings',
+  'setDeviceIdentifierString',
+  'clearAllNotifications',
+  'flashTaskbar',
+  'clearFlashTaskbar',
+  'throwError',
+  'moveWindow',
+  'openMeetInBrowser',
+  'setupJabraSDK',
+  'jabraMsgReceived',
+  'setIncomingEHDUNotification',
+  'setVoicemailOutputDevices',
+  'startProxyServer',
+  'registerEventHandler',
+  'handleEvent',
+  'startRecording',
+  'setShowDravixOption',
+  'setMainWindowCloseButton',
+  'setMainWindowStyle',
+  'cleanSockets',
+] as const;
+
+type Values = unknown[];
+
+const idle = (..._values: Values): undefined => undefined;
+const idleOperations = Object.fromEntries(idleNames.map((name) => [name, idle])) as Record<
+  (typeof idleNames)[number],
+  typeof idle
+>;
+
+const resolved =
+  <Value>(value: Value) =>
+  async (..._values: Values): Promise<Value> =>
+    value;
+
+/** Only iOS keeps such values, and it takes the value before its key. */
+const noMemory = resolved('Plugin not suppoted for this platform');
+
+/**
+ * What other platforms' plugins do, and this one answers for them: callers need not ask where they run.
+ */
+export const elsewhere = {
+  ...idleOperations,
+
+  onStart: resolved(undefined),
+  replaySavedChatMessages: resolved(undefined),
+  stopRecording: resolved(undefined),
+  waitForDeviceContacts: resolved(null),
+  /** Fields separated by ";", each a name, ":" and a value. */
+  deviceInfo: resolved<string | null>(null),
+  getWindowSize: resolved<WindowPlace | null>(null),
+  launchOnStartStatus: resolved(false),
+  disableGPUStatus: resolved(false),
+  isAppUpdateAllowed: resolved(false),
+  nativeEmailAvailable: resolved(true),
+  /** A list as JSON text. */
+  getAVDevices: resolved('[]'),
+  applicationBadgeValue: resolved<number | ''>(''),
+  importUser: (): Promise<never> => Promise.reject({ code: IMPORT_NOT_SUPPORTED }),
+
+  saveInMemValue: noMemory,
+  getInMemValue: noMemory,
+  deleteInMemValue: noMemory,
+
+  getWsp: (): Record<string, never> => ({}),
+  playSound: (..._values: Values): number => -1,
+  isG729Disabled: (): boolean => true,
+  isNotificationToastEnabled: (): boolean => false,
+};
+
+interface WindowPlace {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  isMaximized: boolean;
+}
