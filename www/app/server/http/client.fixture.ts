@@ -54,6 +54,7 @@ export async function startClient(platform: Parameters<Device['start']>[0] = 'an
   const { slots } = await import('../../core/slots.ts');
   const { COMMS } = await import('./index.ts');
   const { SERVICES } = await import('../services/index.ts');
+  const { USER } = await import('../user/index.ts');
   Object.assign((globalThis as unknown as { Quendar: object }).Quendar, { log: () => {} });
   Object.assign(globalThis, { location: new URL('https://uc.test/') });
   const sent: SentRequest[] = [];
@@ -62,5 +63,5 @@ export async function startClient(platform: Parameters<Device['start']>[0] = 'an
     setServerUriAndAuth: () => {},
   });
   COMMS.setServer('uc.test', 'ann', 'pw1');
-  return { ...app, COMMS, SERVICES, device, sent };
+  return { ...app, COMMS, SERVICES, USER, device, sent };
 }
