@@ -43,7 +43,13 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
       rolldownOptions: {
         input: entry,
         checks: quiet,
-        output: { format: 'iife', entryFileNames: file.split('/').at(-1)!, codeSplitting: false },
+        output: {
+          format: 'iife',
+          entryFileNames: file.split('/').at(-1)!,
+          codeSplitting: false,
+          // Modules import each other in circles. Without it, what one hands out by `import *` may be empty.
+          strictExecutionOrder: true,
+        },
       },
     },
   });
