@@ -1,4 +1,4 @@
-import { SETTINGS } from '../server/settings/index.ts';
+import { getPrimaryEmail, zamServer, zamUser } from '../server/settings/account.ts';
 import { loginName } from '../server/settings/refused.ts';
 
 /** Whose data the local database holds. */
@@ -10,7 +10,7 @@ export interface Owner {
 
 /** The user of the stored account; null while there is none. */
 export function currentOwner(): Owner | null {
-  const owner = { server: SETTINGS.zamServer(), user: SETTINGS.zamUser(), email: SETTINGS.getPrimaryEmail() };
+  const owner = { server: zamServer(), user: zamUser(), email: getPrimaryEmail() };
   return owner.server && (owner.user || owner.email) ? owner : null;
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { neighbours } from '../neighbours.ts';
+import { USER } from '../server/user/index.ts';
 import type { ContactLite, ContactSearchEntry } from './contactTypes.ts';
 import { PHONE_CACHE } from './phoneIndex.ts';
 
@@ -23,8 +23,7 @@ const found = (number: string, all = false) => {
 
 beforeEach(() => {
   for (const id of added) PHONE_CACHE.removeContact({ id });
-  const account = { extensionLength: 6, voiceMailNumber: '999' };
-  neighbours.USER = { account } as unknown as typeof neighbours.USER;
+  USER.account = { extensionLength: 6, voiceMailNumber: '999' };
 });
 
 test.each([
@@ -85,7 +84,7 @@ test('a private number is not searched and is hidden, also after the next start'
 
 test("one's own node's prefix makes no difference, also when it becomes known late", () => {
   add(contact('ann', ['123456']), contact('peer', ['123457'], { pni: '12' }));
-  neighbours.USER!.account = { extensionLength: 6, pbxPNI: '12' };
+  USER.account = { extensionLength: 6, pbxPNI: '12' };
   expect([found('3456'), found('123456')]).toEqual(['ann', 'ann']);
   expect([found('3457'), found('123457')]).toEqual([null, 'peer']);
 });

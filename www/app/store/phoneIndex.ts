@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { neighbours } from '../neighbours.ts';
+import { USER } from '../server/user/index.ts';
 import type { ContactLite } from './contactTypes.ts';
 import {
   isUnpublished,
@@ -128,7 +128,7 @@ function printStatistics(): void {
 function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
   followAccount();
   const number = normalised(text);
-  if (!number || number === neighbours.USER?.account?.voiceMailNumber) return null;
+  if (!number || number === USER.account.voiceMailNumber) return null;
   const contacts = byNumber.get(number) ?? byNumber.get(withoutPrefix(number));
   if (!contacts) return findByEnding(number);
   if (contacts.length === 1) return contacts[0]!;
@@ -186,7 +186,7 @@ function remove<Item>(map: Map<string, Item[]>, key: string, leaves: (item: Item
 
 /** The numbering may arrive or change after contacts came in: they are then indexed anew. */
 function followAccount(): void {
-  const account = neighbours.USER?.account;
+  const account = USER.account;
   if (!account) return;
   const extension = Number(account.extensionLength) || 6;
   const prefix = String(account.pbxPNI ?? '');
@@ -219,7 +219,7 @@ function withoutPrefix(number: string): string {
 }
 
 function listUnpublished(contact: ContactLite): void {
-  if (neighbours.USER?.account?.pbxType === 'KOLBREK_Q8820') {
+  if (USER.account.pbxType === 'KOLBREK_Q8820') {
     for (const [number, , kind, , , published, deviceClass] of contact._searchList) {
       if (kind === 'phone' && deviceClass === 'pbx') setUnpublished(number, !published);
     }

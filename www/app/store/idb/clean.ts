@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { SETTINGS } from '../../server/settings/index.ts';
+import { keepCorpContactsTable } from '../../server/settings/apply.ts';
 import type { StoreName } from '../datastore.ts';
 import { currentOwner, type Owner } from '../owner.ts';
 import { result } from './requests.ts';
@@ -25,7 +25,7 @@ export function storeOwner(database: IDBDatabase): Promise<void> {
 
 /** Every store but the directory's, where that is to be kept: phones do while the server stays the same. */
 export function clearable(database: IDBDatabase, sameServer = true): StoreName[] {
-  const kept = sameServer && SETTINGS.keepCorpContactsTable();
+  const kept = sameServer && keepCorpContactsTable();
   const names = [...database.objectStoreNames] as StoreName[];
   return kept ? names.filter((name) => name !== 'corp_contacts') : names;
 }

@@ -1,7 +1,7 @@
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { SETTINGS } from '../../server/settings/index.ts';
+import { save } from '../../server/settings/persistence.ts';
 import { settings } from '../../server/settings/tree.ts';
 import { showDatabaseError } from '../databaseError.ts';
 import type { StoreLifecycle, StoreName } from '../datastore.ts';
@@ -95,7 +95,7 @@ async function clean(name?: StoreName): Promise<void> {
   if (!names.length || (await clear(database, names)) || !names.includes('general_store')) return;
   // The directory's sync then takes nothing that is stored for granted.
   settings.generalStoreClearFailed = true;
-  void SETTINGS.save();
+  void save();
 }
 
 function newDeferred(): Deferred {

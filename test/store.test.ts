@@ -1,0 +1,142 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import type { globals } from '../www/app/globals.ts';
+import type { SettingsTree } from '../www/app/server/settings/tree.ts';
+import type { DataStore } from '../www/app/store/datastore.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const PICTURE = 'GET /kvt/fs/contact/:id/image';
+const JPEG = 'data:image/jpeg;base64,';
+
+const company = useCompany({ platform: 'android' });
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+type Globals = typeof globals & { DATASTORE: DataStore };
+
+/** The app with an account, up to where the local database is open. */
+async function open(): Promise<void> {
+  await page.goto(company.address);
+  await page.getByRole('button', { name: 'Accept' }).waitFor();
+  await page.evaluate(async () => {
+    const { COMMS, DATASTORE, SETTINGS } = globalThis as unknown as Globals;
+    const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
+    for (const [name, value] of Object.entries(account)) {
+      SETTINGS.set(`accounts.name_of_account.zam.${name}`, value);
+    }
+    COMMS.setServer('uc.test', 'ann', 'pw1');
+    await DATASTORE.onStart();
+  });
+}
+
+beforeEach(async () => {
+  page = await browser.newPage();
+  await open();
+});
+
+test('what was stored is there after a restart, credentials too', async () => {
+  const account = { login: 'ann', vmPassword: '1234' };
+  await page.evaluate(async (info) => {
+    const { STORAGE } = globalThis as unknown as Globals;
+    await STORAGE.setAccountInfo(info);
+  }, account);
+  await open();
+  expect(await page.evaluate(() => (globalThis as unknown as Globals).STORAGE.getAccountInfo())).toEqual(
+    account,
+  );
+});
+
+/** The picture's beginning, or "none", after what was heard while waiting for it. */
+const picture = (address: string, refetch = false) =>
+  page.evaluate(
+    async ([url, again]) => {
+      const { IMAGE_CACHE } = globalThis as unknown as Globals;
+      const heard: string[] = [];
+      const onProgress = (dataUrl: string) => heard.push(dataUrl);
+      heard.push(await IMAGE_CACHE.get(url, { refetch: again, onProgress }).catch(() => 'none'));
+      return heard.map((dataUrl) => dataUrl.slice(0, 23));
+    },
+    [address, refetch] as const,
+  );
+
+test('a picture is fetched once, with the account, and is then asked for by its age', async () => {
+  const { servers } = company;
+  const asked = () =>
+    servers.arrivals.of(PICTURE).map(({ headers, status }) => [headers!.authorization, status]);
+  const address = 'https://uc.test/kvt/fs/contact/c100/image';
+  expect(await Promise.all([picture(address), picture(address)])).toEqual([[JPEG], [JPEG]]);
+  expect(await picture(address)).toEqual([JPEG]);
+  const account = `Basic ${btoa('ann:pw1')}`;
+  expect(asked()).toEqual([[account, 200]]);
+
+  expect(await picture(address, true)).toEqual([JPEG, JPEG]);
+  expect(asked()).toEqual([
+    [account, 200],
+    [account, 304],
+  ]);
+  await servers.stop();
+  expect(await picture(address, true)).toEqual([JPEG, JPEG]);
+  await servers.listen();
+});
+
+test('a missing picture is not asked for again within a minute; no other server sees the password', async () => {
+  const { arrivals } = company.servers;
+  const before = arrivals.all.length;
+  const missing = 'https://uc.test/kvt/fs/contact/nobody/image';
+  expect([await picture(missing), await picture(missing)]).toEqual([['none'], ['none']]);
+  expect(arrivals.all.slice(before)).toHaveLength(1);
+  await page.clock.install({ time: Date.now() + 61_000 });
+  expect(await picture(missing)).toEqual(['none']);
+  expect(arrivals.all.slice(before)).toHaveLength(2);
+
+  const elsewhere: Record<string, string>[] = [];
+  await page.route('https://pictures.test/**', (route) => {
+    elsewhere.push(route.request().headers());
+    return route.fulfill({
+      contentType: 'image/png',
+      body: 'png',
+      headers: { 'Access-Control-Allow-Origin': '*' },
+    });
+  });
+  expect(await picture('https://pictures.test/ann')).toEqual(['data:image/png;base64,c']);
+  expect(elsewhere).toHaveLength(1);
+  expect(elsewhere[0]).not.toHaveProperty('authorization');
+});
+
+test('a refused account asks for no more pictures until its password is taken again', async () => {
+  const { arrivals, troubles } = company.servers;
+  const address = 'https://uc.test/kvt/fs/contact/c100/image';
+  await page.evaluate(
+    () => ((globalThis as unknown as Globals & { settings: SettingsTree }).settings.accountIsLDAP = true),
+  );
+  const end = troubles.make({ at: PICTURE, answer: { status: 401 } });
+  const before = arrivals.of(PICTURE).length;
+  expect([await picture(address), await picture(address)]).toEqual([['none'], ['none']]);
+  expect(arrivals.of(PICTURE)).toHaveLength(before + 1);
+  end();
+  await page.evaluate(() => (globalThis as unknown as Globals).SETTINGS.validatePassword('pw1', 1, 'ann'));
+  expect(await picture(address)).toEqual([JPEG]);
+});
+
+test('whoever leaves stops waiting for a picture; the others get it', async () => {
+  const { arrivals, troubles } = company.servers;
+  const release = troubles.make({ at: PICTURE, hold: true });
+  const before = arrivals.of(PICTURE).length;
+  const waitInTwoViews = (staying: boolean) =>
+    page.evaluate(async (stays) => {
+      const { IMAGE_CACHE } = globalThis as unknown as Globals;
+      const views = [new AbortController(), new AbortController()];
+      const address = 'https://uc.test/kvt/fs/contact/c100/image';
+      const pictures = views.map(({ signal }) => IMAGE_CACHE.get(address, { signal }));
+      setTimeout(() => views.slice(stays ? 1 : 0).forEach((view) => view.abort()), 300);
+      return (await Promise.allSettled(pictures)).map(({ status }) => status);
+    }, staying);
+  expect(await waitInTwoViews(false)).toEqual(['rejected', 'rejected']);
+  const outcomes = waitInTwoViews(true);
+  // The first download was broken off: this is a new one.
+  await expect.poll(() => arrivals.of(PICTURE).length).toBe(before + 2);
+  await page.waitForTimeout(500);
+  release();
+  expect(await outcomes).toEqual(['fulfilled', 'rejected']);
+});
