@@ -1,13 +1,14 @@
 import { Messenger } from '../../core/bus.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 
 /** An update that waits for the end of a call. */
 let isPending = false;
 
 /** The administrator lets the client update itself, or no longer. */
 export function onClientUpdate({ updatefromCloud }: { updatefromCloud: string }): void {
-  const { USER, PSP } = neighbours;
-  if (USER?.account) USER.account.upgradeFromCloud = updatefromCloud;
+  const { PSP } = neighbours;
+  USER.account.upgradeFromCloud = updatefromCloud;
   if (updatefromCloud !== 'true') return;
   if (PSP?.isActiveCall()) isPending = true;
   else announce();

@@ -1,7 +1,9 @@
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT, oneNumberServiceActive } from '../../core/utils/gates.ts';
-import { neighbours, type Destination } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { Destination } from '../user/destination-record.ts';
+import { USER } from '../user/index.ts';
 import { editDestinations } from '../settings/destinations.ts';
 import { settings } from '../settings/tree.ts';
 import { get } from '../settings/values.ts';
@@ -13,9 +15,8 @@ const plain = (number?: string) => number?.replace(/[+*#]/g, '');
 
 export async function onDeviceUpOrDown(): Promise<void> {
   if (!oneNumberServiceActive()) return;
-  const { USER } = neighbours;
-  await USER?.getTerminalData(true);
-  await USER?.getCtiDevices(true);
+  await USER.getTerminalData(true);
+  await USER.getCtiDevices(true);
   askWithoutDevice();
 }
 
@@ -35,8 +36,7 @@ interface ActiveDevice {
 
 /** Another device rings, or the remote extensions are others. Without content there are none any more. */
 export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
-  const { USER } = neighbours;
-  if (!USER || !oneNumberServiceActive()) return;
+  if (!oneNumberServiceActive()) return;
   const known = USER.fetchTerminalData();
   const { deviceAlert = '', selectedRemoteExtension = '', remoteExtensions } = message ?? {};
   const remoteExtensionList = remoteExtensions ? remoteExtensions.split(',') : null;
@@ -63,7 +63,7 @@ export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
 
 /** Call-through goes by the mobile phone's number, which has changed on the server. */
 function followCallThrough(before: string, now: string): void {
-  const destination = neighbours.USER?.getDestinationList().find(
+  const destination = USER.getDestinationList()?.find(
     ({ convertedNumber, number }) => convertedNumber === now || number === now,
   );
   const mobile = get('selectedCallthrough.mobileNumber');
@@ -74,12 +74,12 @@ function followCallThrough(before: string, now: string): void {
 
 /** The current status may ring a remote extension that has gone: a phone of the same number takes its place. */
 async function repairStatus(extensions: string[]): Promise<void> {
-  const { STATUS, USER } = neighbours;
+  const { STATUS } = neighbours;
   await STATUS?.fetchCurrentStatus();
   const status = STATUS?.getCurrentStatus();
   const selected = status?.selectedRemoteExtension;
   if (!status || !selected || extensions.includes(selected)) return;
-  const destination = USER?.getDestinationList().find(
+  const destination = USER.getDestinationList()?.find(
     ({ remoteExtension, convertedNumber, number }) =>
       remoteExtension && (convertedNumber === selected || plain(number) === selected),
   );
@@ -95,8 +95,7 @@ interface NumberConversion {
 }
 
 export async function onNumberConversion(message: NumberConversion): Promise<void> {
-  const { USER } = neighbours;
-  if (!USER || !oneNumberServiceActive()) return;
+  if (!oneNumberServiceActive()) return;
   USER.setCstaStatus(message.allowMultiplicityInTSS, message.numberConversionInTSS);
   await USER.getTerminalData(true);
   await USER.getCtiDevices(true);

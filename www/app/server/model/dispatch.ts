@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
 import { settings } from '../settings/tree.ts';
-import type { ServerMessage } from '../socket/connection.ts';
+import type { ServerMessage } from '../socket/messages.ts';
 import { handleNotification } from './notifications.ts';
 import { run } from './run.ts';
 

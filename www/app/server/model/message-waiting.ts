@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 
 /** "MWI_ON": the voicemail system has messages for the user. */
 type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
@@ -7,14 +8,14 @@ type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
 /** What the voicemail's start goes by, and an event that came before the account was known. */
 export const mwiEventObject: {
   seen: boolean;
-  message?: string;
+  message?: WaitingEvent | '';
   notifyVoiceMailMessages?: (event: WaitingEvent) => unknown;
   skipSetVoicemailCountOnStart?: boolean;
 } = { seen: false };
 
 export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
   mwiEventObject.seen = event === 'MWI_OFF';
-  if (Object.keys(neighbours.USER?.account ?? {}).length) return showWaiting(event);
+  if (Object.keys(USER.account).length) return showWaiting(event);
   return Object.assign(mwiEventObject, {
     message: event,
     notifyVoiceMailMessages: showWaiting,
@@ -23,14 +24,14 @@ export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
 }
 
 function showWaiting(event: WaitingEvent): unknown {
-  const { VOICEMAIL, NOTIFICATIONS, USER } = neighbours;
+  const { VOICEMAIL, NOTIFICATIONS } = neighbours;
   if (!VOICEMAIL?.isMWIVoicemail()) return VOICEMAIL?.fetchVoiceMailMessages();
   if (event === 'MWI_OFF') {
     VOICEMAIL.setVoicemailCount(0);
     NOTIFICATIONS?.clearVoicemail();
   } else if (event === 'MWI_ON') {
     // Here a second notification would stand beside the first.
-    if (build.win10 && USER?.account?.voiceMailType === 'Avst') NOTIFICATIONS?.clearVoicemail();
+    if (build.win10 && USER.account.voiceMailType === 'Avst') NOTIFICATIONS?.clearVoicemail();
     // Nobody says how many.
     VOICEMAIL.setVoicemailCount(-1);
     NOTIFICATIONS?.notifyVoicemail();

@@ -4,9 +4,10 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { setUnpublished } from '../../store/unpublishedNumbers.ts';
 import { updateAdminSettings } from '../settings/admin.ts';
-import type { ServerMessage } from '../socket/connection.ts';
+import type { ServerMessage } from '../socket/messages.ts';
 import { refreshAccount } from './account-refresh.ts';
 import { onClientUpdate } from './client-update.ts';
 import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.ts';
@@ -73,31 +74,30 @@ const notifications: Record<number, (message: any) => unknown> = {
   // Who may see the user's presence. Basic users have no such list, but may be asked.
   2042: onPresencePrivacy,
   2043: (message) => {
-    if (neighbours.USER?.isBasicUser()) return;
+    if (USER.isBasicUser()) return;
     const fetched = neighbours.WHITELIST?.fetchWhiteListMembers();
     neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
     return fetched;
   },
   2044: () => {
-    if (!neighbours.USER?.isBasicUser()) return neighbours.WHITELIST?.fetchWhiteListMembers();
+    if (!USER.isBasicUser()) return neighbours.WHITELIST?.fetchWhiteListMembers();
   },
   2046: (message) => neighbours.WHITELIST?.getRequestPresencePrivacy(message),
   2048: (message) => {
-    if (!neighbours.USER?.isBasicUser()) neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
+    if (!USER.isBasicUser()) neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
   },
   2045: onPublished,
 
   // The cloud platform
   2050: ({ ferrunEnabled }) => {
-    const { USER, Ferrun } = neighbours;
-    if (!Ferrun || USER?.isTelephonyOnlyMode()) return;
+    const { Ferrun } = neighbours;
+    if (!Ferrun || USER.isTelephonyOnlyMode()) return;
     Ferrun.setFerrunEnabled(ferrunEnabled);
     post(Ferrun.ENABLED_STATE_CHANGED);
   },
   2051: ({ ferrunGuid }) => {
-    const { USER, CONTACTS } = neighbours;
-    if (!USER) return;
-    if (ferrunGuid !== USER.account?.ferrunGuid) post('meetingsEnabledChange');
+    const { CONTACTS } = neighbours;
+    if (ferrunGuid !== USER.account.ferrunGuid) post('meetingsEnabledChange');
     USER.updateFerrunGuid(ferrunGuid);
     if (USER.contact?.id) return CONTACTS?.retrieveContacts([USER.contact.id]);
   },
@@ -108,18 +108,18 @@ const notifications: Record<number, (message: any) => unknown> = {
   // The user's phones
   2054: onDeviceUpOrDown,
   2055: () => {
-    if (oneNumberServiceActive()) return neighbours.USER?.getCtiDevices(true, true);
+    if (oneNumberServiceActive()) return USER.getCtiDevices(true, true);
   },
   2056: onActiveDevice,
   2060: async () => {
-    await neighbours.USER?.getTqSevenCLINumbers();
+    await USER.getTqSevenCLINumbers();
     post('updateFlexibleCli');
   },
   2061: onNumberConversion,
 
   // Presence of ring and hunt groups
   2057: async (message) => {
-    const account = await neighbours.USER?.getAccountInfo(true);
+    const account = await USER.getAccountInfo(true);
     if (!account?.globalGroupPresenceControl) return;
     post('groupPresenceToggleChange', { groupPresenceChange: message });
   },
@@ -128,13 +128,13 @@ const notifications: Record<number, (message: any) => unknown> = {
   // What the administrator decides
   2058: (message) => updateAdminSettings(message),
   2059: (message) => {
-    const current = neighbours.USER?.account?.userProfileId;
+    const current = USER.account.userProfileId;
     if (message && (!current || current === message.userprofileid)) return;
     LOG.i('model', 'Client restart required after user profile changed by admin.');
     neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
   },
   2062: (message) => {
-    const account = neighbours.USER?.account;
+    const account = USER.account;
     if (!message || !account) return;
     account.heldOrdId = message.Held_OrgId;
     account.locationServerType = message.Location_server_type;
@@ -180,13 +180,13 @@ interface PresencePrivacy {
 }
 
 function onPresencePrivacy(message: PresencePrivacy): void {
-  const { USER, WHITELIST } = neighbours;
-  if (!USER || USER.isBasicUser()) return;
+  const { WHITELIST } = neighbours;
+  if (USER.isBasicUser()) return;
   const { enterprise_presence_privacy_setting: enterprise, user_presence_privacy_setting: own } = message;
-  if (enterprise !== USER.account?.presencePrivacyEnterpriseSettings) {
+  if (enterprise !== USER.account.presencePrivacyEnterpriseSettings) {
     WHITELIST?.onEnterprisePresenceSettingReceived(enterprise);
   }
-  if (USER.isPresencePrivacyActivated() && own !== USER.account?.presencePrivacyAccountSettings) {
+  if (USER.isPresencePrivacyActivated() && own !== USER.account.presencePrivacyAccountSettings) {
     WHITELIST?.onAccountPresenceSettingReceived(own, true);
   }
 }
@@ -199,8 +199,8 @@ interface PublishedState {
 
 /** A colleague's number became private, or public. */
 async function onPublished({ user, extension, published }: PublishedState): Promise<void> {
-  const { USER, CONTACTS } = neighbours;
-  const kind = USER?.account?.pbxType ?? '';
+  const { CONTACTS } = neighbours;
+  const kind = USER.account.pbxType ?? '';
   if (!extension || !published || !['KOLBREK_Q8820', 'VORLUND_7710'].includes(kind)) return;
   const contact = await CONTACTS?.getFullContactById(user, true);
   if (kind !== 'KOLBREK_Q8820') return;

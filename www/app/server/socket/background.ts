@@ -6,6 +6,7 @@ import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
 import { userProfileChangeRestartClient } from '../../core/utils/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { codes } from './codes.ts';
 import { connection } from './connection.ts';
 import { getStatus } from './status.ts';
@@ -88,7 +89,7 @@ async function checkProfile(): Promise<void> {
 
 async function refreshCallerNumbers(): Promise<void> {
   try {
-    await neighbours.USER?.getTqSevenCLINumbers();
+    await USER.getTqSevenCLINumbers();
     Messenger.postBroadcastMessage({ name: 'updateFlexibleCli' });
   } catch (error) {
     LOG.d('comms', `The caller numbers were not refreshed: ${error}`);

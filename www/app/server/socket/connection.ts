@@ -6,33 +6,12 @@ import { nullFunc, reportException, tryCall } from '../../core/namespace.ts';
 import { alt } from '../../core/usage-metrics.ts';
 import { isDualModeChat } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
-import { STORAGE } from '../../store/storage.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { setLoggedIn } from '../settings/persistence.ts';
 import { codes, type StatusHandler } from './codes.ts';
+import type { Envelope, MessageHandler, ServerMessage } from './messages.ts';
 import { RavOroSocket, retryIntervals } from './reconnecting.ts';
-
-/** A message of the server. What it tells is in `message`. */
-export interface ServerMessage {
-  source?: string;
-  service?: string;
-  /** A notification's kind. */
-  command?: number;
-  message?: any;
-  /** The server sends it again to a client that does not acknowledge this number. */
-  wspSeq?: number;
-  [field: string]: any;
-}
-
-export type MessageHandler = (message: ServerMessage) => void;
-
-/** A message to one of the server's services. */
-export interface Envelope {
-  dest: string;
-  service?: string;
-  WspCommand?: string;
-  message?: object;
-}
+import { Sequence } from './sequence.ts';
 
 /** Who logs in where, and what the account may use. A check of the credentials knows no account yet. */
 export interface SessionParameters {
@@ -58,6 +37,10 @@ interface Caller {
 /** Numbered messages are acknowledged after so much quiet, in ms. */
 const QUIET = 1000;
 
+/** A link that ends sooner, in ms, after it opened was no good; so many are made again at once all the same. */
+const SHORT = 10_000;
+const QUICK_RETURNS = 2;
+
 const ACCEPTED = ['SUCCESS', 'PASSWORD_CHANGED'];
 
 /**
@@ -75,12 +58,9 @@ export class Connection {
   /** Of the present attempt. One that fails leaves a new one for the next. */
   private login: Deferred | undefined;
 
-  /** The number of the last message, and the one that is stored. */
-  private received = 0;
-  private saved: number | undefined;
-  /** Whether the number is this session's. Before the first login it is the one where an earlier run stopped. */
-  private hasSession = false;
-  private stored: Promise<number> | undefined;
+  private openedAt = 0;
+  private shortLinks = 0;
+  private readonly sequence = new Sequence();
   private readonly acknowledgement = new holdoff(() => this.acknowledge());
 
   /** Resolves once logged in. An open link of the same user is kept, and only registered anew. */
@@ -88,7 +68,7 @@ export class Connection {
     const isSame = this.parameters !== undefined && isSameLogin(this.parameters, parameters);
     const isKept = isSame && this.isLoggedIn();
     if (!isKept) this.end();
-    if (!isSame) this.hasSession = false;
+    this.sequence.prepare(isSame, caller.isCheck);
     this.parameters = parameters;
     this.caller = caller;
     if (isKept) {
@@ -97,13 +77,12 @@ export class Connection {
       return this.login!.promise;
     }
     this.state = 'connecting';
-    this.stored = caller.isCheck ? undefined : storedNumber();
     const login = (this.login = newLogin());
     try {
       const socket: RavOroSocket = new RavOroSocket(
         parameters.location,
-        nullFunc,
-        () => this.onClose(),
+        () => (this.openedAt = Date.now()),
+        () => this.onClose(socket),
         (_event, message: ServerMessage) => this.receive(socket, message),
         (error) => this.onError(socket, error),
       );
@@ -137,12 +116,12 @@ export class Connection {
       LOG.d('comms', 'Ignoring WSP.send as we are not logged in!');
       return false;
     }
-    this.socket!.send({ ...envelope, wspSeq: this.received });
+    this.socket!.send({ ...envelope, wspSeq: this.sequence.number });
     // What people write to each other is no business of the log's.
     if (envelope.service !== 'chatMessage') {
       LOG.d(`WSP_send_${envelope.dest}`, LOG.stringifyRedacted(envelope));
     }
-    this.saveNumber();
+    this.sequence.save();
     return true;
   }
 
@@ -200,15 +179,27 @@ export class Connection {
   private endLink(): void {
     this.state = 'idle';
     this.acknowledgement.cancel();
-    this.saveNumber();
+    this.sequence.save();
   }
 
-  private onClose(): void {
+  private onClose(socket: RavOroSocket): void {
     LOG.d('comms', 'Websocket connection closed');
     this.endLink();
+    this.slowDown(socket);
     const wasUp = this.login!.state === 'fulfilled';
     this.failLogin('closed');
     this.caller.onStatus(wasUp ? codes.WSP_ConnectionRetrying : codes.WSP_ConnectionFailed);
+  }
+
+  /**
+   * Two windows of a browser are one device to the server: each new link ends the other's, and coming back at
+   * once would go on for ever.
+   */
+  private slowDown(socket: RavOroSocket): void {
+    this.shortLinks = Date.now() - this.openedAt < SHORT ? this.shortLinks + 1 : 0;
+    this.openedAt = 0;
+    const step = this.shortLinks - QUICK_RETURNS;
+    if (step > 0) socket.currentRetry = Math.min(step, retryIntervals.length - 1);
   }
 
   private onError(socket: RavOroSocket, error: unknown): void {
@@ -219,7 +210,7 @@ export class Connection {
 
   private receive(socket: RavOroSocket, message: ServerMessage): void {
     if (typeof message.wspSeq === 'number') {
-      this.received = message.wspSeq;
+      this.sequence.number = message.wspSeq;
       this.acknowledgement.delay(QUIET);
     }
     if (message.source === 'wsp' && 'nonce' in message) this.attach(socket).catch(reportException);
@@ -240,13 +231,10 @@ export class Connection {
   private async attach(socket: RavOroSocket): Promise<void> {
     LOG.d('comms', 'got login request');
     const { id } = socket;
-    const stored = this.hasSession ? undefined : await this.stored;
+    const wspSeq = await this.sequence.find();
     // Meanwhile the link may have been lost or replaced.
     if (socket !== this.socket || socket.id !== id || !socket.isOpen()) return;
-    if (!this.hasSession) {
-      this.received = stored ?? 0;
-      this.saved = stored;
-    }
+    this.sequence.start(wspSeq);
     const { user, password, clientVersion } = this.parameters!;
     this.credentials = { user, password };
     const request = {
@@ -256,7 +244,7 @@ export class Connection {
       clientType: clientVersion,
       WspCommand: 'attach',
       capabilities: 'reliable',
-      wspSeq: this.received,
+      wspSeq,
     };
     LOG.d('comms', LOG.stringifyRedacted(request));
     socket.send(request);
@@ -268,11 +256,8 @@ export class Connection {
     if (version?.startsWith('9.0')) kivo.app.androidPushSupportedServer = true;
     if (!ACCEPTED.includes(code)) return this.refuse(socket, code, message?.message);
     this.state = 'loggedIn';
-    this.hasSession = true;
     setLoggedIn();
-    // A new session counts from 1 again.
-    if (WspCommand !== 'attached') this.received = 0;
-    this.saveNumber();
+    this.sequence.open(WspCommand === 'attached');
     this.afterLogin(response);
   }
 
@@ -312,18 +297,10 @@ export class Connection {
   }
 
   private acknowledge(): void {
-    if (!this.socket) return;
-    LOG.d('comms', `Sending ACK ${this.received}`);
-    this.socket.send({ dest: 'proxy', wspSeq: this.received, WspCommand: 'ping' });
-    this.saveNumber();
-  }
-
-  private saveNumber(): void {
-    const { received } = this;
-    if (this.caller.isCheck || !this.hasSession || received === this.saved) return;
-    this.saved = received;
-    // The next number makes up for a failed write, which the store has logged.
-    STORAGE.setHighestWspSeq(received).catch(() => (this.saved = undefined));
+    const { number } = this.sequence;
+    LOG.d('comms', `Sending ACK ${number}`);
+    this.socket?.send({ dest: 'proxy', wspSeq: number, WspCommand: 'ping' });
+    this.sequence.save();
   }
 }
 
@@ -349,12 +326,4 @@ function newLogin(): Deferred {
   // Not everybody waits for it.
   login.promise.catch(nullFunc);
   return login;
-}
-
-async function storedNumber(): Promise<number> {
-  try {
-    return await STORAGE.getHighestWspSeq(0);
-  } catch {
-    return 0;
-  }
 }

@@ -1,5 +1,6 @@
 import { Messenger } from '../../core/bus.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { backgroundListener } from './background.ts';
 import { codes, STATUS_MESSAGE } from './codes.ts';
 import { connection } from './connection.ts';
@@ -37,7 +38,7 @@ export const WSP = {
 
   sendServiceMessage,
   registerPhoneEvents(): void {
-    if (!neighbours.USER?.hasCallFeature()) return;
+    if (!USER.hasCallFeature()) return;
     sendServiceMessage('callNotif', 'subscribeForCallNotifications', { enableFlag: true });
   },
   registerChatService: (): void => sendServiceMessage('chat', 'registerChatService', {}),

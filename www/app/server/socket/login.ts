@@ -7,11 +7,12 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
-import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer } from '../settings/account.ts';
 import { isPasswordValid } from '../settings/validity.ts';
 import { codes, type StatusHandler } from './codes.ts';
-import { connection, type MessageHandler } from './connection.ts';
+import { connection } from './connection.ts';
+import type { MessageHandler } from './messages.ts';
 import { retryIntervals } from './reconnecting.ts';
 import { clearStatus, statusReporter } from './status.ts';
 
@@ -87,8 +88,8 @@ async function attempt(login: Login, retries: number): Promise<void> {
   if (isCheck) return connect(login);
   let account;
   try {
-    account = await neighbours.USER?.getAccountInfo();
-    await neighbours.USER?.getContact();
+    account = await USER.getAccountInfo();
+    await USER.getContact();
   } catch (error) {
     if (login === latest) tryAgain(login, retries);
     throw error;
@@ -110,7 +111,6 @@ interface Account {
 
 function connect(login: Login, account?: Account): Promise<void> {
   const { user, onMessage, onStatus, isCheck, server = zamServer() } = login;
-  const { USER } = neighbours;
   lastLocation = locationOf(server);
   LOG.d('WSP_URL', lastLocation);
   clearStatus();
@@ -124,8 +124,8 @@ function connect(login: Login, account?: Account): Promise<void> {
       clientVersion: `${build.clientName}/${build.appVersion}${isDesktopHost() ? '(Simulator)' : ''}`,
       tenant: account?.tenant,
       contactId: account?.contactID,
-      chat: !isCheck && Boolean(USER?.isChatEnabled()),
-      call: !isCheck && Boolean(USER?.hasCallFeature()),
+      chat: !isCheck && USER.isChatEnabled(),
+      call: !isCheck && USER.hasCallFeature(),
     },
     { onMessage, onStatus: statusReporter(onStatus, isCheck), isCheck },
   );

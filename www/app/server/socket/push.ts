@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { get } from '../settings/values.ts';
 import { connection } from './connection.ts';
 import { clientId } from './login.ts';
@@ -117,7 +118,7 @@ function isVoipV2(): boolean {
 
 async function findSipUserName(): Promise<void> {
   try {
-    const account = await neighbours.USER?.getAccountInfo();
+    const account = await USER.getAccountInfo();
     sipUserName = get('accounts.name_of_account.pbx.sip_user_name') || account?.softPhone || null;
   } catch (error) {
     LOG.w('Push', `The softphone's name is not known: ${error}`);
@@ -135,16 +136,15 @@ async function badge(): Promise<number | ''> {
 
 /** This device, and the one that rings, as the call server knows them. */
 async function findDevices(): Promise<Pick<Registration, 'ctideviceid' | 'activedevice'>> {
-  const { USER } = neighbours;
   try {
-    await USER?.getTerminalData(true);
-    await USER?.getCtiDevices(true);
+    await USER.getTerminalData(true);
+    await USER.getCtiDevices(true);
   } catch (error) {
     LOG.w('Push', `The devices are those of before: ${error}`);
   }
   const key = clientId().slice(0, 12);
-  const own = USER?.destinations?.find(({ clCtiId }) => clCtiId?.includes(key));
-  const activedevice = USER?.fetchTerminalData().activeDevice;
+  const own = USER.destinations?.find(({ clCtiId }) => clCtiId?.includes(key));
+  const activedevice = USER.fetchTerminalData().activeDevice;
   return { ...(own && { ctideviceid: own.clCtiId }), ...(activedevice && { activedevice }) };
 }
 

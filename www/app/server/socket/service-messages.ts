@@ -1,7 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { codes } from './codes.ts';
 import { connection } from './connection.ts';
-import { getStatus } from './status.ts';
 
 /** So many wait for the link at most; the oldest gives way. */
 const MOST_WAITING = 11;
@@ -22,7 +20,7 @@ export function sendServiceMessage(dest: string, service: string, message: objec
   const login = connection.loggedIn();
   if (!login)
     return LOG.d('comms', `Before the first login, not sending service: ${describe(service, message)}`);
-  if (postpone && getStatus() !== codes.WSP_Success) return put({ dest, service, message });
+  if (postpone && !connection.isLoggedIn()) return put({ dest, service, message });
   login.then(
     () => connection.send({ dest, service, message }),
     () => {

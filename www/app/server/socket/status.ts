@@ -3,6 +3,7 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/usage-metrics.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -38,7 +39,7 @@ export function statusReporter(onStatus: StatusHandler, isCheck: boolean): Statu
     const before = current;
     current = status;
     if (status === codes.WSP_ConnectionRetrying) void logNetwork();
-    if (status === codes.WSP_Success) onLogin(before);
+    if (status === codes.WSP_Success) tryCall(onLogin, before);
 
     const reaction = status === codes.WSP_LoginFailed ? react(code, reason) : undefined;
     if (reaction?.tells ?? true) onStatus(status, code, reason);

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startCompany, type Running } from '../../../../dev/servers/start.ts';
+import { settle, startClient, until } from './session.fixture.ts';
+
+let servers: Running;
+let client: Awaited<ReturnType<typeof startClient>>;
+let isTalking: boolean;
+let tell: (name: string, fields?: object) => void;
+
+beforeEach(async () => {
+  servers = await startCompany();
+  client = await startClient(servers.port, 'android');
+  const { Messenger } = await import('../../core/bus.ts');
+  tell = (name, fields) => Messenger.sendBroadcastMessage({ name, ...fields });
+  isTalking = false;
+  Object.assign(client.neighbours, {
+    MODEL_START: { isStarted: () => true },
+    CALL_UI: { isCallActive: () => isTalking },
+  });
+  Object.assign(client.kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
+  Object.assign(client.USER, { getTqSevenCLINumbers: async () => {} });
+  client.WSP.onStart();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  await client.login();
+});
+afterEach(async () => {
+  client.WSP.reset();
+  vi.useRealTimers();
+  await servers.close();
+});
+
+const leave = () => {
+  client.kivo.backgrounded = true;
+  tell('appPaused');
+};
+const comeBack = () => {
+  client.kivo.backgrounded = false;
+  tell('appResumed');
+};
+
+test('a minute in the background ends the link, and coming back resumes the session', async () => {
+  leave();
+  await vi.advanceTimersByTimeAsync(59_999);
+  await settle();
+  expect(client.WSP.isLoggedIn()).toBe(true);
+  await vi.advanceTimersByTimeAsync(1);
+  await until(() => servers.arrivals.of('proxy disconnect').length);
+  expect(client.WSP.getStatus()).toBe(client.WSP.WSP_Closed);
+  await vi.advanceTimersByTimeAsync(600_000);
+  await settle();
+  expect(servers.arrivals.of('proxy attach')).toHaveLength(1);
+
+  servers.actions.push({ to: 'ann', message: { source: 'notif', command: 2006, message: { id: 'a' } } });
+  comeBack();
+  await until(() => client.notifications().length);
+  expect(client.notifications()).toEqual(['a']);
+  expect(client.statuses).toEqual([[1, 'detached'], [0], [1, 'attached']]);
+});
+
+test('the link stays for a call, and for whoever is back in time', async () => {
+  leave();
+  await vi.advanceTimersByTimeAsync(30_000);
+  comeBack();
+  await vi.advanceTimersByTimeAsync(60_000);
+  leave();
+  isTalking = true;
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(client.WSP.isLoggedIn()).toBe(true);
+  isTalking = false;
+  tell('callUiEvent', { isIdle: true });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(client.WSP.isLoggedIn()).toBe(false);
+});

@@ -1,0 +1,21 @@
+/** A message of the server. What it tells is in `message`. */
+export interface ServerMessage {
+  source?: string;
+  service?: string;
+  /** A notification's kind. */
+  command?: number;
+  message?: any;
+  /** Numbered ones come again to a client that does not acknowledge them. */
+  wspSeq?: number;
+  [field: string]: any;
+}
+
+export type MessageHandler = (message: ServerMessage) => void;
+
+/** A message to one of the server's services. */
+export interface Envelope {
+  dest: string;
+  service?: string;
+  WspCommand?: string;
+  message?: object;
+}

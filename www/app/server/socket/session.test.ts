@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startCompany, type Running } from '../../../../dev/servers/start.ts';
+import { settle, startClient, until } from './session.fixture.ts';
+
+let servers: Running;
+let client: Awaited<ReturnType<typeof startClient>>;
+
+beforeEach(async () => {
+  servers = await startCompany();
+  client = await startClient(servers.port);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+});
+afterEach(async () => {
+  client.WSP.reset();
+  vi.useRealTimers();
+  await servers.close();
+});
+
+const push = (...ids: string[]) => {
+  for (const id of ids) {
+    servers.actions.push({ to: 'ann', message: { source: 'notif', command: 2006, message: { id } } });
+  }
+};
+const frames = (name: string) => servers.arrivals.of(name).map(({ body }) => JSON.parse(body));
+const names = () => servers.arrivals.all.filter(({ server }) => server === 'socket').map(({ name }) => name);
+
+const registrations = [
+  'notif 2000',
+  'pres setDynamicPresenceLimit',
+  'chat registerChatService',
+  'callNotif subscribeForCallNotifications',
+];
+
+test('the server learns who logs in, and what the client wants to hear', async () => {
+  await client.login();
+  await until(() => names().length === 5);
+  expect(names()).toEqual(['proxy attach', ...registrations]);
+  expect(frames('proxy attach')).toEqual([
+    {
+      dest: 'proxy',
+      user: 'ann',
+      passwd: 'pw1',
+      clientType: expect.stringMatching(/^dravix\/\d/),
+      WspCommand: 'attach',
+      capabilities: 'reliable',
+      wspSeq: 0,
+    },
+  ]);
+  expect(frames('notif 2000')[0]).toEqual({
+    dest: 'notif',
+    command: 2000,
+    tenant: 't1',
+    message: { addressUuid: 'c100' },
+  });
+  expect(client.statuses).toEqual([[1, 'detached']]);
+  expect(client.device.logged.join()).not.toContain('pw1');
+});
+
+test('numbered messages are acknowledged once, after a second of quiet', async () => {
+  await client.login();
+  await until(() => client.messages.some(({ source }) => source === 'chat'));
+  for (const id of ['a', 'b', 'c']) {
+    await vi.advanceTimersByTimeAsync(300);
+    push(id);
+    await until(() => client.notifications().at(-1) === id);
+  }
+  await vi.advanceTimersByTimeAsync(999);
+  await settle();
+  expect(frames('proxy ping')).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  await until(() => frames('proxy ping').length);
+  await vi.advanceTimersByTimeAsync(5000);
+  await settle();
+  expect(frames('proxy ping')).toEqual([{ dest: 'proxy', wspSeq: 4, WspCommand: 'ping' }]);
+  expect(client.values.get(19)).toBe('4');
+});
+
+test('a killed server’s client comes back, and every message once', async () => {
+  await client.login();
+  push('a');
+  await until(() => client.notifications().length === 1);
+  await servers.stop();
+  await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
+  push('b', 'c');
+  // The first attempt comes at once and fails, the second after 5 s.
+  await vi.advanceTimersByTimeAsync(0);
+  await settle();
+  await servers.listen();
+  await vi.advanceTimersByTimeAsync(5000);
+  await until(() => client.notifications().length === 3);
+  push('d');
+  await until(() => client.notifications().length === 4);
+  expect(client.notifications()).toEqual(['a', 'b', 'c', 'd']);
+  expect(client.statuses).toEqual([[1, 'detached'], [-3], [1, 'attached']]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(client.announced).toEqual([1, -3, 1]);
+});
+
+test('a session that the server has forgotten counts from 1 again', async () => {
+  await client.login();
+  push('a', 'b');
+  await until(() => client.notifications().length === 2);
+  servers.actions.dropLinks({ forget: true });
+  await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
+  expect(client.values.get(19)).toBe('3');
+  await vi.advanceTimersByTimeAsync(0);
+  await until(() => client.WSP.isLoggedIn());
+  expect(frames('proxy attach')[1].wspSeq).toBe(3);
+  expect(client.statuses.at(-1)).toEqual([1, 'detached']);
+  expect(client.values.get(19)).toBe('0');
+});
+
+test('a new run goes on where the last one stopped, however late the database tells', async () => {
+  await client.login();
+  push('a', 'b', 'c');
+  await until(() => client.notifications().length === 3);
+  client.WSP.reset();
+  await settle();
+  push('d');
+
+  const next = await startClient(servers.port);
+  let tell = (_stored: string) => {};
+  next.store.getValue = () => new Promise((resolve) => (tell = resolve));
+  void next.login();
+  await settle();
+  expect(frames('proxy attach')).toHaveLength(1);
+  tell(client.values.get(19)!);
+  await until(() => next.notifications().length);
+  expect([next.notifications(), next.statuses]).toEqual([['d'], [[1, 'attached']]]);
+  next.WSP.reset();
+});
+
+test('a first attempt that fails does not hold up what waits for the second', async () => {
+  await servers.stop();
+  const login = client.login();
+  await expect(login).rejects.toBe('closed');
+  client.WSP.sendServiceMessage('push', 'enablePushService', { enableFlag: true });
+  await servers.listen();
+  await vi.advanceTimersByTimeAsync(0);
+  await until(() => names().includes('callNotif subscribeForCallNotifications'));
+  expect(names()).toEqual([
+    'proxy attach',
+    'notif 2000',
+    'push enablePushService',
+    ...registrations.slice(1),
+  ]);
+  expect(client.statuses).toEqual([[-2], [1, 'detached']]);
+});
+
+test('a login after a check keeps the link and registers the account', async () => {
+  await client.login({ isCheck: true });
+  await until(() => names().length === 3);
+  expect(frames('notif 2000')).toEqual([{ dest: 'notif', command: 2000, message: {} }]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(client.announced).toEqual([]);
+
+  await client.login();
+  expect(client.WSP.getStatus()).toBe(1);
+  await until(() => names().length === 7);
+  expect(names().slice(3)).toEqual(registrations);
+  expect(frames('notif 2000')[1].tenant).toBe('t1');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(client.announced).toEqual([1]);
+});
+
+test('a login while the link is down makes a new one', async () => {
+  await client.login();
+  await servers.stop();
+  await until(() => !client.WSP.isLoggedIn());
+  await servers.listen();
+  await client.login();
+  expect(client.WSP.isLoggedIn()).toBe(true);
+  expect(frames('proxy attach')).toHaveLength(2);
+});
+
+const refuse = (code: string) =>
+  servers.troubles.make({ at: 'attach', answer: { body: JSON.stringify({ code, message: {} }) } });
+
+test('a refused password is not tried again', async () => {
+  await expect(client.login({ password: 'wrong' })).rejects.toBe('AUTHENTICATION_FAILED');
+  await settle();
+  await vi.advanceTimersByTimeAsync(299_000);
+  await expect(client.login({ password: 'wrong' })).rejects.toThrow('AUTHENTICATION_FAILED');
+  await settle();
+  expect(frames('proxy attach')).toHaveLength(1);
+  expect(client.statuses.at(-1)).toEqual([-1, 'AUTHENTICATION_FAILED']);
+  await client.login();
+});
+
+test('another refusal is followed by an attempt every five minutes', async () => {
+  const end = refuse('SERVER_BUSY');
+  await expect(client.login()).rejects.toBe('SERVER_BUSY');
+  for (const attempts of [1, 2]) {
+    // Refused, then closed.
+    await until(() => client.statuses.length === 2 * attempts);
+    await vi.advanceTimersByTimeAsync(299_999);
+    await settle();
+    expect(frames('proxy attach')).toHaveLength(attempts);
+    if (attempts === 2) end();
+    await vi.advanceTimersByTimeAsync(1);
+    await until(() => frames('proxy attach').length === attempts + 1);
+  }
+  await until(() => client.WSP.isLoggedIn());
+});
+
+test('without the link the newest eleven messages wait, and of the phone’s states the last', async () => {
+  const { WSP } = client;
+  Object.assign(client.neighbours, { PHONE: { getSipPhoneDestination: () => ({ number: '2001' }) } });
+  await client.login();
+  await servers.stop();
+  await until(() => !WSP.isLoggedIn());
+  for (let id = 0; id < 12; id++) WSP.sendServiceMessage('push', 'enablePushService', { id }, true);
+  for (const busy of [true, false]) WSP.sendNativePhoneBusy(busy);
+  await servers.listen();
+  await vi.advanceTimersByTimeAsync(0);
+  await until(() => names().includes('pres setTelephonyDeviceStateRequest'));
+  expect(frames('push enablePushService').map(({ message }) => message.id)).toEqual([
+    2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
+  ]);
+  expect(frames('pres setTelephonyDeviceStateRequest').map(({ message }) => message)).toEqual([
+    { state: 'IDLE', dn: '2001' },
+  ]);
+});
+
+test('a login that can’t ask for the account tries again', async () => {
+  const { getAccountInfo } = client.USER;
+  client.USER.getAccountInfo = () => Promise.reject(new Error('down'));
+  await expect(client.login()).rejects.toThrow('down');
+  await vi.advanceTimersByTimeAsync(0);
+  Object.assign(client.USER, { getAccountInfo });
+  await vi.advanceTimersByTimeAsync(5000);
+  await until(() => client.WSP.isLoggedIn());
+});
+
+test('two windows of a browser don’t drive each other out for ever', async () => {
+  const other = await startClient(servers.port);
+  await client.login();
+  void other.login();
+  for (let second = 0; second < 60; second++) {
+    await settle();
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(frames('proxy attach').length).toBeLessThan(30);
+  other.WSP.reset();
+});
