@@ -19,7 +19,7 @@ type NoticeId = string | number | null;
 const HIGHEST_ID = 2 ** 31 - 2;
 
 /** The same text has the same number in every version, or a notice from before an update could not be cleared. */
-export function hashStr(text: string): number {
+function hashStr(text: string): number {
   let hash = 0;
   for (let at = 0; at < text.length; at++) hash = (hash * 31 + text.charCodeAt(at)) | 0;
   return hash;

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { nativePart } from './native.fixture.ts';
+import { permissions, permissionsCallback } from './permissions.ts';
+
+test('questions to the user are answered in any order, each to its own asker', async () => {
+  const calls = nativePart({ hasPermissions: ([name]) => name === 'held' });
+  const outcomes: unknown[] = [];
+  const ask = (name: string) =>
+    permissions.requestPermission(name).then((granted) => outcomes.push([name, granted]));
+  const asked = [ask('a'), ask('held'), ask('b'), ask('c'), ask('d')];
+  const codes = calls.filter(([name]) => name === 'requestUserPermissions').map((call) => call[2] as number);
+  const [a, b, c, d] = codes as [number, number, number, number];
+  expect(codes).toEqual([800, 801, 802, 803]);
+  permissionsCallback(c, [true]);
+  permissionsCallback(9999, [true]);
+  permissionsCallback(a, []);
+  permissionsCallback(a, [true]);
+  permissionsCallback(d, null);
+  permissionsCallback(b, [true, false]);
+  await Promise.all(asked);
+  expect(outcomes).toEqual([
+    ['held', true],
+    ['c', true],
+    ['a', false],
+    ['d', false],
+    ['b', false],
+  ]);
+});
+
+test('a native part that fails refuses', async () => {
+  nativePart({
+    requestUserPermissions() {
+      throw new Error('no activity');
+    },
+  });
+  expect(await permissions.hasMicPermission()).toBe(false);
+});
