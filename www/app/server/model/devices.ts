@@ -46,15 +46,10 @@ export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
     `2056 - Active Device: ${deviceAlert} , Selected Remote Extension: ${selectedRemoteExtension} , ` +
       `Remote Extension List: ${remoteExtensions}`,
   );
-  const { activeDevice, selectedRemoteExtension: before, remoteExtensionList: list } = known;
-  const isKnown = isEqual(now, {
-    activeDevice,
-    selectedRemoteExtension: before,
-    remoteExtensionList: list ?? null,
-  });
-  if (message && isKnown) return;
+  if (message && isEqual(now, known)) return;
 
-  if (message && !IS_DESKTOP_CLIENT) followCallThrough(before, selectedRemoteExtension);
+  if (message && !IS_DESKTOP_CLIENT)
+    followCallThrough(known.selectedRemoteExtension, selectedRemoteExtension);
   Object.assign(known, now);
   await USER.getCtiDevices(true, true);
   askWithoutDevice();

@@ -17,7 +17,7 @@ export async function settle(): Promise<void> {
 }
 
 /** The session as a new page of a device has it, in front of a company's server. */
-export async function startClient(port: number, platform: 'browser' | 'android' = 'browser') {
+export async function startClient(port: number, platform: 'browser' | 'android' | 'ios' = 'browser') {
   const device = new Device();
   const app = await device.start(platform);
   const { build } = await import('../../core/build.ts');

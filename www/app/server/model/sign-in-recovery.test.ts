@@ -1,0 +1,46 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { neighbours } from '../../neighbours.ts';
+import { fetchConfigAndRestart, remedyFor } from './sign-in-recovery.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+const cloud = { isCloud: true };
+const signingIn = { isCloud: true, isSigningIn: true };
+
+test.each([
+  ['PASSWORD_CHANGED', {}, 'configuration'],
+  ['AUTHENTICATION_FAILED', {}, 'configuration'],
+  ['PRIMARY_EMAIL_CHANGED', {}, 'new login'],
+  ['SERVER_BUSY', {}, 'new login'],
+  ['PRIMARY_EMAIL_CHANGED', cloud, 'configuration'],
+  ['AUTHENTICATION_FAILED', cloud, 'new token'],
+  ['AUTHENTICATION_FAILED', { ...signingIn, isBrowser: true }, 'sign in'],
+  ['AUTHENTICATION_FAILED', { ...signingIn, age: 40_001 }, 'configuration'],
+  ['AUTHENTICATION_FAILED', { ...signingIn, age: 40_000 }, 'tell'],
+])('%s with %o asks for: %s', (code, situation, expected) => {
+  const usual = { isCloud: false, isSigningIn: false, isBrowser: false, age: 0 };
+  expect(remedyFor(code, { ...usual, ...situation })).toBe(expected);
+});
+
+test('the configuration is asked for twice before the user has to log in', async () => {
+  vi.useFakeTimers();
+  const start = Date.now();
+  const done: [string, number][] = [];
+  const note = (what: string) => done.push([what, Date.now() - start]);
+  Object.assign(neighbours, {
+    DEPLOYU: {
+      getConfig: (onFailure: () => void) => {
+        note('asked');
+        setTimeout(onFailure, 500);
+      },
+    },
+    onAuthFail: () => note('login'),
+  });
+  fetchConfigAndRestart('ACCOUNT_INACTIVE');
+  await vi.runAllTimersAsync();
+  expect(done).toEqual([
+    ['asked', 8000],
+    ['asked', 23_500],
+    ['login', 24_000],
+  ]);
+});
