@@ -1,4 +1,5 @@
 import type { DataStore } from '../store/datastore.ts';
+import type { HotkeyService } from './hotkeys.ts';
 import type { PlatformPlugin } from './platform-plugin.ts';
 
 /**
@@ -14,8 +15,8 @@ export const slots = {
   OSX_PLUGIN: null,
   WIN10_PLUGIN: null,
   BROWSER_PLUGIN: null,
-  FLOATER: null,
-  HOTKEY: null,
+  FLOATER: null as { closeFloaterTO(): void } | null,
+  HOTKEY: null as HotkeyService | null,
   HEADSET: null,
   DAVAVA_BRIDGE: null,
   /** Runs in place of `DATASTORE_IDB` where the object store is not sound. */

@@ -19,6 +19,15 @@ import { checkEULA, checkLoginDetails, onLicenseAccepted, showSetup } from './te
 /** 0 no network, 1 not yet reported, 2 connected. */
 export type NetworkState = 0 | 1 | 2;
 
+/** What the main view tells about its pages; nothing before there is one. */
+export interface Pages {
+  currentPage?: string;
+  /** The element from which the page beside the list was opened. */
+  originEl?: HTMLElement | null;
+  notificationLayer?: HTMLElement;
+  subPageCount?(): number;
+}
+
 /** The running app. Its one instance is `kivo.app`; what belongs to the page rather than to it is static. */
 export class App implements MessageListener {
   /** Time of the last user input, in ms. */
@@ -72,6 +81,7 @@ export class App implements MessageListener {
   onBack: () => void = () => {};
   /** Whether the browser's back button stays inside the app. */
   readonly history = { preventBack: false };
+  pages: Pages = {};
   readonly nativeMenuItemHandlers: Record<number, () => void> = {};
 
   readonly sendBroadcastMessage = Messenger.sendBroadcastMessage;

@@ -23,6 +23,15 @@ function newestDialog(): HTMLElement {
   return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1) ?? document.body;
 }
 
+let named = 0;
+
+/** Has screen readers read the other elements when they come to this one. */
+export function nameBy(element: Element, title: Element, text?: Element): void {
+  for (const part of [title, text]) if (part) part.id ||= `name-${++named}`;
+  element.setAttribute('aria-labelledby', title.id);
+  if (text) element.setAttribute('aria-describedby', text.id);
+}
+
 /** A layer over the whole window that takes all input until it is closed. */
 export interface ModalLayer {
   readonly element: HTMLDialogElement;
