@@ -3,9 +3,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { startHostServer } from './host-server.ts';
 
-/** What `test/host-page.ts` and the host put on the window. */
-declare const kivo: (typeof import('../www/app/core/kivo.ts'))['kivo'];
-declare const zamPlugin: (typeof import('../www/host/native-plugin.ts'))['nativePlugin'];
+// What `test/host-page.ts` and the host put on the window.
+declare const ask: typeof import('../www/host/app.fixture.ts').ask;
+declare const heard: typeof import('../www/host/app.fixture.ts').heard;
+declare const Quendar: typeof import('../www/host/quendar.ts').quendar;
+declare const zamPlugin: typeof import('../www/host/native-plugin.ts').nativePlugin;
 
 const browser = useBrowser([
   '--autoplay-policy=document-user-activation-required',
@@ -45,11 +47,11 @@ test('sounds that the browser refuses start when the user first touches the page
     Object.assign(window, { sounds, Audio: Watched });
     // A script of the test would count as a gesture.
     window.addEventListener('load', () => {
-      kivo.playSound(file, 'audio/wav', 40, true);
-      kivo.playSound(file, 'audio/wav', 100, true);
-      kivo.stopSound(2);
-      kivo.playSound(file, 'audio/wav');
-      kivo.playSound(file, 'audio/wav');
+      Quendar.playSound(1, file, 'audio/wav', 40, true, 0);
+      Quendar.playSound(2, file, 'audio/wav', 100, true, 0);
+      Quendar.stopSound(2);
+      Quendar.playSound(3, file, 'audio/wav', 100, false, 0);
+      Quendar.playSound(4, file, 'audio/wav', 100, false, 0);
     });
   });
   const sounds = () =>
@@ -63,7 +65,7 @@ test('sounds that the browser refuses start when the user first touches the page
   expect(await sounds()).toEqual(['silent', 'silent', 'silent', 'silent']);
   await page.mouse.click(5, 5);
   await expect.poll(sounds, { timeout: 5000 }).toEqual(['plays', 'silent', 'silent', 'played']);
-  await page.evaluate(() => kivo.stopSound(1));
+  await page.evaluate(() => Quendar.stopSound(1));
   expect((await sounds())[0]).toBe('played');
 });
 
@@ -91,8 +93,8 @@ test('photos come upright, scaled, and square when asked; a cancelled one lets t
   const photo = { name: 'a.jpg', mimeType: 'image/jpeg', buffer: await sidewaysPhoto(page) };
   const take = (flag?: boolean) =>
     page.evaluate(async (square) => {
-      const [taken, text, dataUrl] = await new Promise<unknown[]>((resolve) =>
-        kivo.takePhoto('p', 20, (...answer) => resolve(answer), square),
+      const [taken, text, dataUrl] = await ask('photoCallback', () =>
+        Quendar.takePhoto('p', 20, square ? 'true' : 'false'),
       );
       if (!dataUrl) return [taken, text];
       const image = new Image();
@@ -138,51 +140,48 @@ test('photos come upright, scaled, and square when asked; a cancelled one lets t
   expect((await late)[0]).toBe(true);
 });
 
-test('dialogs wait for each other and tell which button was chosen', async () => {
+test('dialogs tell which button was chosen, if any', async () => {
   const page = await open();
-  const answers = page.evaluate(() =>
-    Promise.all([
-      new Promise((resolve) => kivo.multialert('Save <b>it</b>?', 'Now', resolve, 'Yes', 'No', 'Later')),
-      new Promise((resolve) => kivo.multialert('Again?', '', resolve, 'Yes', 'No', 'Later')),
-      new Promise((resolve) => kivo.timedAlert('Go on?', '', () => resolve('yes'))),
-      new Promise((resolve) => kivo.timedAlert('Still there?', '', undefined, () => resolve('no'), 50)),
-      new Promise<void>((resolve) => kivo.nativeAlert('Done', '', resolve)),
-    ]),
-  );
-  const dialog = (name: string) => page.getByRole('alertdialog', { name }).waitFor();
-  await dialog('Save <b>it</b>?');
-  await page.getByRole('button', { name: 'No' }).click();
-  await dialog('Again?');
-  await page.keyboard.press('Escape');
-  await dialog('Go on?');
-  await page.keyboard.press('Enter');
-  await dialog('Done');
-  await page.keyboard.press('Enter');
-  expect(await answers).toEqual([1, -1, 'yes', 'no', undefined]);
-  expect(await page.locator('dialog').count()).toBe(0);
+  const choose = async (title: string, dialog: () => void, act?: () => Promise<void>) => {
+    const answer = page.evaluate(`ask('alertCallbackFunc', ${dialog})`);
+    await page.getByRole('alertdialog', { name: title }).waitFor();
+    await act?.();
+    const [button] = (await answer) as [number];
+    expect(await page.getByRole('alertdialog').count()).toBe(0);
+    return button;
+  };
+  const press = (key: string) => () => page.keyboard.press(key);
+  const click = (name: string) => () => page.getByRole('button', { name }).click();
+
+  const save = () => Quendar.multiAlert('Save <b>it</b>?', 'Now', 'Yes', 'No', 'Later');
+  expect(await choose('Save <b>it</b>?', save, click('No'))).toBe(1);
+  expect(await choose('Save <b>it</b>?', save, press('Escape'))).toBe(-1);
+  expect(await choose('Go on?', () => Quendar.timedAlert('Go on?', '', 0), press('Enter'))).toBe(1);
+  expect(await choose('Go on?', () => Quendar.timedAlert('Go on?', '', 0), click('Cancel'))).toBe(0);
+  expect(await choose('There?', () => Quendar.timedAlert('There?', '', 500))).toBe(-1);
+  expect(await choose('Done', () => Quendar.nativeAlert('Done', ''), press('Enter'))).toBe(0);
 });
 
 test('a notice leads to its conversation and goes when the app takes it back', async () => {
   const page = await browser.newPage({ permissions: ['notifications'] });
   await page.goto(server.url);
   const seen = await page.evaluate(() => {
-    const happened: unknown[] = [];
     const notices: Notification[] = [];
     // The browser may take half a minute to tell that a notice has closed.
     class Watched extends Notification {
       constructor(title: string, options: NotificationOptions) {
         super(title, options);
         notices.push(this);
-        happened.push(`${title}: ${this.body}`);
+        heard.push(['shown', title, this.body]);
       }
       override close() {
         super.close();
-        happened.push(`${this.title} closed`);
+        heard.push(['closed', this.title]);
       }
     }
     Object.assign(window, { Notification: Watched });
-    Object.assign(kivo, { app: { _onLocalNotifAction: (action: unknown) => happened.push(action) } });
 
+    const before = heard.length;
     const { makeNotification, clearNotification } = zamPlugin;
     const stream = JSON.stringify({ convId: 'a-1', conversationId: '', isStream: true });
     makeNotification('FerrunStream', 7, 'Anna', 'while the user looks', stream);
@@ -193,33 +192,32 @@ test('a notice leads to its conversation and goes when the app takes it back', a
     notices[0]!.dispatchEvent(new Event('click'));
     clearNotification('voicemail', 2002);
     clearNotification('incoming', NaN);
-    return happened;
+    return heard.slice(before);
   });
   expect(seen).toEqual([
-    'Anna: Hello',
-    'Dravix: ',
-    'Ben: ',
-    'Anna closed',
-    { type: 'FerrunStream', convId: 'a-1', isStream: true },
-    'Dravix closed',
-    'Ben closed',
+    ['shown', 'Anna', 'Hello'],
+    ['shown', 'Dravix', ''],
+    ['shown', 'Ben', ''],
+    ['closed', 'Anna'],
+    ['app._onLocalNotifAction', { type: 'FerrunStream', convId: 'a-1', isStream: true }],
+    ['closed', 'Dravix'],
+    ['closed', 'Ben'],
   ]);
 });
 
 test('permissions are asked for once, and the address book is refused', async () => {
   const page = await browser.newPage({ permissions: ['microphone', 'geolocation'] });
   await page.goto(server.url);
-  const ask = (...names: string[]) =>
+  const request = (...names: string[]) =>
     page.evaluate(async (list) => {
       const permissions = list.map((name) => `android.permission.${name}`);
-      const answer = new Promise((resolve) => {
-        Object.assign(kivo, { permissionsCallback: (...values: unknown[]) => resolve(values) });
-      });
       const before = zamPlugin.hasPermissions(permissions);
-      void zamPlugin.requestUserPermissions(permissions, 801);
-      return [before, await answer, zamPlugin.hasPermissions(permissions)];
+      const answer = await ask('permissionsCallback', () =>
+        zamPlugin.requestUserPermissions(permissions, 801),
+      );
+      return [before, answer, zamPlugin.hasPermissions(permissions)];
     }, names);
-  expect(await ask('RECORD_AUDIO', 'READ_PHONE_STATE')).toEqual([true, [801, [true, true]], true]);
-  expect(await ask('CAMERA', 'WRITE_EXTERNAL_STORAGE')).toEqual([false, [801, [false, true]], false]);
-  expect(await ask('READ_CONTACTS')).toEqual([false, [801, [false]], false]);
+  expect(await request('RECORD_AUDIO', 'READ_PHONE_STATE')).toEqual([true, [801, [true, true]], true]);
+  expect(await request('CAMERA', 'WRITE_EXTERNAL_STORAGE')).toEqual([false, [801, [false, true]], false]);
+  expect(await request('READ_CONTACTS')).toEqual([false, [801, [false]], false]);
 });

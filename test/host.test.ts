@@ -1,16 +1,18 @@
 import { readFile } from 'node:fs/promises';
-import { unzipSync, strFromU8 } from 'fflate';
+import { strFromU8, unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { startHostServer } from './host-server.ts';
 
-/** What `test/host-page.ts` and the host put on the window. */
-declare const kivo: (typeof import('../www/app/core/kivo.ts'))['kivo'];
-declare const zamPlugin: (typeof import('../www/host/native-plugin.ts'))['nativePlugin'];
-declare const heard: unknown[][];
+// What `test/host-page.ts` and the host put on the window.
+declare const ask: typeof import('../www/host/app.fixture.ts').ask;
+declare const heard: typeof import('../www/host/app.fixture.ts').heard;
+declare const Quendar: typeof import('../www/host/quendar.ts').quendar;
+declare const QdSendFiles: typeof import('../www/host/uploads.ts').sendFiles;
+declare const zamPlugin: typeof import('../www/host/native-plugin.ts').nativePlugin;
 
-const browser = useBrowser(['--autoplay-policy=document-user-activation-required']);
+const browser = useBrowser();
 let server: Awaited<ReturnType<typeof startHostServer>>;
 
 beforeAll(async () => {
@@ -18,10 +20,10 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-/** The page's next start, as the host tells it. */
+/** How the host starts the app on this page. */
 async function started(page: Page): Promise<unknown[]> {
-  await page.waitForFunction(() => heard.some(([name]) => name === 'onStdLoad'));
-  return page.evaluate(() => heard.find(([name]) => name === 'onStdLoad')!.slice(1));
+  await page.waitForFunction(() => heard.some(([entry]) => entry === 'onStdLoad'));
+  return page.evaluate(() => heard.find(([entry]) => entry === 'onStdLoad')!.slice(1));
 }
 
 async function open(query = ''): Promise<Page> {
@@ -31,32 +33,30 @@ async function open(query = ''): Promise<Page> {
   return page;
 }
 
-const loadText = (page: Page, name: string) =>
-  page.evaluate(
-    (file) => new Promise<string | undefined>((resolve) => kivo.loadTextFile(file, resolve)),
-    name,
-  );
-
 test('a restart tells its reason once and loses neither text nor log', async () => {
   const page = await open();
   expect(await started(page)).toEqual(['', ['en'], '', '', '']);
   const next = page.waitForEvent('load');
   await page.evaluate(() => {
     zamPlugin.log(4, 'App', 'refused: ß');
-    kivo.saveTextFile('settings.txt', 'x'.repeat(2_000_000));
-    // The bridge sends this one when the first is done.
-    kivo.saveTextFile('settings.txt', 'newest');
-    kivo.nativeFunc('loadapp:authFailed');
+    const save = (text: string) =>
+      ask('setTextCallback', () => Quendar.setText('settings.txt', text, '_internal'));
+    // The app sends a second write when it has heard of the first.
+    void save('x'.repeat(2_000_000)).then(() => save('newest'));
+    Quendar.nativeFunc('loadapp:authFailed');
   });
   await next;
   expect(await started(page)).toEqual(['authFailed', ['en'], '', '', '']);
-  expect(await loadText(page, 'settings.txt')).toBe('newest');
+  const text = await page.evaluate(() =>
+    ask('getTextCallback', () => Quendar.getText('settings.txt', '_internal')),
+  );
+  expect(text).toEqual(['newest']);
 
   await page.evaluate(() => {
+    QdSendFiles.start('upload');
     const { fileName } = JSON.parse(zamPlugin.makeLogArchive());
-    kivo.sendFiles.start('upload');
-    kivo.sendFiles.addFile('Content-Disposition: form-data; name="files[]"', fileName);
-    return new Promise((resolve) => kivo.sendFiles.send(resolve));
+    QdSendFiles.addFile('Content-Disposition: form-data; name="files[]"', fileName);
+    return ask('sendFiles.callback', QdSendFiles.send);
   });
   const { body } = server.uploads.pop()!;
   const archive = body.subarray(body.indexOf('\r\n\r\n') + 4, body.lastIndexOf('\r\n--'));
@@ -80,26 +80,23 @@ test.each([
 test('the cloud sign-in takes the place of the page and comes back to it', async () => {
   const page = await open();
   const next = page.waitForEvent('load');
-  await page.evaluate((url) => kivo.goToRedirectUrl(url), `${server.url}sign-in?state=s2`);
+  const signIn = `${server.url}sign-in?state=s2`;
+  await page.evaluate((url) => Quendar.openRemote('DRAVIXWZ', url, null, 0, -1, -1, -1, -1), signIn);
   await next;
   expect((await started(page)).at(-1)).toBe('//?code=c%2F1&state=s2');
 });
 
 test('an upload sends its parts byte for byte and tells how far it is', async () => {
   const page = await open();
-  const answer = await page.evaluate(async () => {
-    const { sendFiles } = kivo;
-    let progress: number[] = [];
-    sendFiles.start('upload');
-    sendFiles.addText('Content-Disposition: form-data; name="text"', 'Grüße\n\r\n--');
-    sendFiles.addBase64(
+  const answer = await page.evaluate(() => {
+    QdSendFiles.start('upload');
+    QdSendFiles.addText('Content-Disposition: form-data; name="text"', 'Grüße\n\r\n--');
+    QdSendFiles.addBase64(
       'Content-Disposition: form-data; name="data"; filename="a.bin"\r\nContent-Type: application/octet-stream',
       'AP+ADQo=',
     );
-    sendFiles.setHeader('Authorization', 'Basic YTpi');
-    sendFiles.progress = (...values) => (progress = values);
-    const values = await new Promise((resolve) => sendFiles.send((...all) => resolve(all)));
-    return { values, progress };
+    QdSendFiles.setHeader('Authorization', 'Basic YTpi');
+    return ask('sendFiles.callback', QdSendFiles.send);
   });
   const { headers, body } = server.uploads.pop()!;
   const [, boundary] = /^multipart\/form-data; boundary=(.+)$/.exec(headers['content-type']!)!;
@@ -113,56 +110,55 @@ test('an upload sends its parts byte for byte and tells how far it is', async ()
   ]);
   expect(body).toEqual(expected);
   expect(headers.authorization).toBe('Basic YTpi');
-  expect(answer).toEqual({ values: [true, 200, 'taken'], progress: [body.length, body.length] });
+  expect(answer).toEqual([true, 200, 'taken']);
+  const progress = await page.evaluate(() => heard.findLast(([entry]) => entry === 'sendFiles.progress'));
+  expect(progress!.slice(1)).toEqual([body.length, body.length]);
 });
 
-test('each upload is answered, so that the next one goes out', async () => {
+test('an upload that fails or is cancelled is answered too, and the next one goes out', async () => {
   const page = await open();
-  const answers = page.evaluate(async () => {
-    const { sendFiles } = kivo;
-    const send = (url: string, file?: string) => {
-      sendFiles.start(url);
-      if (file) sendFiles.addFile('Content-Disposition: form-data; name="files[]"', file);
-      else sendFiles.addText('Content-Disposition: form-data; name="text"', 'text');
-      return new Promise((resolve) => sendFiles.send(resolve));
-    };
-    return Promise.all([send('held-upload'), send('upload', 'missing.zip'), send('missing'), send('upload')]);
-  });
+  const send = (url: string, file?: string) =>
+    page.evaluate(
+      async ([to, name]) => {
+        QdSendFiles.start(to!);
+        if (name) QdSendFiles.addFile('Content-Disposition: form-data; name="files[]"', name);
+        return (await ask('sendFiles.callback', QdSendFiles.send))[0];
+      },
+      [url, file],
+    );
+  expect(await send('missing')).toBe(false);
+  expect(await send('upload', 'missing.zip')).toBe(false);
+  const held = send('held-upload');
   await expect.poll(() => server.held.length).toBe(1);
   server.held.pop();
-  await page.evaluate(() => kivo.sendFiles.cancel());
-  expect(await answers).toEqual([false, false, false, true]);
+  await page.evaluate(() => QdSendFiles.cancel());
+  expect(await held).toBe(false);
+  expect(await send('upload')).toBe(true);
 });
 
 test('a download is saved, and one that is cancelled or missing is told as failed', async () => {
   const page = await open();
-  await page.evaluate(() => {
-    const load = (url: string) =>
-      kivo.downloadFile(
-        (...values) => heard.push(['download', url, ...values.slice(1, 6)]),
-        url,
-        '',
-        'fax.pdf',
-      );
-    load('missing');
-    load('file?1');
-    const id = load('file?2');
-    setTimeout(() => kivo.cancelDownload(id), 300);
-  });
-  const reports = (url: string) =>
-    page.evaluate((of) => heard.filter((report) => report[1] === of).map((report) => report.slice(2)), url);
-  await expect.poll(() => reports('missing')).toEqual([['', '404', 0, 0, false]]);
-  await expect
-    .poll(() => reports('file?2'))
-    .toEqual([
-      ['fax.pdf', '', 5, 10, true],
-      ['', '0', 0, 0, false],
-    ]);
+  const load = (id: number, url: string) =>
+    page.evaluate(([of, from]) => Quendar.download(of, from, '', 'fax.pdf', null, null, null), [
+      id,
+      url,
+    ] as const);
+  const reports = (id: number) =>
+    page.evaluate((of) => heard.filter((report) => report[1] === of).map((report) => report.slice(2)), id);
+  await load(1, 'missing');
+  await expect.poll(() => reports(1)).toEqual([['', '404', 0, 0, false]]);
+
+  const begun = ['fax.pdf', '', 5, 10, true];
+  await load(2, 'file');
+  await load(3, 'file');
+  await expect.poll(() => reports(2)).toEqual([begun]);
+  await load(2, '');
+  await expect.poll(() => reports(2)).toEqual([begun, ['', '0', 0, 0, false]]);
 
   const saved = page.waitForEvent('download');
   for (const response of server.held.splice(0)) response.end(' part');
   const download = await saved;
   expect(download.suggestedFilename()).toBe('fax.pdf');
   expect(await readFile(await download.path(), 'utf8')).toBe('first part');
-  expect((await reports('file?1')).at(-1)).toEqual(['fax.pdf', '200', 10, 10, false]);
+  expect((await reports(3)).at(-1)).toEqual(['fax.pdf', '200', 10, 10, false]);
 });

@@ -1,3 +1,4 @@
+import type { ZamPlugin } from '../app/core/plugin/native.ts';
 import { convertBase64StringToBinary } from '../app/core/text/bytes.ts';
 import { clock } from './device.ts';
 import { saveAs } from './files.ts';
@@ -13,44 +14,36 @@ import { loadAgain } from './start.ts';
  * Stands in for the native part of the Android app, which the app's platform plugin speaks to on every
  * platform. Operations that the plugin calls only where they are offered are left out.
  */
-export const nativePlugin = {
+export const nativePlugin: ZamPlugin = {
   ...log,
   ...notices,
   ...permissions,
   ...clock,
 
   makeCall: openOutside,
-  saveFile(name: string, base64: string): void {
+  saveFile(name, base64) {
     let saved = true;
     try {
       saveAs(new Blob([convertBase64StringToBinary(base64)]), name);
     } catch {
       saved = false;
     }
-    answer(() => page.ANDROID_PLUGIN?.saveFileCallback?.(saved));
+    answer(() => page.ANDROID_PLUGIN?.saveFileCallback(saved));
   },
-  terminateProcess(restart: boolean): void {
+  terminateProcess(restart) {
     if (restart) void loadAgain();
   },
 
   // Nobody may wait for ever for what a browser doesn't have.
-  readContacts: () => answer(() => page.kivo.readContacts?.([])),
-  readContact: () => answer(() => page.kivo.readContact?.(null)),
-  scanBarcode: () => answer(() => page.kivo.barcodeCallback?.('')),
+  readContacts: () => answer(() => page.kivo.readContacts([])),
+  readContact: () => answer(() => page.kivo.readContact(null)),
+  scanBarcode: () => answer(() => page.kivo.barcodeCallback('')),
 
+  ...idle('null', 'getChannelData'),
   ...idle(
     false,
-    'adjustVolumeControl',
-    'bringMainActivityToForeground',
     'checkForCrashLog',
-    'closeAppAfterPSPRegistration',
-    'davavaInitializeUserAccount',
-    'davavaInvokeOnSwipeActionListener',
-    'davavaOpenChat',
-    'davavaOpenCurrentMeet',
-    'davavaSetup',
     'deviceSupportsBatteryOptimizations',
-    'getChannelData',
     'getPhoneActiveState',
     'isAndroid10OrAbove',
     'isLaunchedForCallPushEvent',
@@ -59,6 +52,19 @@ export const nativePlugin = {
     'isVorlundSupportingPushOnDevice',
     'nativeCallAvailable',
     'needsRequestIgnoreBatteryOptimizations',
+    'shouldShowRequestPermissionRationale',
+    'writeContact',
+  ),
+  ...idle(
+    undefined,
+    'adjustVolumeControl',
+    'bringMainActivityToForeground',
+    'closeAppAfterPSPRegistration',
+    'davavaInitializeUserAccount',
+    'davavaInvokeOnSwipeActionListener',
+    'davavaOpenChat',
+    'davavaOpenCurrentMeet',
+    'davavaSetup',
     'overrideLockScreen',
     'removeCrashLogs',
     'resetLaunchForCallPush',
@@ -71,12 +77,10 @@ export const nativePlugin = {
     'setProximityMonitoring',
     'setServerUriAndAuth',
     'setStatusBarHexColour',
-    'shouldShowRequestPermissionRationale',
     'startVibration',
     'stopDavavaMeetBannerCallTimer',
     'stopVibration',
     'triggerRequestIgnoreBatteryOptimizations',
     'updateServiceGeofences',
-    'writeContact',
   ),
 };

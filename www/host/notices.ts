@@ -37,7 +37,7 @@ export const notices = {
   },
   /** Without an id, all of a type. */
   clearNotification(type: string, id: number): void {
-    clear((key) => (id ? key === `${type} ${id}` : key.startsWith(`${type} `)));
+    clear((key) => (Number.isNaN(id) ? key.startsWith(`${type} `) : key === `${type} ${id}`));
   },
   purgeNotifications(): void {
     clear(() => true);

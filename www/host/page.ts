@@ -1,5 +1,6 @@
 import type { App } from '../app/core/application/app.ts';
 import type { Kivo } from '../app/core/kivo.ts';
+import type { AndroidPlugin } from '../app/core/plugin/index.ts';
 import type { globals } from '../app/globals.ts';
 
 /** What the page opens when a notice is clicked. */
@@ -9,24 +10,13 @@ export interface NoticeAction {
   isStream: boolean;
 }
 
-/** The answers that the app's platform plugin waits for; it installs each with its first request. */
-interface PluginAnswers {
-  permissionsCallback?(code: number, granted: boolean[]): void;
-  readContacts?(contacts: unknown[]): void;
-  readContact?(contact: null): void;
-  barcodeCallback?(text: string): void;
-}
-
 type Entry =
   'onStdLoad' | '_onSize' | '_onKivoResume' | '_onKivoEnterBackground' | '_onKivoEnterForeground' | 'Locale';
 
 /** The page as its host sees it: nothing but what stands on the window. */
 interface Page extends Pick<typeof globals, Entry> {
-  kivo: Kivo & PluginAnswers & { app: App & { _onLocalNotifAction?(action: NoticeAction): void } };
-  ANDROID_PLUGIN: {
-    saveFileCallback?(saved: boolean): void;
-    networkStateChanged?(state: number, type: string): void;
-  } | null;
+  kivo: Kivo & { app: App & { _onLocalNotifAction?(action: NoticeAction): void } };
+  ANDROID_PLUGIN?: typeof AndroidPlugin;
 }
 
 export const page = globalThis as unknown as Page;

@@ -38,14 +38,14 @@ export function followPermissions(): void {
 }
 
 export const permissions = {
-  hasPermissions: (names: string[]): boolean => names.every(isGranted),
+  hasPermissions: (names: readonly string[]): boolean => names.every(isGranted),
 
-  async requestUserPermissions(names: string[], code: number): Promise<void> {
+  async requestUserPermissions(names: readonly string[], code: number): Promise<void> {
     for (const feature of new Set(names.map((name) => meanings[name]))) {
       if (!feature || feature === 'granted' || granted.has(feature)) continue;
       setGranted(feature, await questions[feature]().catch(() => false));
     }
-    answer(() => page.kivo.permissionsCallback?.(code, names.map(isGranted)));
+    answer(() => page.kivo.permissionsCallback(code, names.map(isGranted)));
   },
 };
 

@@ -44,6 +44,8 @@ export async function allWritten(): Promise<void> {
   while (waitedFor !== lastChange) {
     waitedFor = lastChange;
     await waitedFor;
+    // The answer to one write may bring the next.
+    await new Promise<void>(answer);
   }
 }
 
