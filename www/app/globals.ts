@@ -29,6 +29,7 @@ import { SETTINGS } from './server/settings/index.ts';
 import { replaceSettings, settings } from './server/settings/tree.ts';
 import { WSP } from './server/socket/index.ts';
 import { RavOroSocket } from './server/socket/reconnecting.ts';
+import { USER } from './server/user/index.ts';
 import { DATASTORE, useDatastore } from './store/datastore.ts';
 import { DATASTORE_IDB } from './store/idb/index.ts';
 import { IMAGE_CACHE } from './store/imageCache.ts';
@@ -56,6 +57,7 @@ export const globals = {
   SETTINGS,
   COMMS,
   SERVICES,
+  USER,
   WSP,
   RavOroSocket,
   MODEL,

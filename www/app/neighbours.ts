@@ -1,6 +1,7 @@
 import type { NetworkState } from './core/application/app.ts';
-import type { Deferred } from './core/deferred.ts';
 import type { View } from './core/view.ts';
+import type { Destination } from './server/user/destination-record.ts';
+import type { OwnContact } from './server/user/state.ts';
 import type { ContactFull } from './store/contactTypes.ts';
 
 export interface HeaderOptions {
@@ -17,6 +18,12 @@ export interface ViewHeader {
   container: HTMLElement;
 }
 
+/** A group of the user's own contacts. */
+export interface ContactGroup {
+  id?: number;
+  name?: string;
+}
+
 /** How the server reads the user's calendar. */
 export interface CalendarCredentials {
   calserverType?: 'Google' | 'MSExchange';
@@ -25,41 +32,58 @@ export interface CalendarCredentials {
   credValid?: boolean;
 }
 
-/** One of the user's phones. */
-export interface Destination {
-  id: number;
-  number: string;
-  /** As the call server dials it. */
-  convertedNumber?: string;
-  /** It rings under the user's one number. */
-  remoteExtension?: boolean;
-  /** The call server's id of the device. */
-  clCtiId?: string;
-  [field: string]: unknown;
-}
-
-/** The account as the server sends it. */
-export interface AccountRecord {
-  contactID?: string;
-  tenant?: string;
-  pbxType?: string;
-  softPhone?: string;
-  userProfileId?: string;
-  [field: string]: any;
-}
-
-/** Which device rings, and the phones besides it. */
-export interface TerminalData {
-  activeDevice: string;
-  selectedRemoteExtension: string;
-  remoteExtensionList?: string[] | null;
-}
-
+/** A status as the server keeps it: which phones ring, and where other calls go. */
 export interface UserStatus {
+  id?: number;
+  name?: string;
   imStatus?: string;
+  destinationIds?: { destinationId?: readonly number[] };
+  forwardList?: { forward?: readonly { id?: unknown; number?: string }[] };
+  /** The device that rings, or "ALL", and the name under which it is shown. */
+  unconditionalCtiDeviceId?: string | undefined;
+  logOffDeviceLabel?: string | undefined;
+  destinationNumber?: string;
   selectedRemoteExtension?: string | undefined;
   /** The remote extension is one that the user added. */
   userDefinedRE?: boolean;
+}
+
+/** What the call server says of a phone: its states, separated by commas. */
+export interface DeviceReport {
+  number: string;
+  status?: string;
+}
+
+/** Somebody's presence, as the server last told it. */
+export interface PresenceRecord {
+  notification?: {
+    availabilities?: { availability?: readonly string[] };
+    devices?: { deviceStatus?: readonly DeviceReport[] };
+    /** "true" when the person hides it. */
+    presencePrivacyValue?: string;
+  };
+}
+
+/** What draws one row of a list. */
+export interface ListItem {
+  createUI(element: HTMLElement): void;
+  updatePresence(event: Event): void;
+  /** Draws the texts anew. */
+  setInformation(): void;
+  /** Without a mode, into the other one. */
+  editModeToggled(editMode?: boolean): void;
+}
+
+/** Through what another call can be made now. */
+export interface AllowedCalls {
+  none?: boolean;
+  all?: boolean;
+  cti?: boolean;
+  softphone?: boolean;
+  ehdu?: boolean;
+  prompt?: boolean;
+  /** There were phones, and the calls that go on allow none of them. */
+  destsFiltered?: boolean;
 }
 
 /** Takes the content of a server's notification. */
@@ -71,48 +95,13 @@ type Notified = (message: any) => unknown;
  * takes the place of its line here.
  */
 export interface Neighbours {
-  USER: {
-    account?: AccountRecord;
-    /** The user's own contact, once known. */
-    contact?: { id?: string; firstName?: string; lastName?: string };
-    /** Settles when the emergency location component has loaded. */
-    raybaumScriptLoaded?: Deferred;
-    getUserLogin(): string;
-    /** What developers switched on for this page, by name. */
-    devFeatures?: readonly string[];
-    /** The account's identity on the cloud platform. */
-    getFerrunGuid(): string | undefined;
-    /** Asks the server. */
-    getServerVersion(): Promise<string>;
-    /** A forced call asks the server, also in the other operations that take the word. */
-    getAccountInfo(force?: boolean): Promise<AccountRecord>;
-    getContact(force?: boolean): Promise<unknown>;
-    updateCalStatusSettings(settings: unknown): Promise<unknown>;
-    isBasicUser(): boolean;
-    isPspEnabled(): boolean;
-    isTelephonyOnlyMode(): boolean;
-    /** The devices that ring for the user now. */
-    getInboundDestinations(): readonly { number: string }[];
-    isChatEnabled(): boolean;
-    hasCallFeature(): boolean;
-    isPresencePrivacyActivated(): boolean;
-    updateFerrunGuid(guid: string): void;
-    destinations?: readonly Destination[];
-    getDestinationList(): readonly Destination[];
-    getDestinations(force?: boolean): Promise<readonly Destination[]>;
-    getActiveSipPhoneDest(): unknown;
-    getTqSevenCLINumbers(): Promise<unknown>;
-    getCtiDevices(force?: boolean, fromCache?: boolean): Promise<unknown>;
-    getTerminalData(force?: boolean): Promise<unknown>;
-    /** The record itself: its fields are changed in place. */
-    fetchTerminalData(): TerminalData;
-    getCstaStatus(): { multiplicity: boolean; numberConversion: boolean };
-    setCstaStatus(multiplicity: boolean, numberConversion: boolean): void;
-  } | null;
   ContactHelper: {
     /** Phone numbers, without formatting, that their owners have not published. */
     unpublishedNumbers(): readonly string[];
     removeFormattingFromPhoneNumbers(text: string): string;
+    /** Hides a number that is not published. */
+    obfuscatedNumber(number: string): string;
+    getPrimPhone(contact: object, publishedOnly: boolean): string | null;
   } | null;
   PSP: {
     supported(): boolean;
@@ -130,6 +119,12 @@ export interface Neighbours {
     getStackState(): number;
     shutdown(full: boolean): Promise<unknown>;
     isActiveCall(): boolean;
+    /** Through which of the device's outputs the call is heard. */
+    getAudioPath(): number;
+    isPSPActive(): boolean;
+    isPSPReady(): boolean;
+    /** Chooses between the browser's softphones, by account and server. */
+    updatePSPType(): void;
     /** Reconnects the native stack. */
     connectPSP(connect: boolean): void;
     /** The server's session is up, or no longer. */
@@ -156,15 +151,17 @@ export interface Neighbours {
   } | null;
   PHONE: {
     /** The destination through which the user calls. */
-    callUsingDest(): { number: string; clIsInboundActive?: boolean } | null;
+    callUsingDest(): Destination | null;
     /** The softphone's calls run through Android's own call list. */
     isUsingConnectionService: boolean;
     /** The softphone's line. */
-    getSipPhoneDestination(): { number: string } | null;
+    getSipPhoneDestination(): Destination | null;
     /** Empty for a device that can't be used. */
     getDeviceName(id: unknown): string;
     /** Asks at each call. */
     readonly PROMPT: number;
+    /** The id of the phone that the user calls with, or `PROMPT`. */
+    callUsing(): unknown;
     setCallUsing(id: number, tellAlways: boolean, asOverride: boolean): void;
   } | null;
   CALLS: {
@@ -183,12 +180,9 @@ export interface Neighbours {
     /** The user is here: an app that a push has started stays open. */
     resetAppClose(): void;
   } | null;
-  IMAGE_CACHE: {
-    setCachedImageFromHash(name: string, dataUrl: string): unknown;
-    /** A data URL; empty when there is none. */
-    getCachedImage(address: string): Promise<string>;
-  } | null;
   CONTACTS: {
+    /** A forced call asks the server. */
+    getContact(id: string | undefined, force: boolean): Promise<OwnContact>;
     getImageUrl(contact: ContactFull): string;
     getFullContactById(id: string, refresh: boolean): Promise<ContactFull>;
     /** Asks the server. */
@@ -231,24 +225,45 @@ export interface Neighbours {
     getCalCredentials(): CalendarCredentials | undefined;
     updateCalFeatureAccess(access: Record<string, unknown>): void;
     getCurrentStatus(): UserStatus | undefined;
-    fetchStatuses(): Promise<unknown>;
+    getStatuses(): readonly UserStatus[];
+    /** The device's copy may stay as it is. */
+    fetchStatuses(withoutStoring?: boolean): Promise<unknown>;
     fetchCurrentStatus(): Promise<unknown>;
     fetchCalCredentials(): Promise<unknown>;
     updateStatus(status: UserStatus): Promise<unknown>;
     /** Sets anew what depends on the device: locked, busy. */
     connected(): void;
   } | null;
-  PRESENCE: { handleMessage: Notified; restartPresences(): Promise<unknown> } | null;
+  PRESENCE: {
+    handleMessage: Notified;
+    restartPresences(): Promise<unknown>;
+    /** The owner watches these contacts from now on, and no others. */
+    replacePresence(owner: string, contacts: readonly object[]): Promise<unknown>;
+    /** Without an owner, nobody watches these logins any longer. */
+    releasePresences(owner: string | null, logins: readonly string[]): Promise<unknown>;
+    /** The last one known, by login. */
+    getCachedPresence(login?: string): PresenceRecord | null;
+  } | null;
+  DIALER: {
+    /** What is dialled before the extensions of each other node of the call server. A forced call asks the server. */
+    getPeerPrefixes(force?: boolean): Promise<Readonly<Record<string, string>>>;
+  } | null;
   WHITELIST: {
     fetchWhiteListMembers(): Promise<unknown>;
     getRequestPresencePrivacy: Notified;
     removeRequestPresencePrivacy: Notified;
     onEnterprisePresenceSettingReceived(setting: string): void;
-    onAccountPresenceSettingReceived(setting: string, fromEnterprise?: boolean): void;
+    onAccountPresenceSettingReceived(setting?: string, fromEnterprise?: boolean): void;
   } | null;
   LOCATIONS: { fetchCorpLocations(): Promise<unknown> } | null;
   SCHEDULES: { getSchedules(force: boolean): Promise<unknown> } | null;
-  GROUPS: { fetchContactGroups(): Promise<unknown>; fetchGroupMembers(id: number): Promise<unknown> } | null;
+  GROUPS: {
+    fetchContactGroups(): Promise<unknown>;
+    fetchGroupMembers(id: number): Promise<unknown>;
+    isGroupNameTaken(name: string): boolean;
+    /** Gives the group as the server stored it. */
+    editContactGroup(group: ContactGroup): Promise<ContactGroup>;
+  } | null;
   CALL_LOGS: { fetchAllCallLogsForDelete(calls: null): Promise<unknown> } | null;
   VOICEMAIL: {
     /** The server only says that there are messages. */
@@ -266,24 +281,35 @@ export interface Neighbours {
     onNewWSPConnection(isNewSession: boolean): void;
   } | null;
   SHORTCUTS: {
+    readonly GROUP: unknown;
+    checkForShortcut(id: unknown, kind: unknown): { key: string; value: any } | undefined;
+    updateShortcut(key: string, value: unknown): Promise<unknown>;
     shortcutAdded(key: string): void;
     shortcutUpdated(key: string): void;
     shortcutDeleted(key: string): void;
   } | null;
   DAVAVA: {
+    isEnabled(): boolean;
+    /** Channels and meetings run in the service's web pages, not in native views. */
+    useJsSdk(): boolean;
     onChannelInvite: Notified;
     onChannelDelete: Notified;
     removeUserFromChannelLocally(id: string): void;
   } | null;
   DAVAVASERVICE: { refreshOauthToken(): Promise<unknown> } | null;
   ZEBCREATE_MODEL: { onMeetStarted: Notified; onMeetInviteReceived: Notified; onMeetEnded: Notified } | null;
-  PICKUPCALL: { onAccountPickupCallSettingReceived(notify: string, delay: number): void } | null;
+  PICKUPCALL: { onAccountPickupCallSettingReceived(notify?: string, delay?: number): void } | null;
   CALLTHROUGH_HANDLER: {
     onStart(enabled: boolean): void;
     handleCallthroughSuccess: Notified;
     handleCallthroughFailure: Notified;
     handleCallthroughProgess: Notified;
-    updateCallthroughNumber(number: string, mobile: string, ctiId: string | undefined, id: number): void;
+    updateCallthroughNumber(
+      number: string,
+      mobile: string,
+      ctiId: string | undefined,
+      id: number | string,
+    ): void;
   } | null;
   DialogUtils: {
     showToast(message: string, title?: string, tone?: string | null, onClose?: () => void): unknown;
@@ -297,9 +323,9 @@ export interface Neighbours {
       onSecond: () => void,
     ): unknown;
   } | null;
+  /** Hosts pages inside a dialog. */
+  ViewRoot: (new (initMsg: { type: number }, container: HTMLElement, parent: View) => View) | null;
   Header: { setHeader(view: View, title: string, options: HeaderOptions): ViewHeader } | null;
-  /** An on/off switch: container, change handler, classes, label when on, label when off, options. */
-  Toggle: (new (...values: unknown[]) => { setCheck(on: boolean): void }) | null;
   /** Starts the client anew, with a notice to the user when there is a message. */
   restart: ((message?: string, title?: string) => void) | null;
   /** The server has refused the stored credentials: starts the client anew, to ask for others. */
@@ -312,7 +338,17 @@ export interface Neighbours {
   cleanAndRestart: ((keepData: boolean) => void) | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
+  TONES: {
+    readonly toneType: { readonly Busy: string; readonly Invalid: string };
+    /** The tone's file for the user's country; none for a type that it doesn't know. */
+    getTone(type: string): string | undefined;
+  } | null;
   CALL_UI: {
+    getCalls(): readonly unknown[];
+    /** Whether there may be another call now, and through what: that goes into the record. */
+    isNewCallAllowed(allowed: AllowedCalls, quiet?: boolean): boolean;
+    /** False for a number that is no group of the user's. */
+    getGroupDetails(number: string): { groupName?: string; groupNumber?: string } | false;
     getPrimaryCall(): unknown;
     showCallViews(): boolean;
     isCallActive(): boolean;
@@ -321,17 +357,30 @@ export interface Neighbours {
   MEET_MODEL: {
     getActiveMeet(): unknown;
     isActiveMeet(): boolean;
+    /** One of the model's kinds, such as `DAVAVA_MEET`. */
+    meetType(): unknown;
+    readonly DAVAVA_MEET: unknown;
     clearMeet(): void;
     onMeetStarted: Notified;
     onMeetInviteReceived: Notified;
     onMeetEnded: Notified;
     onMeetLeft: Notified;
   } | null;
-  MAINMENU: { onKeyboardShowing(showing: boolean, inCall?: boolean): void } | null;
+  /** The screen of a logged-in user. */
+  MainView: { readonly isMeetingActivated: boolean } | null;
+  RAYBAUM: { launchNetworkHelper(): void } | null;
+  MAINMENU: {
+    onKeyboardShowing(showing: boolean, inCall?: boolean): void;
+    /** Always, where the layout has a fixed one. */
+    anyMenuShowing(): boolean;
+  } | null;
+  CONTENT: {
+    /** A row, a card or a tile that draws the record, by the keys of content and container. */
+    makeContent(record: unknown, content: string, container: string): ListItem;
+  } | null;
 }
 
 export const neighbours: Neighbours = {
-  USER: null,
   ContactHelper: null,
   PSP: null,
   Ferrun: null,
@@ -339,13 +388,13 @@ export const neighbours: Neighbours = {
   PHONE: null,
   CALLS: null,
   PSP_PLUGIN: null,
-  IMAGE_CACHE: null,
   CONTACTS: null,
   DEPLOYU: null,
   WZAUTHMODEL: null,
   PUSH_HANDLER: null,
   STATUS: null,
   PRESENCE: null,
+  DIALER: null,
   WHITELIST: null,
   LOCATIONS: null,
   SCHEDULES: null,
@@ -361,15 +410,19 @@ export const neighbours: Neighbours = {
   PICKUPCALL: null,
   CALLTHROUGH_HANDLER: null,
   DialogUtils: null,
+  ViewRoot: null,
   Header: null,
-  Toggle: null,
   restart: null,
   onAuthFail: null,
   onNetworkStateChange: null,
   withholdSync: null,
   cleanAndRestart: null,
   TO_WINDOW_RESOLUTION: null,
+  TONES: null,
   CALL_UI: null,
   MEET_MODEL: null,
+  MainView: null,
+  RAYBAUM: null,
   MAINMENU: null,
+  CONTENT: null,
 };

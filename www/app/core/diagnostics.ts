@@ -1,4 +1,4 @@
-import { getServerVersion } from '../server/settings/server-version.ts';
+import { getServerVersion } from '../server/settings/known-version.ts';
 import { build } from './build.ts';
 import { LOG } from './log.ts';
 import { slots } from './slots.ts';

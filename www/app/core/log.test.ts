@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { afterEach, expect, test, vi } from 'vitest';
 import { neighbours } from '../neighbours.ts';
 import { replaceSettings } from '../server/settings/tree.ts';
+import { USER } from '../server/user/index.ts';
 import { build } from './build.ts';
 import { Locale } from './locale.ts';
 import { LOG } from './log.ts';
@@ -16,13 +17,15 @@ slots.PLATFORM_PLUGIN = platformWith({
 afterEach(() => {
   lines.length = 0;
   replaceSettings({});
-  neighbours.USER = null;
+  logInAs(undefined);
   neighbours.ContactHelper = null;
   vi.unstubAllGlobals();
 });
 
-function logInAs(login: string): void {
-  neighbours.USER = { getUserLogin: () => login } as typeof neighbours.USER;
+function logInAs(login?: string): void {
+  USER.contact = login ? { login } : undefined;
+  USER.updateUserLogin();
+  lines.length = 0;
 }
 
 test.each([

@@ -1,6 +1,7 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { settings } from '../server/settings/tree.ts';
+import { getUserLogin } from '../server/user/login.ts';
 import { neighbours } from '../neighbours.ts';
 import { build } from './build.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from './diagnostics.ts';
@@ -45,7 +46,7 @@ export const LOG = {
 
   /** Stands for a secret: the same one has the same hash for the same user, so that lines can be compared. */
   getPwLogHash(value: unknown): string {
-    const login = neighbours.USER?.getUserLogin() ?? '';
+    const login = getUserLogin() ?? '';
     const hash = md5(utf8ToBytes(`${build.settings.logHashPrefix}${login}${value}`));
     return `Hash: ${bytesToHex(hash)}`;
   },

@@ -21,20 +21,17 @@ interface Numbering {
 /** A contact's numbers as they stand in the index, so that it can be taken out without a search. */
 interface Indexed {
   contact: ContactLite;
-  numbers: ReadonlySet<string>;
+  numbers: readonly string[];
 }
 
-/** A number that is longer than an extension. */
-interface LongNumber {
-  number: string;
-  contact: ContactLite;
-}
+/** Most keys have one item: it stands there without a list around it, since there are some 100,000 of them. */
+type Holders<Item> = Map<string, Item | Item[]>;
 
 let numbering: Numbering = { extension: 6, prefix: '' };
 const indexed = new Map<string, Indexed>();
-const byNumber = new Map<string, ContactLite[]>();
-/** Long numbers by their last digits, which are the same with and without country and area codes. */
-const byEnding = new Map<string, LongNumber[]>();
+const byNumber: Holders<ContactLite> = new Map();
+/** Numbers longer than an extension by their last digits, which are the same with and without country and area codes. */
+const byEnding: Holders<string> = new Map();
 
 /** Tells which contact is behind a number, in whatever form the number comes. */
 export const PHONE_CACHE = {
@@ -116,7 +113,7 @@ function getBestOfEqual(
 }
 
 function printStatistics(): void {
-  const holders = [...byNumber.values()].map((contacts) => contacts.length);
+  const holders = [...byNumber.keys()].map((number) => itemsOf(byNumber, number).length);
   const doubles = holders.filter((count) => count === 2).length;
   const more = holders.filter((count) => count > 2).length;
   LOG.i(
@@ -129,8 +126,9 @@ function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
   followAccount();
   const number = normalised(text);
   if (!number || number === USER.account.voiceMailNumber) return null;
-  const contacts = byNumber.get(number) ?? byNumber.get(withoutPrefix(number));
-  if (!contacts) return findByEnding(number);
+  const holders = itemsOf(byNumber, number);
+  const contacts = holders.length ? holders : itemsOf(byNumber, withoutPrefix(number));
+  if (!contacts.length) return findByEnding(number);
   if (contacts.length === 1) return contacts[0]!;
   return all ? [...contacts] : getBestOfEqual(contacts);
 }
@@ -139,12 +137,13 @@ function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
 function findByEnding(number: string): ContactLite | null {
   if (number.length <= numbering.extension) return null;
   let furthest = 0;
-  let contacts = new Set<ContactLite>();
-  for (const entry of byEnding.get(endingOf(number)) ?? []) {
-    const length = commonEnding(number, entry.number);
-    if (length > furthest) contacts = new Set();
-    if (length >= furthest) contacts.add(entry.contact);
-    furthest = Math.max(furthest, length);
+  const contacts = new Set<ContactLite>();
+  for (const candidate of itemsOf(byEnding, endingOf(number))) {
+    const length = commonEnding(number, candidate);
+    if (length < furthest) continue;
+    if (length > furthest) contacts.clear();
+    furthest = length;
+    for (const contact of itemsOf(byNumber, candidate)) contacts.add(contact);
   }
   return getBestOfEqual([...contacts]);
 }
@@ -159,29 +158,35 @@ function putIn(entry: Indexed): void {
   const { contact, numbers } = entry;
   indexed.set(contact.id, entry);
   for (const number of numbers) {
+    if (number.length > numbering.extension && !byNumber.has(number)) add(byEnding, endingOf(number), number);
     add(byNumber, number, contact);
-    if (number.length > numbering.extension) add(byEnding, endingOf(number), { number, contact });
   }
 }
 
 function takeOut({ contact, numbers }: Indexed): void {
   indexed.delete(contact.id);
   for (const number of numbers) {
-    remove(byNumber, number, (holder) => holder === contact);
-    remove(byEnding, endingOf(number), (entry) => entry.contact === contact);
+    remove(byNumber, number, contact);
+    if (!byNumber.has(number)) remove(byEnding, endingOf(number), number);
   }
 }
 
-function add<Item>(map: Map<string, Item[]>, key: string, item: Item): void {
-  const items = map.get(key);
-  if (items) items.push(item);
-  else map.set(key, [item]);
+function itemsOf<Item>(holders: Holders<Item>, key: string): readonly Item[] {
+  const held = holders.get(key);
+  return held === undefined ? [] : Array.isArray(held) ? held : [held];
 }
 
-function remove<Item>(map: Map<string, Item[]>, key: string, leaves: (item: Item) => boolean): void {
-  const remaining = (map.get(key) ?? []).filter((item) => !leaves(item));
-  if (remaining.length) map.set(key, remaining);
-  else map.delete(key);
+function add<Item>(holders: Holders<Item>, key: string, item: Item): void {
+  const held = holders.get(key);
+  if (held === undefined) holders.set(key, item);
+  else if (Array.isArray(held)) held.push(item);
+  else holders.set(key, [held, item]);
+}
+
+function remove<Item>(holders: Holders<Item>, key: string, item: Item): void {
+  const remaining = itemsOf(holders, key).filter((other) => other !== item);
+  if (remaining.length) holders.set(key, remaining);
+  else holders.delete(key);
 }
 
 /** The numbering may arrive or change after contacts came in: they are then indexed anew. */
@@ -197,12 +202,13 @@ function followAccount(): void {
   for (const contact of contacts) putIn({ contact, numbers: numbersOf(contact) });
 }
 
-function numbersOf(contact: ContactLite): Set<string> {
-  const numbers = new Set<string>();
+function numbersOf(contact: ContactLite): string[] {
+  const numbers: string[] = [];
   for (const [value, , kind] of contact._searchList) {
-    const number = kind === 'phone' ? normalised(value) : '';
-    if (!number || number === contact.pni) continue;
-    numbers.add(contact.pni ? number : withoutPrefix(number));
+    const written = kind === 'phone' ? normalised(value) : '';
+    if (!written || written === contact.pni) continue;
+    const number = contact.pni ? written : withoutPrefix(written);
+    if (!numbers.includes(number)) numbers.push(number);
   }
   return numbers;
 }
@@ -245,6 +251,6 @@ function endingOf(number: string): string {
   return number.slice(-Math.max(numbering.extension, 6) - 1);
 }
 
-function isSame(a: ReadonlySet<string>, b: ReadonlySet<string>): boolean {
-  return a.size === b.size && [...a].every((number) => b.has(number));
+function isSame(a: readonly string[], b: readonly string[]): boolean {
+  return a.length === b.length && a.every((number) => b.includes(number));
 }

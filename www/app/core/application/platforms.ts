@@ -1,4 +1,4 @@
-import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../server/settings/tree.ts';
 import { build } from '../build.ts';
@@ -47,8 +47,7 @@ export function afterSettings({ openRequest }: StartCall): void {
     LOG.i('App', 'calltoDirect setting softphone to true ');
   }
   if (build.win10) {
-    const { USER } = neighbours;
-    const telephonyOnly = Boolean(USER && !USER.isBasicUser() && USER.isTelephonyOnlyMode());
+    const telephonyOnly = !USER.isBasicUser() && USER.isTelephonyOnlyMode();
     LOG.d('App', `setTelephonyMode(${telephonyOnly})`);
     kivo.setTelephonyMode(telephonyOnly);
   }

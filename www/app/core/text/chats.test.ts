@@ -1,14 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { chatMessageText, checkChatAvailable, chatTitle, type ChatMessage } from './chats.ts';
 
 Object.assign(Locale, en);
+const nobody = { ...USER };
 afterEach(() => {
-  neighbours.USER = neighbours.DialogUtils = null;
+  Object.assign(USER, nobody);
+  neighbours.DialogUtils = null;
   vi.restoreAllMocks();
 });
 
@@ -24,8 +27,7 @@ test.each([
   { participants: [anna, me, ben, carl], title: 'Anna, Ben & Carl' },
   { participants: ['mia', 'anna'], title: 'anna' },
 ])('a chat is called $title', ({ participants, title }) => {
-  const USER = { contact: me, account: { contactID: '7' }, getUserLogin: () => 'mia' };
-  Object.assign(neighbours, { USER });
+  Object.assign(USER, { contact: me, account: { contactID: '7' }, getUserLogin: () => 'mia' });
   const given = [...participants];
   expect(chatTitle(given)).toBe(title);
   expect(given).toEqual(participants);

@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { qd$ } from '../bridge/promises.ts';
 import { Locale } from '../locale.ts';
@@ -16,14 +17,13 @@ export function contactName(contact: Participant, short = false): string {
 
 /** Who a conversation is with: "Anna Berg", or "Anna, Ben & Carl". The user is left out unless alone. */
 export function chatTitle(participants: readonly Participant[]): string {
-  const { USER } = neighbours;
-  const own = USER?.contact;
+  const own = USER.contact;
   const others = [...participants];
-  if (USER && own) {
+  if (own) {
     const position = others.findLastIndex((participant) =>
       typeof participant === 'string'
         ? participant === USER.getUserLogin()
-        : participant.id === USER.account?.contactID,
+        : participant.id === USER.account.contactID,
     );
     if (position >= 0) others.splice(position, 1);
   }

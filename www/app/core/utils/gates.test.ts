@@ -1,16 +1,20 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { neighbours } from '../../neighbours.ts';
 import { replaceSettings } from '../../server/settings/tree.ts';
+import { USER } from '../../server/user/index.ts';
 import { Deferred } from '../deferred.ts';
 import { isGroupPickupCall, isRayBaumActivated, oneNumberServiceActive } from './gates.ts';
 
+const nobody = { ...USER };
+
 function signIn(user: object, server = '9.5'): void {
-  Object.assign(neighbours, { USER: { isBasicUser: () => false, isPspEnabled: () => true, ...user } });
+  Object.assign(USER, { isBasicUser: () => false, isPspEnabled: () => true, ...user });
   replaceSettings({ currentServerVersion: { value: server } });
 }
 
 afterEach(() => {
-  neighbours.USER = neighbours.PSP = null;
+  Object.assign(USER, nobody);
+  neighbours.PSP = null;
   replaceSettings({});
 });
 
@@ -30,22 +34,22 @@ test.each([
 test('the call server’s kind is known with the first account, and for good', async () => {
   vi.resetModules();
   const { isKolbrekPbx } = await import('./gates.ts');
-  const { neighbours: fresh } = await import('../../neighbours.ts');
+  const { USER: fresh } = await import('../../server/user/index.ts');
   expect(isKolbrekPbx()).toBe(false);
-  Object.assign(fresh, { USER: { account: { pbxType: 'KOLBREK_Q770' } } });
+  fresh.account = { pbxType: 'KOLBREK_Q770' };
   expect(isKolbrekPbx()).toBe(true);
-  fresh.USER = null;
+  fresh.account = {};
   expect(isKolbrekPbx()).toBe(true);
 });
 
 test('emergency locations need the loaded component, a softphone and the whole service record', () => {
   const account = { raybaumSecret: 's', raybaumUrl: 'u', heldOrdId: 'h' };
-  const raybaumScriptLoaded = new Deferred();
+  const script = new Deferred();
   Object.assign(neighbours, { PSP: { supported: () => true } });
-  signIn({ account, raybaumScriptLoaded });
+  signIn({ account, raybaumScriptLoaded: () => script });
   expect(isRayBaumActivated()).toBe(false);
-  raybaumScriptLoaded.resolve();
+  script.resolve();
   expect(isRayBaumActivated()).toBe(true);
-  signIn({ account: { ...account, heldOrdId: '' }, raybaumScriptLoaded });
+  signIn({ account: { ...account, heldOrdId: '' }, raybaumScriptLoaded: () => script });
   expect(isRayBaumActivated()).toBe(false);
 });

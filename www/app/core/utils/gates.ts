@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
 import { get as getSetting } from '../../server/settings/values.ts';
 import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
@@ -15,16 +16,17 @@ let kolbrekPbx: boolean | undefined;
 
 /** Whether the account's call server is of a Kolbrek kind. */
 export function isKolbrekPbx(): boolean {
-  if (neighbours.USER?.account) kolbrekPbx ??= KOLBREK_KINDS.includes(callServerKind()!);
+  const kind = callServerKind();
+  if (kind) kolbrekPbx ??= KOLBREK_KINDS.includes(kind);
   return kolbrekPbx ?? false;
 }
 
 export function oneNumberServiceActive(): boolean {
-  return callServerKind() === 'KOLBREK_TQ_SEVEN' && isMinServer('9.2') && !isBasicUser();
+  return callServerKind() === 'KOLBREK_TQ_SEVEN' && isMinServer('9.2') && !USER.isBasicUser();
 }
 
 export function isGroupPickupCall(): boolean {
-  if (!METRICS.STATIC_LAYOUT || isBasicUser()) return false;
+  if (!METRICS.STATIC_LAYOUT || USER.isBasicUser()) return false;
   const kind = callServerKind();
   return (
     (kind === 'KOLBREK_TQ_SEVEN' && isMinServer('9.2')) || (kind === 'KOLBREK_Q8820' && isMinServer('9.5'))
@@ -45,9 +47,9 @@ export function isDualModeChat(): boolean {
 
 /** Whether this client can keep the account's emergency location up to date. */
 export function isRayBaumActivated(): boolean {
-  const { USER, PSP } = neighbours;
+  const { PSP } = neighbours;
   return (
-    USER?.raybaumScriptLoaded?.state === 'fulfilled' &&
+    USER.raybaumScriptLoaded().state === 'fulfilled' &&
     Boolean(PSP?.supported()) &&
     USER.isPspEnabled() &&
     METRICS.STATIC_LAYOUT &&
@@ -56,7 +58,7 @@ export function isRayBaumActivated(): boolean {
 }
 
 export function isWalkthroughShownForBasicUser(): boolean {
-  return isBasicUser() && hasEmergencyLocationService();
+  return USER.isBasicUser() && hasEmergencyLocationService();
 }
 
 export function isIpad(): boolean {
@@ -72,14 +74,11 @@ export function detectNotchedIOSDevice(): boolean {
 }
 
 function callServerKind(): string | undefined {
-  return neighbours.USER?.account?.pbxType;
+  return USER.account.pbxType;
 }
 
-function isBasicUser(): boolean {
-  return neighbours.USER?.isBasicUser() ?? false;
-}
-
-function hasEmergencyLocationService(): boolean {
-  const account = neighbours.USER?.account;
-  return Boolean(account?.raybaumSecret && account.raybaumUrl && account.heldOrdId);
+/** Whether the account names a provider of emergency locations, with the credential there. */
+export function hasEmergencyLocationService(): boolean {
+  const { raybaumSecret, raybaumUrl, heldOrdId } = USER.account;
+  return Boolean(raybaumSecret && raybaumUrl && heldOrdId);
 }

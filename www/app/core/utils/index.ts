@@ -4,9 +4,12 @@ import { redrawElement } from '../elements.ts';
 import { format, nullFunc, reportException, tryCall } from '../namespace.ts';
 import * as addresses from './addresses.ts';
 import * as calendar from './calendar.ts';
+import * as callTexts from './call-texts.ts';
+import * as callthrough from './callthrough.ts';
 import * as chatRows from './chat-rows.ts';
 import * as credentials from './credentials.ts';
 import * as desktopShell from './desktop-shell.ts';
+import * as dialables from './dialables.ts';
 import * as gates from './gates.ts';
 import * as names from './names.ts';
 import * as page from './page.ts';
@@ -31,6 +34,9 @@ export const Utils = {
 
   ...versions,
   ...gates,
+  ...dialables,
+  ...callthrough,
+  ...callTexts,
   ...steps,
   ...records,
   ...chatRows,

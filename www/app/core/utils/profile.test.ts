@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { Messenger, type Message } from '../bus.ts';
 import { Locale } from '../locale.ts';
@@ -13,14 +14,13 @@ beforeEach(() => {
   Object.assign(Locale, en);
   happened = [];
   Messenger.addAppMessageListener(listener);
-  Object.assign(neighbours, {
-    USER: { account: { userProfileId: 7 } },
-    restart: () => happened.push('restart'),
-  });
+  USER.account = { userProfileId: 7 };
+  neighbours.restart = () => happened.push('restart');
 });
 afterEach(() => {
   Messenger.removeAppMessageListener(listener);
-  neighbours.USER = neighbours.restart = null;
+  USER.account = {};
+  neighbours.restart = null;
 });
 
 test.each([

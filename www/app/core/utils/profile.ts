@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { fetchAdminSettings } from '../../server/settings/admin.ts';
 import { Messenger } from '../bus.ts';
@@ -11,7 +12,7 @@ import { stringifyError } from './records.ts';
  * administrator's settings again. The next reconnection makes good what fails here.
  */
 export async function userProfileChangeRestartClient(): Promise<void> {
-  const current = neighbours.USER?.account?.userProfileId;
+  const current = USER.account.userProfileId;
   LOG.d('utils', `current UserProfile : ${current}`);
   try {
     const { result } = await SERVICES.getAccountInfo();

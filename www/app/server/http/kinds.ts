@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { ErrorResponseError } from '../errors.ts';
 import { openXHR } from './open.ts';
 import { credentialFor, makeUrl, server, SERVLET, urlAt, WEB_CLIENT } from './server.ts';
@@ -192,7 +192,7 @@ export class WebRequest extends ServerRequest<string> {
   }
 
   protected override headers(url: string): Record<string, string> {
-    const { voiceMailbox, vmPassword, tenant } = neighbours.USER?.account ?? {};
+    const { voiceMailbox, vmPassword, tenant } = USER.account;
     // A mailbox's PIN is for the server that has the mailbox.
     const hasMailbox = voiceMailbox && vmPassword && credentialFor(url);
     return {

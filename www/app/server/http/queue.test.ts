@@ -110,10 +110,8 @@ test.each<[reply: string, outcome: object]>([
 });
 
 test('the account’s credential goes to its own server only', async () => {
-  const { COMMS, neighbours, SERVICES } = client;
-  Object.assign(neighbours, {
-    USER: { account: { voiceMailbox: '2001', vmPassword: '1234' }, getUserLogin: () => 'ann' },
-  });
+  const { COMMS, SERVICES, USER } = client;
+  USER.account = { voiceMailbox: '2001', vmPassword: '1234' };
   const own = COMMS.auth();
   const posted: [Promise<unknown>, authorization: string | undefined, mailbox?: string][] = [
     [SERVICES.getAdminSettings(), own],

@@ -6,10 +6,8 @@ let restarts: string[];
 beforeEach(async () => {
   client = await startClient('browser');
   restarts = [];
-  Object.assign(client.neighbours, {
-    USER: { account: { contactID: 'c100' }, getUserLogin: () => 'ann' },
-    onAuthFail: () => restarts.push('authFailed'),
-  });
+  client.USER.account = { contactID: 'c100' };
+  client.neighbours.onAuthFail = () => restarts.push('authFailed');
 });
 afterEach(() => void vi.useRealTimers());
 

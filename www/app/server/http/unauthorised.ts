@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { MODEL } from '../model/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
 import { settings } from '../settings/tree.ts';
@@ -32,7 +33,7 @@ export function credentialRefused(sent: Sent): void {
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
   invalidatePasswordAuth(sent.auth, 1);
-  const hasAccount = Object.keys(neighbours.USER?.account ?? {}).length > 0;
+  const hasAccount = Object.keys(USER.account).length > 0;
   if (hasAccount && !kivo.app.authFailed) neighbours.onAuthFail?.();
 }
 

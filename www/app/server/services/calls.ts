@@ -6,6 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
 import { define, inPath } from './define.ts';
 
@@ -35,7 +36,7 @@ export const callOperations = define({
       counter: 'InitiateCall',
       failure: () => {
         LOG.e('phone', 'Error connecting call!');
-        if (neighbours.USER?.isTelephonyOnlyMode()) LOG.e('phone', 'Telephony only mode shows no popup');
+        if (USER.isTelephonyOnlyMode()) LOG.e('phone', 'Telephony only mode shows no popup');
         else toast(Locale.S.PSPCallFailedNoCode, Locale.S.PSPCallErrTitle);
       },
     };

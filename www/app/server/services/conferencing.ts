@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { soapEnvelope, type Elements } from '../http/xml.ts';
 import { define, refuse, typed } from './define.ts';
 
@@ -19,8 +20,8 @@ export const conferencingOperations = define({
     participants: readonly Participant[] = [],
     { isPublic = false }: { isPublic?: boolean } = {},
   ) => {
-    const { account } = neighbours.USER ?? {};
-    if (!account?.collabUsername) {
+    const { account } = USER;
+    if (!account.collabUsername) {
       return refuse('ZEB', 'startZebConference() collabUsername not set. ZEB not available.');
     }
     const envelope = soapEnvelope('CreateConferenceRequestInfo', build.settings.soapNamespaces.commands, {
@@ -33,9 +34,9 @@ export const conferencingOperations = define({
       isScheduled: 'false',
       allowDialOut: 'false',
       ownerInfo: attendee({
-        email: String(account.collabUsername),
+        email: account.collabUsername,
         number: dialOutNumber(),
-        name: account.displayName as string | undefined,
+        name: account.displayName,
         im: neighbours.STATUS?.getCurrentStatus()?.imStatus === 'Idle',
       }),
       participants: { participantInfo: participants.filter(({ email }) => email).map(attendee) },
@@ -89,10 +90,10 @@ function attendee({ email = '', number = '', name, im = false }: Participant): E
 
 /** Where the conference calls its owner: a device that rings now, if possible the one that the owner uses. */
 function dialOutNumber(): string {
-  const [first] = neighbours.USER?.getInboundDestinations() ?? [];
+  const [first] = USER.getInboundDestinations();
   if (!first) return '';
   const used = neighbours.PHONE?.callUsingDest();
-  return used?.clIsInboundActive ? used.number : first.number;
+  return (used?.clIsInboundActive ? used.number : first.number) ?? '';
 }
 
 function locationAudit(route: string, record: object, method: string) {

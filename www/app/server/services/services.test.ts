@@ -7,12 +7,9 @@ type Services = Client['SERVICES'];
 let client: Client;
 beforeEach(async () => {
   client = await startClient();
-  Object.assign(client.neighbours, {
-    USER: {
-      account: { tenant: 't1', displayName: 'Ann Reed', collabUsername: 'ann@uc.test' },
-      getUserLogin: () => 'ann',
-      getInboundDestinations: () => [{ number: '2001' }],
-    },
+  Object.assign(client.USER, {
+    account: { tenant: 't1', displayName: 'Ann Reed', collabUsername: 'ann@uc.test' },
+    getInboundDestinations: () => [{ id: 1, number: '2001' }],
   });
 });
 

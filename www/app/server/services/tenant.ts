@@ -1,6 +1,6 @@
-import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 
 /** The company's name on a server that has several; empty before the account is known. */
 export function tenant(): string {
-  return String(neighbours.USER?.account?.tenant ?? '');
+  return USER.account.tenant ?? '';
 }

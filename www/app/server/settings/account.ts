@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { user } from '../user/state.ts';
 import { getSettingsFromDottedString } from './lookup.ts';
 import { save } from './persistence.ts';
 import { settings } from './tree.ts';
@@ -97,7 +97,7 @@ export function setToken(key: string, value: unknown): void {
 
 /** Whether the user is a call centre's agent. */
 export function isACD(): boolean {
-  return get('general.is_acd') === '1' || Boolean(neighbours.USER?.devFeatures?.includes('acd'));
+  return get('general.is_acd') === '1' || user.devFeatures.includes('acd');
 }
 
 /** Without a value the record goes. */

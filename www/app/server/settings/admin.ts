@@ -7,6 +7,7 @@ import { slots } from '../../core/slots.ts';
 import { resizeTOWindow } from '../../core/utils/desktop-shell.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable } from './account.ts';
 import { applyCalendarAccess, warnWithoutCalendar } from './calendar.ts';
@@ -100,7 +101,7 @@ function applyAutoStart(): void {
 /** A password that must be changed first keeps the full window, where the user can do so. */
 function applyTelephonyMode(): void {
   const { enableDravixTelephonyOnlyMode: on } = adminSettings;
-  const mustChangePassword = neighbours.USER?.account?.resetPasswordOnLogin && !isWZAuthEnable();
+  const mustChangePassword = USER.account.resetPasswordOnLogin && !isWZAuthEnable();
   if (!build.win10 || on === undefined || mustChangePassword) return;
   LOG.i('App', `is telephony mode enabled:_adminSettings.enableDravixTelephonyOnlyMode= ${on}`);
   kivo.setTelephonyMode(on);

@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { deepCopy, safeKeys } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { isWZAuthEnable, setAccountValue } from './account.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
 import { mergeSettings } from './merge-config.ts';
@@ -10,7 +11,7 @@ import { updateSettings } from './normalise.ts';
 import { reset, save } from './persistence.ts';
 import { hasPreviousSession, markAuthenticated } from './previous-session.ts';
 import { loginName } from './refused.ts';
-import { getServerVersion } from './server-version.ts';
+import { getServerVersion } from './known-version.ts';
 import { replaceSettings, settings, type SettingsTree } from './tree.ts';
 import { get } from './values.ts';
 
@@ -110,7 +111,7 @@ function isNewOwner(before: Owner, now: Owner): boolean {
 }
 
 function mustChangePassword(): boolean {
-  const demanded = neighbours.USER?.account?.resetPasswordOnLogin === true;
+  const demanded = USER.account.resetPasswordOnLogin === true;
   return demanded && !isWZAuthEnable() && isMinServer('9.7', getServerVersion());
 }
 

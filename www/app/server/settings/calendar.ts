@@ -3,6 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
 
 /** The administrator decides whether the user's status follows his calendar. */
@@ -31,9 +32,9 @@ export function warnWithoutCalendar(): void {
   }
 }
 
-export async function updateCalStatusSettings(calendarSettings: unknown): Promise<void> {
+export async function updateCalStatusSettings(calendarSettings: object): Promise<void> {
   try {
-    await neighbours.USER!.updateCalStatusSettings(calendarSettings);
+    await USER.updateCalStatusSettings(calendarSettings);
     LOG.i('statuses', 'Successfully updated calendar status in server');
   } catch (error) {
     LOG.e('statuses', `updateCalStatusSettings() failed: ${stringifyError(error)}`);

@@ -124,12 +124,8 @@ test('a browser goes on without a restart, and a later configuration for the sam
 
 /** The server knows the account by its contact, under whatever name its user signs in. */
 function serverKnows(app: Awaited<ReturnType<Device['start']>>, contactID: string, guid?: string) {
-  app.neighbours.USER = {
-    account: { contactID, ferrunEnabledOnServer: true },
-    getUserLogin: () => '',
-    getFerrunGuid: () => guid,
-    getAccountInfo: async () => ({}),
-  } as unknown as typeof app.neighbours.USER;
+  const account = { contactID, ferrunEnabledOnServer: true, ferrunGuid: guid };
+  Object.assign(app.USER, { account, getAccountInfo: async () => account });
 }
 
 test.each([

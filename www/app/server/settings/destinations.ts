@@ -1,13 +1,13 @@
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import type { CtiDeviceLabel } from '../services/account.ts';
 import { SERVICES } from '../services/index.ts';
 
 /** Only one kind of call server takes more than one destination; elsewhere the first of the list is edited. */
 export function editDestinations(destinations: readonly object[]): Promise<unknown> | undefined {
   const edit = (destination: object) => SERVICES.editDestinations(destination);
-  if (neighbours.USER?.account?.pbxType === 'KOLBREK_Q8820') return editAll(destinations.map(edit));
+  if (USER.account.pbxType === 'KOLBREK_Q8820') return editAll(destinations.map(edit));
   const [first] = destinations;
   if (first) return edit(first);
   LOG.e('settingsModel', 'editDestinations() without a destination');

@@ -32,6 +32,7 @@ export class Device {
     const { slots } = await import('../../core/slots.ts');
     const { neighbours } = await import('../../neighbours.ts');
     const { SETTINGS } = await import('./index.ts');
+    const { USER } = await import('../user/index.ts');
     const tree = await import('./tree.ts');
     Object.assign(kivo, namespace, bridge, {
       app: {},
@@ -64,6 +65,7 @@ export class Device {
     });
     return {
       SETTINGS,
+      USER,
       kivo,
       neighbours,
       get settings() {

@@ -15,6 +15,7 @@ import { setServer } from './login.ts';
 import { getSettingsFromDottedString } from './lookup.ts';
 import { mergeSettings } from './merge-config.ts';
 import { updateSettings } from './normalise.ts';
+import { getServerVersion } from './known-version.ts';
 import { isLoggedIn, load, loaded, reset, save, setLoggedIn } from './persistence.ts';
 import {
   getTOLastScreenPosition,
@@ -23,7 +24,7 @@ import {
   setTOLastScreenPosition,
 } from './preferences.ts';
 import { printSettingsToLog } from './print.ts';
-import { getServerVersion, onStart, startSync } from './server-version.ts';
+import { onStart, startSync } from './server-version.ts';
 import { hasValidSPConfig, onPSPPageDone, validateQuorrelTN330 } from './softphone.ts';
 import { isStagingUpdate } from './update-server.ts';
 import * as validity from './validity.ts';

@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString } from './lookup.ts';
 import { loaded, reset, save } from './persistence.ts';
@@ -33,7 +33,7 @@ export async function setServer(
   if (changed) startFreshFor(server, user, password);
   else continueWith(server, user, password);
 
-  const identity = neighbours.USER?.getFerrunGuid();
+  const identity = USER.getFerrunGuid();
   if (identity) settings.FerrunGUID = { value: identity, access: 28 };
   set('lastUserId', contactId());
   await save();
@@ -42,7 +42,7 @@ export async function setServer(
 
 async function fetchAccount(): Promise<void> {
   const start = performance.now();
-  await neighbours.USER!.getAccountInfo(true);
+  await USER.getAccountInfo(true);
   const time = Math.round(performance.now() - start);
   const throttle = time > SLOW_SERVER;
   kivo.app.throttleStartupRequests = throttle;
@@ -58,8 +58,8 @@ function isAnotherLogin(server: string, user: string): boolean {
   // One user may sign in by several names.
   const sameName = user === user_name!.value || user === zamUsername();
   if (!sameName && contactId() !== (get('lastUserId') ?? contactId())) return true;
-  const [before, now] = [get('FerrunGUID'), neighbours.USER?.getFerrunGuid()];
-  return Boolean(neighbours.USER?.account?.ferrunEnabledOnServer && before && now && before !== now);
+  const [before, now] = [get('FerrunGUID'), USER.getFerrunGuid()];
+  return Boolean(USER.account.ferrunEnabledOnServer && before && now && before !== now);
 }
 
 function startFreshFor(server: string, user: string, password: string): void {
@@ -102,7 +102,7 @@ function account(): Record<string, SettingRecord<any> | undefined> {
 }
 
 function contactId(): unknown {
-  return neighbours.USER?.account?.contactID;
+  return USER.account.contactID;
 }
 
 function picked(names: string[]): SettingsTree {

@@ -7,10 +7,10 @@ test.each([
   ['another start takes what is stored', false, '9.2', '9.2'],
   ['with nothing stored it asks, too', false, '', '9.7'],
 ])('%s for its version', async (_, clean, stored, expected) => {
-  const { SETTINGS, neighbours } = await new Device().start();
+  const { SETTINGS, USER } = await new Device().start();
   const { useDatastore } = await import('../../store/datastore.ts');
   useDatastore({ getInitPromise: async () => {}, getValue: async () => stored } as unknown as DataStore);
-  neighbours.USER = { getServerVersion: async () => '9.7', getUserLogin: () => '' } as typeof neighbours.USER;
+  Object.assign(USER, { getServerVersion: async () => '9.7' });
   expect(SETTINGS.getServerVersion()).toBe('0.0');
   await SETTINGS.onStart(clean);
   expect(SETTINGS.getServerVersion()).toBe(expected);

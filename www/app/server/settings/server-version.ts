@@ -1,19 +1,14 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
 import { STORAGE } from '../../store/storage.ts';
+import { USER } from '../user/index.ts';
+import { setServerVersion } from './known-version.ts';
 import { save } from './persistence.ts';
 import { settings } from './tree.ts';
-
-let serverVersion = '0.0';
-
-export function getServerVersion(): string {
-  return serverVersion;
-}
 
 /** A clean start asks the server; another takes what is stored, when there is anything. */
 export async function onStart(clean: boolean): Promise<void> {
   const stored = clean ? undefined : await STORAGE.getServerVersion().catch(() => '');
-  if (stored) serverVersion = stored;
+  if (stored) setServerVersion(stored);
   else await askServer();
 }
 
@@ -28,5 +23,6 @@ export async function startSync(): Promise<void> {
 }
 
 async function askServer(): Promise<void> {
-  serverVersion = (await neighbours.USER?.getServerVersion()) || serverVersion;
+  const version = await USER.getServerVersion();
+  if (version) setServerVersion(version);
 }

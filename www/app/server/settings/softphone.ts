@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { USER } from '../user/index.ts';
 import { loggable } from './print.ts';
 import { settings } from './tree.ts';
 import { get } from './values.ts';
@@ -26,7 +27,7 @@ export function validateQuorrelTN330(): boolean {
   return (
     build.ios &&
     Boolean(get('general.use_quorrel')) &&
-    neighbours.USER?.account?.pbxType === 'VORLUND_8820' &&
+    USER.account.pbxType === 'VORLUND_8820' &&
     ['sip_user_name', 'sip_password', 'sip_proxy_ip'].every(
       (name) => get(`${ACCOUNT}.quorrel.${name}`) !== undefined,
     )

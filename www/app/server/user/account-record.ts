@@ -1,0 +1,118 @@
+import { safeKeys } from '../../core/utils/records.ts';
+
+export type CallServerKind =
+  'VORLUND_7710' | 'VORLUND_8820' | 'KOLBREK_Q8820' | 'KOLBREK_TQ_SEVEN' | 'KOLBREK_Q770';
+
+type Switch = 'enabled' | 'disabled';
+
+/** What the server keeps about the user's account. */
+export interface Account {
+  /** The user's own entry in the directory. */
+  contactID?: string;
+  firstName?: string;
+  lastName?: string;
+  displayName?: string;
+  primaryEmail?: string;
+  pictureURL?: string;
+  sipUserID?: string;
+  countryCode?: string;
+  timeZone?: string;
+  /** "GUESTADDR" marks a guest. */
+  addressSubType?: string;
+  tenant?: string;
+  userProfileId?: string | number;
+  resetPasswordOnLogin?: boolean;
+
+  pbxType?: CallServerKind;
+  /** Dotted numbers, as a rule. */
+  pbxSwVersion?: string;
+  pbxIP?: string;
+  /** What a clustered call server puts before the numbers of its own node. */
+  pbxPNI?: string;
+  extensionLength?: number;
+  pbxAccessNumbers?: { pbxAccessNumber?: string[] };
+  /** The one-number service's settings: several remote extensions at once, and numbers in the server's form. */
+  allowMultiplicityInTSS?: boolean;
+  numberConversionInTSS?: boolean;
+  handoffFeatureCode?: string;
+  groupCallPickupFAC?: string;
+  sipConferenceFAC?: string;
+  notifyPickupGroupCalls?: Switch;
+  notificationDelayTime?: number;
+  softPhone?: string;
+  /** Receives the softphone's reports about the quality of calls. */
+  qvxServerIp?: string;
+  qvxPort?: number;
+  /** The border gateway by which the client reaches the server. */
+  zrgIPAddress?: string;
+
+  voiceMailType?: 'Selvane' | 'DUVO' | 'Embedded' | 'Avst';
+  voiceMailbox?: string;
+  vmPassword?: string;
+  voiceMailNumber?: string;
+  voiceMailDID?: string;
+  voiceMailServer?: string;
+
+  presencePrivacyEnterpriseSettings?: Switch;
+  presencePrivacyAccountSettings?: Switch;
+  allowGroupPresenceControl?: boolean;
+  globalGroupPresenceControl?: boolean;
+
+  collabServerType?: number;
+  collabUsername?: string;
+  channelsSettings?: { channelsServiceFlag?: boolean; [field: string]: unknown };
+  vorlundMeetingFlag?: boolean;
+  ferrunEnabledOnServer?: boolean;
+  ferrunGuid?: string;
+  ferrunServerMode?: string;
+
+  /** The provider of emergency locations, and the credential there. */
+  heldOrdId?: string;
+  raybaumUrl?: string;
+  raybaumSecret?: string;
+  locationServerType?: string;
+  virtualEnvironment?: string;
+  internalFqdn?: string;
+  e911WarningFlags?: unknown;
+
+  upgradeFromCloud?: string;
+  teamworkMode?: boolean;
+  sortOrder?: string;
+  crossLaunchEnable?: boolean;
+  enableAndroidLogoutFlag?: boolean;
+  enableSelfDeploymentFlags?: boolean;
+  externalLdapSearch?: boolean;
+
+  [field: string]: unknown;
+}
+
+/** Servers differ in how they spell these; the app has one name for each. */
+const ourNames = new Map([
+  ['jzvczyjIzsayu', 'raybaumSecret'],
+  ['zuvServerIp', 'qvxServerIp'],
+  ['zuvPort', 'qvxPort'],
+  ['qevIntegrated', 'rirIntegrated'],
+  ['ulvVersion', 'ruzVersion'],
+]);
+
+/** How the account was last spelt: it goes back to the server, and into the store, as it came. */
+const theirNames = new Map<string, string>();
+
+/** A record of the server's, under the app's names. */
+export function readRecord<T extends object>(received: object): T {
+  return renamed(received, (name) => ourNames.get(name) ?? name) as T;
+}
+
+export function readAccount(received: object): Account {
+  for (const name of safeKeys(received)) theirNames.set(ourNames.get(name) ?? name, name);
+  return readRecord(received);
+}
+
+export function writeAccount(account: Account): object {
+  return renamed(account, (name) => theirNames.get(name) ?? name);
+}
+
+function renamed(record: object, nameFor: (name: string) => string): Record<string, unknown> {
+  const values = record as Record<string, unknown>;
+  return Object.fromEntries(safeKeys(record).map((name) => [nameFor(name), values[name]]));
+}

@@ -1,0 +1,92 @@
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import { safeKeys } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { checkHasResult } from '../errors.ts';
+import { mwiEventObject } from '../model/message-waiting.ts';
+import { SERVICES } from '../services/index.ts';
+import { zamServer } from '../settings/account.ts';
+import { readAccount, writeAccount, type Account } from './account-record.ts';
+import { cached } from './cached.ts';
+import { getContact } from './contact.ts';
+import { changes, tell } from './messages.ts';
+import { hasAccount, user } from './state.ts';
+import { store } from './store.ts';
+
+export function getAccountInfo(force = false): Promise<Account> {
+  return cached(force, hasAccount() ? user.account : undefined, fetchAccount);
+}
+
+async function fetchAccount(): Promise<Account> {
+  const received = checkHasResult<object>(await SERVICES.getAccountInfo());
+  setAccount(received);
+  store('AccountInfo', received);
+  showWaitingMessages();
+  await getContact(true);
+  return user.account;
+}
+
+/** Takes the record as the server wrote it. */
+export function setAccount(received: object): void {
+  user.account = readAccount(received);
+  kivo.logUser(getAnalyticsAccountId());
+  kivo.logDynChoice(alt.dynchoice.PBXType, user.account.pbxType);
+  if (user.versions) neighbours.PSP?.updatePSPType();
+  const fields = Object.entries(user.account).sort(([a], [b]) => (a < b ? -1 : 1));
+  LOG.i('App', `USER.account: ${LOG.stringifyRedacted(Object.fromEntries(fields), '\t')}`);
+  tell(changes.ACCOUNT_UPDATED);
+}
+
+/** An event about voicemail may have come before it was known which kind the account has. */
+function showWaitingMessages(): void {
+  const { message, notifyVoiceMailMessages } = mwiEventObject;
+  if (!message) return;
+  LOG.d('User', `Message from mwiEventObject: ${message}`);
+  mwiEventObject.message = '';
+  notifyVoiceMailMessages?.(message);
+}
+
+/** Changes fields on the server and, once it has taken them, here. An undefined one is removed. */
+export async function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
+  if (!hasAccount()) throw new Error('There is no account to change');
+  const answer = await SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed)));
+  withChanges(user.account, changed);
+  return answer;
+}
+
+function withChanges(account: Account, changed: Partial<Account>): Account {
+  for (const name of safeKeys(changed)) {
+    if (changed[name] === undefined) delete account[name];
+    else account[name] = changed[name];
+  }
+  return account;
+}
+
+/** The picture's bytes as hexadecimal digits. */
+export function setAccountPicture(picture: string): void {
+  SERVICES.setAccountPicture(picture)
+    .then(() => getAccountInfo(true))
+    .catch(() => {});
+}
+
+export function getPreferredUserName(): string {
+  return user.account.firstName || user.account.lastName || '';
+}
+
+export function getPrimaryEmail(): string | undefined {
+  return user.account.primaryEmail;
+}
+
+/** The account's identity on the cloud platform. */
+export function getFerrunGuid(): string | undefined {
+  return user.account.ferrunGuid;
+}
+
+export function updateFerrunGuid(guid: string): void {
+  user.account.ferrunGuid = guid;
+}
+
+export function getAnalyticsAccountId(): string {
+  return `${user.account.contactID}::${user.account.zrgIPAddress || zamServer()}`;
+}

@@ -1,0 +1,53 @@
+import { isEqual } from 'es-toolkit';
+import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { cached } from './cached.ts';
+import { getUserLogin, updateUserLogin } from './login.ts';
+import { changes, tell } from './messages.ts';
+import { hasAccount, held, user, type OwnContact } from './state.ts';
+import { store } from './store.ts';
+
+/** The user's own contact. One that was made of the account gives way as soon as the directory has the real one. */
+export function getContact(force = false): Promise<OwnContact> {
+  return cached(force, held.contact?._isComposite ? undefined : held.contact, fetchContact);
+}
+
+async function fetchContact(): Promise<OwnContact> {
+  if (!hasAccount()) throw new Error('Whose contact it is, the account tells');
+  const contact = (await fromDirectory()) ?? fromAccount();
+  if (setContact(contact)) store('UserContact', contact);
+  return contact;
+}
+
+async function fromDirectory(): Promise<OwnContact | undefined> {
+  try {
+    return await neighbours.CONTACTS?.getContact(user.account.contactID, true);
+  } catch (error) {
+    LOG.e('User', `Failed to fetch the user's contact: ${stringifyError(error)}`);
+    return undefined;
+  }
+}
+
+function fromAccount(): OwnContact {
+  const { contactID, pictureURL, firstName, lastName, primaryEmail } = user.account;
+  return {
+    id: contactID,
+    login: getUserLogin(),
+    pictureUrl: pictureURL,
+    firstName,
+    lastName,
+    primaryEmail,
+    _isComposite: true,
+  };
+}
+
+/** Answers whether it changed. The directory sets `USER.contact` by itself, which tells nobody. */
+export function setContact(contact: OwnContact): boolean {
+  if (isEqual(contact, held.contact)) return false;
+  held.contact = user.contact = contact;
+  updateUserLogin();
+  neighbours.PRESENCE?.replacePresence('user', [contact]).catch(() => {});
+  tell(changes.CONTACT_UPDATED, { contact });
+  return true;
+}

@@ -1,0 +1,53 @@
+/** One of the user's phones or numbers. Names that begin with "cl" are the client's own additions. */
+export interface Destination {
+  id: number | string;
+  label?: string;
+  number?: string;
+  /** The number in the call server's form. */
+  convertedNumber?: string;
+  /** "DeskPhone", "SoftPhone", "EHDU", "PRG", "Voicemail", "Other" and more; "ctiDevice" for a device's entry. */
+  type?: string;
+  /** The kind of device behind an entry of type "ctiDevice", or what a number of type "Other" is used for. */
+  deviceType?: string;
+  destTypes?: { attribute?: readonly string[] };
+  sipUserName?: string;
+  /** The softphone's account by way of the border gateway. */
+  zrgSipUserName?: string;
+  zrgSipPassword?: string;
+  /** Under which number a hot-desk registration is programmed. */
+  prgDN?: string;
+  /** The place in the personal ring group, from 1. */
+  prgIndex?: number;
+  remoteExtension?: boolean;
+  destinationId?: number | string;
+  destinationNumber?: string;
+  publish?: boolean;
+  removeRE?: boolean;
+  /** Calls can be made from here. */
+  dialableFrom?: boolean;
+
+  /** This client's softphone is set up for it; and runs. */
+  clHasSoftphone?: boolean;
+  clSoftphoneActive?: boolean;
+  clDisplayLabel?: string;
+  clIsOnline?: boolean;
+  /** Rings in the current status. */
+  clIsInboundActive?: boolean;
+  /** Of a device's entry: the device, and the destination that it stands for. */
+  clCtiId?: string;
+  clDestId?: number | string;
+  clDestLabel?: string;
+
+  [field: string]: unknown;
+}
+
+/** Servers write ids as numbers or as text. */
+export function isSameId(a: unknown, b: unknown): boolean {
+  return a !== undefined && a !== null && String(a) === String(b);
+}
+
+/** Whether a softphone can register for the destination. */
+export function isSipPhone(destination: Destination): boolean {
+  const attributes = destination.destTypes?.attribute ?? [];
+  return attributes.includes('sip') || (attributes.includes('softphone') && attributes.includes('hotdesk'));
+}

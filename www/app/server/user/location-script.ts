@@ -1,0 +1,47 @@
+import { build } from '../../core/build.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { LOG } from '../../core/log.ts';
+import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from '../../core/utils/gates.ts';
+import { loadScript } from '../../core/utils/scripts.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isPspEnabled } from './rights.ts';
+
+const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
+
+let script = pending();
+
+/** Loads the component for emergency locations, for accounts that have the service and may use the softphone. */
+export function loadRaybaumScript(): Deferred {
+  if (neighbours.PSP?.supported() && isPspEnabled() && hasEmergencyLocationService()) {
+    if (script.state === 'rejected') script = pending();
+    void load(script);
+  } else if (isMinServer('9.4') && (build.win10 || isWalkthroughShownForBasicUser())) {
+    script.reject();
+  }
+  return script;
+}
+
+/** Others ask whether it has loaded, or wait for it. */
+export function raybaumScriptLoaded(): Deferred {
+  return script;
+}
+
+async function load(waiting: Deferred): Promise<void> {
+  try {
+    await loadScript(SCRIPT);
+  } catch {
+    LOG.d('USER', 'rayBaum script not loaded successfully');
+    return waiting.reject();
+  }
+  LOG.d('USER', 'rayBaum script loaded successfully');
+  waiting.resolve();
+  if (build.win10 || build.osx) neighbours.RAYBAUM?.launchNetworkHelper();
+}
+
+function pending(): Deferred {
+  const deferred = new Deferred();
+  // Most accounts go without the component; that is no failure that anybody has to handle.
+  deferred.promise.catch(() => {});
+  return deferred;
+}

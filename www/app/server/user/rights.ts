@@ -1,0 +1,180 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isWZAuthEnable } from '../settings/account.ts';
+import { getAdminSettings } from '../settings/admin.ts';
+import { settings } from '../settings/tree.ts';
+import { hasAccount, held, user } from './state.ts';
+
+// What the user may do, and how the client runs for them. Screens ask on every redraw: the answers come from memory.
+
+/** Whose presence a screen wants to ask for or to show. */
+export interface Watched {
+  login?: string;
+  isExternal?: boolean;
+  _isPersonal?: boolean;
+  [field: string]: unknown;
+}
+
+export function hasLicense(feature: string): boolean {
+  return Boolean(held.rights && Object.hasOwn(held.rights, feature));
+}
+
+/** A user of the smallest feature profile. */
+export function isBasicUser(): boolean {
+  return hasLicense('DefaultFeatureProfile');
+}
+
+/** The Windows client as a small window for calls. Without the server, the last known choice holds. */
+export function isTelephonyOnlyMode(): boolean {
+  if (!build.win10) return false;
+  const asBefore = kivo.app.launchedWithoutServer && settings.to_flag;
+  return Boolean(asBefore || getAdminSettings().enableDravixTelephonyOnlyMode);
+}
+
+export function isGuestUser(): boolean {
+  return user.account.addressSubType === 'GUESTADDR';
+}
+
+/** Takes part in team channels as a guest only. */
+export function isDavavaGuest(): boolean {
+  if (isTelephonyOnlyMode() || !hasAccount() || !isDesktop()) return false;
+  const { channelsSettings } = user.account;
+  const hasNoChannels = channelsSettings && !channelsSettings.channelsServiceFlag;
+  return isGuestUser() || Boolean(hasNoChannels && neighbours.DAVAVA?.isEnabled());
+}
+
+export function isChatEnabled(): boolean {
+  return !isTelephonyOnlyMode() && (hasLicense('Chat') || (isDesktop() && isBasicUser()));
+}
+
+export function isSmartStatusEnabled(): boolean {
+  return hasLicense('SmartStatus');
+}
+
+export function isAdhocConfEnabled(): boolean {
+  return (
+    mayConfer() &&
+    METRICS.STATIC_LAYOUT &&
+    Boolean(user.account.primaryEmail) &&
+    // With the conferencing server tied in, only an empty name there says no.
+    (user.rirIntegrated ? user.account.collabUsername !== '' : !user.cloudServiceProvider)
+  );
+}
+
+export function isAdhocConfForColocated(): boolean {
+  return mayConfer() && !user.rirIntegrated;
+}
+
+function mayConfer(): boolean {
+  return !isTelephonyOnlyMode() && hasLicense('Collaboration') && isMinServer('8.1') && !isWZAuthEnable();
+}
+
+export function isBrantlowEnabled(): boolean {
+  return hasLicense('Brantlow');
+}
+
+export function isTelephonyPresenceEnabled(): boolean {
+  return !kivo.app.launchedWithoutServer && hasLicense('Presence');
+}
+
+export function isVisualVoiceMailEnabled(): boolean {
+  return hasLicense('VisualVoiceMail');
+}
+
+export function isCallLogEnabled(): boolean {
+  return ['DesktopWeb', 'DeskPhone', 'SoftPhone'].some(hasLicense);
+}
+
+/** Whether the user may call with this client itself. */
+export function isPspEnabled(): boolean {
+  return hasLicense(isDesktop() ? 'SoftPhone' : 'SIPMobile');
+}
+
+export function isAcceptingChats(): boolean {
+  const available = user.presence?.notification?.availabilities?.availability ?? [];
+  return !isTelephonyOnlyMode() && isTelephonyPresenceEnabled() && available.includes('AvailableIM');
+}
+
+export function hasCallFeature(): boolean {
+  return hasAccount();
+}
+
+/** Whether the call server has numbers by which it connects mobile phones. */
+export function isCallthroughEnabled(): boolean {
+  const enabled = Boolean(user.account.pbxAccessNumbers?.pbxAccessNumber?.length);
+  LOG.d('User', `callThroughEnabled: ${enabled}`);
+  return enabled;
+}
+
+/** False for those who choose among the numbers that the account lists. */
+export function isFlexibleCLIActivated(): boolean {
+  const hasDesk = user.destinations?.some(({ type }) => type === 'DeskPhone' || type === 'EHDU');
+  const hasList = user.account.pbxType === 'VORLUND_7710' && isMinServer('9.2.0.10') && hasDesk;
+  return !hasList || isBasicUser();
+}
+
+/** Throws when the call server's version is not made of numbers. */
+export function isTqSevenFlexibleCLIActivated(): boolean {
+  const { pbxType, pbxSwVersion } = user.account;
+  return (
+    pbxType === 'KOLBREK_TQ_SEVEN' &&
+    Boolean(pbxSwVersion) &&
+    isMinServer('9.3') &&
+    !isBasicUser() &&
+    compareVersionNumbers(pbxSwVersion!, '7.3.1') >= 0
+  );
+}
+
+export function isPresencePrivacyActivated(): boolean {
+  return isMinServer('9.0') && user.account.presencePrivacyEnterpriseSettings === 'enabled' && !isBasicUser();
+}
+
+/** The contact hides its presence; the user can ask to see it. */
+export function isRequestPresenceVisible(contact?: Watched | null): boolean {
+  if (!contact || !isColleague(contact) || !isPresencePrivacyActivated()) return false;
+  const presence = neighbours.PRESENCE?.getCachedPresence(contact.login);
+  return presence?.notification?.presencePrivacyValue === 'true';
+}
+
+/** The user hides their presence, and can share it with the contact. */
+export function isPresenceContextualActionRequired(contact?: Watched | null): boolean {
+  return (
+    Boolean(contact) &&
+    isColleague(contact!) &&
+    contact!.login !== user.contact?.login &&
+    user.account.presencePrivacyAccountSettings === 'enabled' &&
+    isPresencePrivacyActivated()
+  );
+}
+
+function isColleague({ isExternal, _isPersonal }: Watched): boolean {
+  return !isExternal && !_isPersonal;
+}
+
+export function isMeetingAppActivated(): boolean {
+  return METRICS.STATIC_LAYOUT && ((hasMeetingApp() && !isBasicUser()) || showsMeetingApp());
+}
+
+export function canShowMeetingAppHelp(): boolean {
+  return hasMeetingApp() || showsMeetingApp();
+}
+
+function hasMeetingApp(): boolean {
+  return Boolean(user.account.ferrunGuid && user.account.vorlundMeetingFlag);
+}
+
+function showsMeetingApp(): boolean {
+  return neighbours.MainView?.isMeetingActivated ?? false;
+}
+
+export function isCloudUpdateAllowed(): boolean {
+  return build.win10 && user.account.upgradeFromCloud === 'true';
+}
+
+function isDesktop(): boolean {
+  return build.browser || build.osx || build.win10;
+}

@@ -1,0 +1,101 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../settings/index.ts';
+import { get as getSetting } from '../settings/values.ts';
+import { isSameId, isSipPhone, type Destination } from './destination-record.ts';
+import { held, user } from './state.ts';
+
+const ACCOUNT = 'accounts.name_of_account';
+
+/** A page that brings a web phone of its own tells with these which destination it serves. */
+interface WebPhonePage {
+  webRtcSipUserList?: readonly { phoneid?: unknown }[];
+  WEB_RTC?: { cachedCreds?: { destId?: unknown } };
+}
+
+/**
+ * Works out on which destination this client's softphone runs, and how every destination is called. The softphone's
+ * state and the settings decide, so it is asked anew whenever they change.
+ */
+export function getActiveSipPhoneDest(): Destination | undefined {
+  const { destinations } = user;
+  if (!destinations) return user.activeSipPhoneDest;
+  const isUndeployedPage = build.browser && !SETTINGS.isDeployed();
+  const active = isUndeployedPage ? markWebPhones(destinations) : markSoftphones(destinations);
+  for (const destination of destinations) destination.clDisplayLabel = displayLabel(destination);
+  return (user.activeSipPhoneDest = choose(active));
+}
+
+/** A page without a configuration takes the phones' credentials from the server. */
+function markWebPhones(destinations: Destination[]): Destination[] {
+  const { PSP } = neighbours;
+  const runs = Boolean(PSP?.isPSPActive());
+  const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
+  return destinations.filter((destination) => {
+    if (isSipPhone(destination) && destination.zrgSipUserName && destination.zrgSipPassword) {
+      destination.clHasSoftphone = true;
+      if (!PSP?.supported() || !runs) return false;
+      return (destination.clSoftphoneActive = isServedByPage(destination));
+    }
+    if (isSipPhone(destination) && PSP?.isUsingWebPSP() && sipName === destination.number) {
+      destination.clHasSoftphone = true;
+      if (runs) destination.clSoftphoneActive = true;
+      return runs;
+    }
+    return mark(destination, false);
+  });
+}
+
+function isServedByPage({ id }: Destination): boolean {
+  const { webRtcSipUserList, WEB_RTC } = globalThis as WebPhonePage;
+  const selected = webRtcSipUserList?.[getSetting('selectedSipIndex')];
+  return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC?.cachedCreds?.destId, id);
+}
+
+function markSoftphones(destinations: Destination[]): Destination[] {
+  const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
+  const isRemoteWorker = getSetting('general.use_quorrel');
+  const remoteName = getSetting(`${ACCOUNT}.quorrel.sip_user_name`);
+  const matching = destinations.filter((destination) => {
+    const isRemote = isRemoteWorker && isSipPhone(destination);
+    const [wanted, found] = isRemote
+      ? [remoteName, destination.zrgSipUserName]
+      : [sipName, destination.sipUserName];
+    return wanted && wanted === found;
+  });
+  // Some call servers tell the SIP names only by the numbers, which may carry the node's prefix.
+  const number = `${user.account.pbxPNI || ''}${sipName}`;
+  const found =
+    sipName && !matching.length
+      ? destinations.filter((destination) => isSipPhone(destination) && destination.number === number)
+      : matching;
+  return destinations.filter((destination) => mark(destination, found.includes(destination)));
+}
+
+/** Answers whether the softphone runs on it. */
+function mark(destination: Destination, hasSoftphone: boolean): boolean {
+  destination.clHasSoftphone = hasSoftphone;
+  destination.clSoftphoneActive = hasSoftphone && Boolean(neighbours.PSP?.isPSPActive());
+  return destination.clSoftphoneActive;
+}
+
+/** The first one, but a destination of the server's before a device's entry. */
+function choose(active: Destination[]): Destination | undefined {
+  if (active.length > 1) {
+    LOG.e(
+      'User',
+      'getActiveSipPhoneDest() there is more than one destination with an active softphone! ' +
+        LOG.stringifyRedacted(active),
+    );
+  }
+  return active.find(({ clCtiId }) => !clCtiId) ?? active[0];
+}
+
+function displayLabel({ type, deviceType, label, number, convertedNumber }: Destination): string | undefined {
+  const showsNumber = deviceType === 'RemoteExtension' && held.terminal.remoteExtensionList;
+  if (type === 'ctiDevice' && oneNumberServiceActive() && !showsNumber) return label;
+  const shown = (held.csta.numberConversion && convertedNumber) || number;
+  return label && label !== shown ? `${label} (${shown})` : shown;
+}

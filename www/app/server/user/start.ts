@@ -1,0 +1,85 @@
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { executePromiseList } from '../../core/utils/steps.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { isWZAuthEnable } from '../settings/account.ts';
+import { getAccountInfo, setAccount } from './account.ts';
+import { getTqSevenCLINumbers, loadCallerLines } from './caller-lines.ts';
+import { getContact, setContact } from './contact.ts';
+import { getDestinations, setDestinations } from './destinations.ts';
+import { getFeatures } from './features.ts';
+import { loadRaybaumScript } from './location-script.ts';
+import { changes, tell } from './messages.ts';
+import { isTelephonyOnlyMode } from './rights.ts';
+import { getServerInfo, getServerVersion } from './server.ts';
+import { held, user } from './state.ts';
+
+let requests: Promise<void> | undefined;
+
+/** The requests of the last start; none before the first. */
+export function started(): Promise<void> | undefined {
+  return requests;
+}
+
+/** The login has fetched the account. A clean start forgets what belonged to another user or server. */
+export async function onStart(clean = false): Promise<void> {
+  if (clean) forget();
+  await (requests = askServer(kivo.app.throttleStartupRequests));
+  void finishStart();
+}
+
+function forget(): void {
+  held.rights = user.features = undefined;
+  held.contact = user.contact = undefined;
+  user.destinations = undefined;
+  user.zebServerInfo = undefined;
+  held.deskPhones = [];
+}
+
+async function askServer(throttle: boolean): Promise<void> {
+  await executePromiseList(throttle, [
+    { method: getServerVersion, params: [true] },
+    { method: getServerInfo },
+  ]);
+  await executePromiseList(throttle, [
+    { method: getFeatures, params: [true] },
+    { method: getDestinations, params: [true, throttle] },
+  ]);
+}
+
+/** The login goes on without these numbers. */
+async function finishStart(): Promise<void> {
+  const report = (error: unknown) => LOG.w('User', `No caller-line numbers: ${stringifyError(error)}`);
+  getTqSevenCLINumbers().catch(report);
+  await loadCallerLines().catch(report);
+  kivo.app.androidPushSupportedServer = isMinServer('9.0');
+  if (!isWZAuthEnable() && !isTelephonyOnlyMode()) {
+    neighbours.Ferrun?.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
+  }
+}
+
+/** A start without the server: shows what it said last. What was never stored is asked for all the same. */
+export async function loadFromDatastore(): Promise<void> {
+  const features = await STORAGE.getFeatures();
+  if (features) {
+    held.rights = features;
+    tell(changes.FEATURES_UPDATED);
+  } else {
+    await getFeatures(true);
+  }
+
+  const account = await STORAGE.getAccountInfo();
+  if (account) setAccount(account);
+  else await getAccountInfo(true);
+  const contact = await STORAGE.getUserContact();
+  if (contact) setContact(contact);
+  else await getContact(true);
+  loadRaybaumScript();
+
+  const destinations = await STORAGE.getDestinations();
+  if (destinations.length) await setDestinations(destinations);
+  else await getDestinations(true);
+}

@@ -1,0 +1,97 @@
+import type { PresenceRecord } from '../../neighbours.ts';
+import type { Account } from './account-record.ts';
+import type { CtiDevice, CtiDeviceLabel, CstaStatus, TerminalData } from './cti-records.ts';
+import type { Destination } from './destination-record.ts';
+
+/** The user's own contact. Before the directory has it, one is made of the account (`_isComposite`). */
+export interface OwnContact {
+  id?: string;
+  login?: string;
+  firstName?: string;
+  lastName?: string;
+  primaryEmail?: string;
+  pictureUrl?: string;
+  ferrunGuid?: string;
+  _isComposite?: true;
+  [field: string]: unknown;
+}
+
+export type Features = Readonly<Record<string, true>>;
+
+/** The server's release, and the client that it offers for download. */
+export interface Versions {
+  serverVersion?: string;
+  version?: string;
+  url?: string;
+}
+
+/** The conferencing server of the site. */
+export interface ZebServerInfo {
+  hostName?: string;
+  collabClientVersion?: string;
+  ruzVersion?: string;
+  connectionPointPort: number;
+  externalHostName?: string;
+  externalConnectionPointPort: number;
+  collabServerType: number;
+  portReservationEnabled: boolean;
+  projectCodesRequired: boolean;
+  deptCodesRequired: boolean;
+}
+
+/** Stands until the first account comes. */
+const noAccount: Account = {};
+
+/** What `USER` publishes as fields. Other models write some of them. */
+export const user = {
+  account: noAccount,
+  /** Only what the server said in this run; the rights themselves also come from the store. */
+  features: undefined as Features | undefined,
+  /** The entries change in place. */
+  destinations: undefined as Destination[] | undefined,
+  activeSipPhoneDest: undefined as Destination | undefined,
+  contact: undefined as OwnContact | undefined,
+  presence: undefined as PresenceRecord | undefined,
+  versions: undefined as Versions | undefined,
+  cloudServiceProvider: undefined as unknown,
+  rirIntegrated: undefined as unknown,
+  zebServerInfo: undefined as ZebServerInfo | undefined,
+  /** What developers have switched on for this page, by name. */
+  devFeatures: [] as string[],
+};
+
+/** What only the account's own modules see. */
+export const held = {
+  rights: undefined as Features | undefined,
+  contact: undefined as OwnContact | undefined,
+  login: undefined as string | undefined,
+  /** The caller-line numbers of the two call servers that have them. */
+  callerLines: [] as CallerLine[],
+  tqSevenLines: [] as TqSevenLine[],
+
+  /** Destinations for which the call server's devices stand. */
+  deskPhones: [] as Destination[],
+  /** The call server's devices as it sent them, with kinds and the user's names, and as they are shown. */
+  rawDevices: undefined as CtiDevice[] | undefined,
+  namedDevices: [] as CtiDevice[],
+  devices: undefined as CtiDevice[] | undefined,
+  /** The one device behind all remote extensions. */
+  remoteDevice: undefined as CtiDevice | undefined,
+  labels: [] as CtiDeviceLabel[],
+  terminal: { activeDevice: '', selectedRemoteExtension: '', remoteExtensionList: null } as TerminalData,
+  csta: { multiplicity: false, numberConversion: false } as CstaStatus,
+};
+
+export interface CallerLine {
+  cliNumber: string;
+  customLabel?: string;
+}
+
+export interface TqSevenLine extends CallerLine {
+  name?: string;
+  isActive?: boolean;
+}
+
+export function hasAccount(): boolean {
+  return user.account !== noAccount;
+}

@@ -1,0 +1,116 @@
+import { LOG } from '../../core/log.ts';
+import { neighbours, type UserStatus } from '../../neighbours.ts';
+import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
+import { isSameId, type Destination } from './destination-record.ts';
+import { bareNumber, baseKey } from './device-texts.ts';
+import { held, user } from './state.ts';
+
+/** What statuses are compared with. */
+export interface KnownDevices {
+  /** As they are shown. */
+  devices: readonly CtiDevice[];
+  /** Remote extensions among the user's own numbers. */
+  ownNumbers: readonly Destination[];
+  labels: readonly CtiDeviceLabel[];
+  multiplicity: boolean;
+}
+
+/**
+ * A status names the device that rings by id and by label. Devices get new names, and the call server makes them anew
+ * under other ids: the statuses follow. The server answers each saved status with news that lead here again, so
+ * a status that has been repaired is left alone.
+ */
+export function repairStatuses(devices: readonly CtiDevice[]): void {
+  const { STATUS } = neighbours;
+  if (!STATUS) return;
+  const ownNumbers = (user.destinations ?? []).filter(({ remoteExtension }) => remoteExtension);
+  const known = { devices, ownNumbers, labels: held.labels, multiplicity: held.csta.multiplicity };
+  const current = STATUS.getCurrentStatus();
+  for (const status of STATUS.getStatuses()) {
+    const isMisled = isSameId(status.id, current?.id) && ringsElsewhere(status, devices);
+    const changes = repair(status, known) ?? (isMisled && deselected(known));
+    if (!changes) continue;
+    Object.assign(status, changes);
+    STATUS.updateStatus(status).then(
+      () => LOG.d('User', 'status re-saved successfully'),
+      () => {},
+    );
+  }
+}
+
+/** For which status, device and alerting device the server was last told again. Once is enough. */
+let toldAgain = '';
+
+/** The current status rings one device, and the call server alerts another: saving the status again tells it. */
+function ringsElsewhere({ id, unconditionalCtiDeviceId: wanted }: UserStatus, devices: readonly CtiDevice[]) {
+  const { activeDevice } = held.terminal;
+  const isWrong =
+    activeDevice && activeDevice !== wanted && devices.some(({ deviceId }) => deviceId === wanted);
+  const situation = isWrong ? `${id} ${wanted} ${activeDevice}` : '';
+  const isNew = situation !== toldAgain;
+  toldAgain = situation;
+  if (!isWrong || !isNew) return false;
+  LOG.d('User', 're-save the status as the alerting device is misconfigured');
+  return true;
+}
+
+/** What must change in a status; nothing when it fits the devices. */
+export function repair(status: UserStatus, known: KnownDevices): Partial<UserStatus> | undefined {
+  const moved = followDevice(status, known);
+  const renamed = followName({ ...status, ...moved }, known);
+  return moved || renamed ? { ...moved, ...renamed } : undefined;
+}
+
+/** The device has gone: another may have come in its place. */
+function followDevice(status: UserStatus, known: KnownDevices): Partial<UserStatus> | undefined {
+  const { unconditionalCtiDeviceId: gone, logOffDeviceLabel: label } = status;
+  const { devices, ownNumbers, labels } = known;
+  const isThere = (id: string) =>
+    devices.some(({ deviceId }) => deviceId === id) || ownNumbers.some(({ clCtiId }) => clCtiId === id);
+  if (!gone || gone.includes('ALL') || isThere(gone)) return undefined;
+  const to = (unconditionalCtiDeviceId: string, logOffDeviceLabel?: string) => ({
+    unconditionalCtiDeviceId,
+    logOffDeviceLabel,
+    ...deselected(known),
+  });
+
+  const key = baseKey(gone);
+  const device = devices.find(
+    (each) => baseKey(each.deviceId) === key && (key !== undefined || (label && each.label === label)),
+  );
+  if (key !== undefined) return device && to(device.deviceId, device.displayLabel);
+  const number = ownNumbers.find((each) => each.clCtiId && isSelected(each, status));
+  if (device || number) return to(device?.deviceId ?? number!.clCtiId!, number?.label ?? label);
+  const named = labels.find(
+    ({ oldLabel, customLabel, deviceId }) =>
+      label && [oldLabel, customLabel].includes(label) && isThere(deviceId),
+  );
+  return named && to(named.deviceId, named.customLabel);
+}
+
+/** The device is there, under a name that may have changed. */
+function followName(status: UserStatus, known: KnownDevices): Partial<UserStatus> | undefined {
+  const { unconditionalCtiDeviceId: id, logOffDeviceLabel: label, userDefinedRE } = status;
+  const own =
+    userDefinedRE && known.ownNumbers.find((each) => each.clCtiId === id && isSelected(each, status));
+  if (own) return own.label === label ? undefined : { logOffDeviceLabel: own.label };
+
+  const extension = known.multiplicity ? status.selectedRemoteExtension : status.destinationNumber;
+  const device = known.devices.find(
+    ({ deviceId, deviceType, number }) =>
+      deviceId === id && (deviceType !== 'RemoteExtension' || (!userDefinedRE && number === extension)),
+  );
+  const name = device?.deviceType === 'RemoteExtension' ? device.label : device?.displayLabel;
+  if (!label || !name || name === label) return undefined;
+  return { logOffDeviceLabel: name, ...deselected(known) };
+}
+
+function isSelected({ number, convertedNumber }: Destination, { selectedRemoteExtension }: UserStatus) {
+  const forms = [bareNumber(number), bareNumber(convertedNumber)];
+  return Boolean(selectedRemoteExtension) && forms.includes(selectedRemoteExtension!);
+}
+
+/** A status that rings another device starts without a remote extension, unless several may be in use. */
+function deselected({ multiplicity }: KnownDevices): Partial<UserStatus> {
+  return multiplicity ? {} : { selectedRemoteExtension: undefined };
+}
