@@ -24,7 +24,14 @@ export async function buildPage(): Promise<void> {
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }),
     writePage(),
+    buildEditor('dist/editor'),
   ]);
+}
+
+/** The rich-text editor, which a phone loads into a web view of its own. */
+async function buildEditor(folder: string): Promise<void> {
+  await buildScript({ entry: 'editor/main.ts', file: 'editor.js' }, folder);
+  await cp('editor/index.html', join(folder, 'index.html'));
 }
 
 /** Bundles one module with all that it imports into a script that needs no module loader. */
@@ -69,6 +76,7 @@ export async function buildGallery(): Promise<void> {
     buildScript({ entry: 'dev/gallery/gallery.ts', file: 'gallery.js' }, folder),
     cp('dev/gallery/gallery.html', join(folder, 'gallery.html')),
     cp('dev/gallery/gallery.css', join(folder, 'gallery.css')),
+    buildEditor(join(folder, 'editor')),
   ]);
 }
 

@@ -1,4 +1,5 @@
 import { View } from '../../../www/app/core/view.ts';
+import { richText } from './editor.ts';
 import { foundations } from './foundations.ts';
 import { notices } from './notices.ts';
 
@@ -22,5 +23,5 @@ const screen = (name: string, title: string, init = {}): Entry => ({
 export const groups: Record<string, Entry[]> = {
   Foundations: foundations,
   'What floats': notices,
-  Screens: [screen('license', 'Terms'), screen('deployu', 'Login')],
+  Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), richText],
 };
