@@ -4,15 +4,13 @@ import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isGroupPickupCall } from '../../core/utils/gates.ts';
-import { deepCopy } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 
 /** Fetches the account anew, and tells those whom a difference concerns. */
 export async function refreshAccount(): Promise<void> {
   const { WHITELIST, PICKUPCALL } = neighbours;
-  // The record stays the same one and gets new values.
-  const before = deepCopy(USER.account);
+  const before = USER.account;
   const now = await USER.getAccountInfo(true);
   const changed = (...fields: string[]) => fields.some((field) => !isEqual(before[field], now[field]));
 

@@ -2,11 +2,11 @@ import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT, oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
-import type { Destination } from '../user/destination-record.ts';
-import { USER } from '../user/index.ts';
 import { editDestinations } from '../settings/destinations.ts';
 import { settings } from '../settings/tree.ts';
 import { get } from '../settings/values.ts';
+import type { Destination } from '../user/destination-record.ts';
+import { USER } from '../user/index.ts';
 
 // With the one-number service all phones of a user answer to one number: the devices on the call server, and
 // others as remote extensions.

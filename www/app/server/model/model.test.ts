@@ -95,7 +95,7 @@ test('a client update waits for the end of the last call', () => {
 test('a changed account is told to those whom it concerns', async () => {
   USER.account = { contactID: 'c100', vorlundMeetingFlag: false };
   Object.assign(USER, {
-    getAccountInfo: async () => Object.assign(USER.account, { vorlundMeetingFlag: true }),
+    getAccountInfo: async () => (USER.account = { contactID: 'c100', vorlundMeetingFlag: true }),
     getDestinations: async () => [],
   });
   notify(2003, {});

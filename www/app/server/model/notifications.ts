@@ -4,10 +4,10 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
-import { USER } from '../user/index.ts';
 import { setUnpublished } from '../../store/unpublishedNumbers.ts';
 import { updateAdminSettings } from '../settings/admin.ts';
 import type { ServerMessage } from '../socket/messages.ts';
+import { USER } from '../user/index.ts';
 import { refreshAccount } from './account-refresh.ts';
 import { onClientUpdate } from './client-update.ts';
 import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.ts';
@@ -129,13 +129,13 @@ const notifications: Record<number, (message: any) => unknown> = {
   2058: (message) => updateAdminSettings(message),
   2059: (message) => {
     const current = USER.account.userProfileId;
-    if (message && (!current || current === message.userprofileid)) return;
+    if (message && (!current || String(current) === String(message.userprofileid))) return;
     LOG.i('model', 'Client restart required after user profile changed by admin.');
     neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
   },
   2062: (message) => {
-    const account = USER.account;
-    if (!message || !account) return;
+    if (!message) return;
+    const { account } = USER;
     account.heldOrdId = message.Held_OrgId;
     account.locationServerType = message.Location_server_type;
     account.raybaumSecret = message.Secret;

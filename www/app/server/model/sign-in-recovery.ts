@@ -6,6 +6,7 @@ import { neighbours } from '../../neighbours.ts';
 import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { settings } from '../settings/tree.ts';
 import { connectToWSP } from './connect.ts';
+import { run } from './run.ts';
 
 /** A configuration younger than this, in ms, is no reason to fetch another. */
 const FRESH = 40_000;
@@ -97,7 +98,7 @@ function tell(onClose: () => void): void {
 export function fetchConfigAndRestart(reason?: string | number): void {
   const fetch = (attempt: number, onFailure: () => void, isRefused: boolean) => {
     LOG.i('deployu', `fetchConfigAndRestart() ${reason} triggered getConfig() ${attempt}`);
-    neighbours.DEPLOYU?.getConfig(onFailure, isRefused);
+    run('configuration', () => neighbours.DEPLOYU?.getConfig(onFailure, isRefused));
   };
   const tryAgain = () => {
     LOG.e(

@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { Messenger, type Message, type MessageListener } from '../../core/bus.ts';
+import { holdoff } from '../../core/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
@@ -15,7 +16,9 @@ import { getStatus } from './status.ts';
 const LINK_STAYS = 60_000;
 const SOFTPHONE_STAYS = 10_000;
 
-let disconnectTimer: ReturnType<typeof setTimeout> | undefined;
+const disconnect = new holdoff(() => {
+  if (isLeft()) connection.close();
+});
 
 /** With push, the app needs no link in the background: the server reaches it all the same. */
 export const backgroundListener: MessageListener = {
@@ -38,11 +41,7 @@ export const backgroundListener: MessageListener = {
 function disconnectLater(): void {
   if (!isAndroidPushEnabled() || !isLeft()) return;
   LOG.d('comms', 'appPaused() disconnecting in 60 seconds');
-  clearTimeout(disconnectTimer);
-  disconnectTimer = setTimeout(() => {
-    disconnectTimer = undefined;
-    if (isLeft()) connection.close();
-  }, LINK_STAYS);
+  disconnect.delay(LINK_STAYS);
   neighbours.PSP_PLUGIN?.schedulePspDisconnect?.(SOFTPHONE_STAYS);
 }
 
@@ -51,23 +50,23 @@ function isLeft(): boolean {
   return Boolean(kivo.backgrounded) && !neighbours.CALL_UI?.isCallActive();
 }
 
-function cancelDisconnect(): void {
-  clearTimeout(disconnectTimer);
-  disconnectTimer = undefined;
+/** The softphone stays too: a call may have come at the last moment. */
+function stay(): void {
+  disconnect.cancel();
+  neighbours.PSP_PLUGIN?.schedulePspDisconnect?.(0);
 }
 
 function onCallEvent(isIdle: boolean): void {
   if (isIdle) return disconnectLater();
-  if (disconnectTimer === undefined) return;
+  if (!disconnect.waiting()) return;
   LOG.d('comms', 'messageListener() cancelling disconnect timer');
-  cancelDisconnect();
+  stay();
 }
 
 function onResume(): void {
   if (!isAndroidPushEnabled()) return;
-  cancelDisconnect();
+  stay();
   const { PSP, PSP_PLUGIN, MODEL_START } = neighbours;
-  PSP_PLUGIN?.schedulePspDisconnect?.(0);
   PSP?.connectPSP(true);
   PSP_PLUGIN?.resetAppClose?.();
   if (getStatus() !== codes.WSP_Success && MODEL_START?.isStarted()) void reconnect();

@@ -2,7 +2,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { holdoff } from '../../core/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { nullFunc, reportException, tryCall } from '../../core/namespace.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/usage-metrics.ts';
 import { isDualModeChat } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -135,11 +135,7 @@ export class Connection {
     this.socket?.send('{"dest":"proxy","WspCommand":"disconnect"}');
     LOG.d('comms', 'close << closing WSP');
     this.end();
-    try {
-      this.caller.onStatus(codes.WSP_Closed);
-    } catch (error) {
-      LOG.e('comms', `statusCallback threw ${error}`);
-    }
+    this.caller.onStatus(codes.WSP_Closed);
   }
 
   /** Connects again after `close`, as before. */
@@ -286,7 +282,7 @@ export class Connection {
     if (chat && hasServerChat()) this.register('chat', 'registerChatService', {});
     if (call) this.register('callNotif', 'subscribeForCallNotifications', { enableFlag: true });
     this.login!.resolve();
-    tryCall(this.caller.onStatus, codes.WSP_Success, response?.WspCommand);
+    this.caller.onStatus(codes.WSP_Success, response?.WspCommand);
     socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant });
     if (response) this.handOn(response);
   }

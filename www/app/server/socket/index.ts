@@ -7,7 +7,7 @@ import { connection } from './connection.ts';
 import { forgetLogin, getLastLocation, login, modifyPassword, retryLogin } from './login.ts';
 import { clearPush, configurePush, getPushEventFilter } from './push.ts';
 import { sendServiceMessage } from './service-messages.ts';
-import { getStatus } from './status.ts';
+import { clearStatus, getStatus } from './status.ts';
 
 let softphoneNumber: string | undefined;
 
@@ -34,6 +34,7 @@ export const WSP = {
   reset(): void {
     forgetLogin();
     connection.reset();
+    clearStatus();
   },
 
   sendServiceMessage,

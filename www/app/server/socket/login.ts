@@ -7,9 +7,10 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
-import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer } from '../settings/account.ts';
 import { isPasswordValid } from '../settings/validity.ts';
+import type { Account } from '../user/account-record.ts';
+import { USER } from '../user/index.ts';
 import { codes, type StatusHandler } from './codes.ts';
 import { connection } from './connection.ts';
 import type { MessageHandler } from './messages.ts';
@@ -102,11 +103,6 @@ function tryAgain(login: Login, retries: number): void {
   const wait = retryIntervals[Math.min(retries, retryIntervals.length - 1)]!;
   LOG.w('comms', `login() without the account, trying again in ${wait} s`);
   retry.delay(wait * 1000, () => void attempt(login, retries + 1).catch(nullFunc));
-}
-
-interface Account {
-  tenant?: string;
-  contactID?: string;
 }
 
 function connect(login: Login, account?: Account): Promise<void> {

@@ -3,8 +3,8 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
-import { USER } from '../user/index.ts';
 import { get } from '../settings/values.ts';
+import { USER } from '../user/index.ts';
 import { connection } from './connection.ts';
 import { clientId } from './login.ts';
 

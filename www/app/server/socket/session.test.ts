@@ -232,6 +232,21 @@ test('a login that can’t ask for the account tries again', async () => {
   await until(() => client.WSP.isLoggedIn());
 });
 
+test('only the newest login counts, however late the account comes', async () => {
+  const { getAccountInfo } = client.USER;
+  let answer = () => {};
+  Object.assign(client.USER, {
+    getAccountInfo: () => new Promise<void>((resolve) => (answer = resolve)).then(() => getAccountInfo()),
+  });
+  const first = client.login({ password: 'wrong' });
+  const late = answer;
+  Object.assign(client.USER, { getAccountInfo });
+  await client.login();
+  late();
+  await expect(first).rejects.toThrow('taken the place');
+  expect([client.WSP.isLoggedIn(), frames('proxy attach').length]).toEqual([true, 1]);
+});
+
 test('two windows of a browser don’t drive each other out for ever', async () => {
   const other = await startClient(servers.port);
   await client.login();

@@ -42,7 +42,7 @@ export function statusReporter(onStatus: StatusHandler, isCheck: boolean): Statu
     if (status === codes.WSP_Success) tryCall(onLogin, before);
 
     const reaction = status === codes.WSP_LoginFailed ? react(code, reason) : undefined;
-    if (reaction?.tells ?? true) onStatus(status, code, reason);
+    if (reaction?.tells ?? true) tryCall(onStatus, status, code, reason);
     if (!isCheck && (reaction?.announces ?? true)) announce(status, code);
   };
 }
