@@ -1,4 +1,5 @@
 import { neighbours, type HeaderOptions, type ViewHeader } from '../../neighbours.ts';
+import { Toggle, type ToggleCallback, type ToggleOptions } from '../../views/widgets/toggle.ts';
 import { createDiv, removeClass } from '../elements.ts';
 import type { View } from '../view.ts';
 
@@ -51,10 +52,14 @@ export function lowercase(value: unknown): string {
 }
 
 /** An on/off switch: container, change handler, classes, whether it is on, its two labels, options. */
-export function onOffToggle(...values: unknown[]) {
-  const { Toggle } = neighbours;
-  if (!Toggle) return null;
-  const toggle = new Toggle(...values.slice(0, 3), ...values.slice(4, 7));
-  if (values[3]) toggle.setCheck(true);
+export function onOffToggle(
+  container: Node,
+  callback?: ToggleCallback,
+  cssClass?: string,
+  checked?: boolean,
+  ...rest: [leftLabel?: string, rightLabel?: string, options?: ToggleOptions]
+): Toggle {
+  const toggle = new Toggle(container, callback, cssClass, ...rest);
+  if (checked) toggle.setCheck(true);
   return toggle;
 }

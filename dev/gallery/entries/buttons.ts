@@ -1,0 +1,68 @@
+import { createDiv } from '../../../www/app/core/elements.ts';
+import { button, buttonTable } from '../../../www/app/views/widgets/button.ts';
+import { customButtonTable } from '../../../www/app/views/widgets/custom-button.ts';
+import { FlexButtonRow } from '../../../www/app/views/widgets/flex-button.ts';
+import { iconElement } from '../../../www/app/views/widgets/icon.ts';
+import { autoDismissToast } from '../../../www/app/views/widgets/notices.ts';
+import { section } from '../parts.ts';
+import type { Entry } from './index.ts';
+
+const long = 'Zur Konferenz mit allen Kolleginnen und Kollegen zurückkehren';
+const press = () => autoDismissToast('Pressed');
+
+const incall = [
+  ['mute', 'Mute', 'mute'],
+  ['hold', 'Hold', 'hold'],
+  ['keypad', 'Keypad', 'keypad'],
+  ['transfer', 'Transfer', 'transfer'],
+  ['more', 'More', 'more'],
+] as const;
+
+export const buttons: Entry[] = [
+  {
+    name: 'buttons',
+    title: 'Buttons',
+    show(stage) {
+      const states = section(stage, 'Standard', 'One of them leads; what removes is red.');
+      const place = () => createDiv(states);
+      new button('Cancel', null, place(), press);
+      new button('Save', null, place(), press, true);
+      new button('Call', 'call', place(), press);
+      new button('Remove', 'delete', place(), press).setStyle('var(--danger)', 'var(--on-colour)');
+      new button('Not now', null, place(), press).enable(false);
+      new button('Save', null, place(), press, true).enable(false);
+
+      const tables = section(stage, 'In a table');
+      tables.classList.add('gallery-column');
+      const two = new buttonTable(2, tables);
+      two.addButton('Cancel', null, press);
+      two.addButton('Done', null, press, undefined, true);
+      const three = new buttonTable(3, tables);
+      three.addButton(long, null, press);
+      three.addButton('لاحقًا', null, press);
+      three.addButton('<b>5 & "6"</b>', null, press);
+      three.addRow();
+      three.addButton('Across all columns', 'group', press, 3);
+
+      const row = section(stage, 'In a call', 'Each has a tooltip where a mouse is at hand.');
+      const flex = new FlexButtonRow('', row);
+      for (const [name, label, icon] of incall) {
+        const made = flex.addFlexButton(name, label, () => made.pressed(!made.isPressed));
+        made.setIcon(icon);
+      }
+      flex.buttons[3]!.enable(false);
+
+      const answer = section(stage, 'An incoming call');
+      const table = new customButtonTable([1, 1, 1], answer);
+      for (const [label, className, icon] of [
+        ['Decline', 'end', 'hang-up'],
+        ['Message', '', 'chat'],
+        ['Answer', 'go', 'call-filled'],
+      ] as const) {
+        const made = table.addButton(press, 1, label);
+        made.setCustomClasses(className);
+        made.content.append(iconElement(icon));
+      }
+    },
+  },
+];

@@ -1,0 +1,50 @@
+import { createCalCodeRaw } from '../../core/utils/calendar.ts';
+
+/** What the server tells of a person's presence, as far as the mark at the picture shows it. */
+export interface PresenceNotification {
+  availabilities?: { availability?: readonly string[] };
+  telephonyState?: string;
+  imState?: string;
+  calendarAdv?: string;
+}
+
+/** Kinds of calendar entries. */
+const MEETING = [2, 3];
+const OUT_OF_OFFICE = 4;
+
+/** The mark's class. On the cloud platform everybody can be written to, and `imState` only tells who is away. */
+export function presenceClass(notification: PresenceNotification, isCloudOn: boolean): string {
+  const available = notification.availabilities?.availability ?? [];
+  const phone =
+    (available.includes('AvailableCall') && notification.telephonyState?.toLowerCase()) || 'offline';
+  const chat = notification.imState?.toLowerCase() ?? '';
+  const hasChat = isCloudOn || (available.includes('AvailableIM') && !['', 'offline'].includes(chat));
+  return `pres-stat-${mark(phone, createCalCodeRaw(notification.calendarAdv ?? ''), hasChat, chat === 'away')}`;
+}
+
+function mark(phone: string, calendar: number, hasChat: boolean, isAway: boolean): string {
+  const isOut = calendar === OUT_OF_OFFICE;
+  switch (phone) {
+    case 'idle':
+      if (isOut) return hasChat ? 'availableOutOfOffice' : 'imOffAvailableOutOfOffice';
+      if (!hasChat) return 'availablePhone';
+      if (MEETING.includes(calendar)) return 'busy';
+      return isAway ? 'away' : 'online';
+    case 'ringing':
+      return `${busy(isOut, hasChat)}Blinking`;
+    case 'offhook':
+    case 'in a call':
+      return busy(isOut, hasChat);
+    case 'dnd':
+      return 'doNotDisturb';
+    case 'offline':
+      return 'offline';
+    default:
+      return 'unknown';
+  }
+}
+
+function busy(isOut: boolean, hasChat: boolean): string {
+  if (isOut) return hasChat ? 'busyOutOfOffice' : 'imOffBusyOutOfOffice';
+  return hasChat ? 'busy' : 'busyPhone';
+}
