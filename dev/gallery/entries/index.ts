@@ -1,7 +1,13 @@
 import { View } from '../../../www/app/core/view.ts';
+import { buttons } from './buttons.ts';
+import { dialogs } from './dialogs.ts';
 import { richText } from './editor.ts';
+import { fields } from './fields.ts';
 import { foundations } from './foundations.ts';
+import { menus } from './menus.ts';
+import { lists } from './lists.ts';
 import { notices } from './notices.ts';
+import { people } from './people.ts';
 
 /** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
 export interface Entry {
@@ -22,6 +28,7 @@ const screen = (name: string, title: string, init = {}): Entry => ({
 /** What the gallery shows, in the order of its menu. */
 export const groups: Record<string, Entry[]> = {
   Foundations: foundations,
-  'What floats': notices,
+  Controls: [...buttons, ...fields, ...lists, ...people],
+  'What floats': [...dialogs, ...menus, ...notices],
   Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), richText],
 };

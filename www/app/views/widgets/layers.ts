@@ -2,6 +2,8 @@ import { METRICS } from '../../core/metrics.ts';
 
 /** What lies on top of everything, and what to do when the dialog around it goes: it may move out and stay. */
 const floating = new Map<HTMLElement, 'stay' | (() => void)>();
+/** What had the focus when a layer came. */
+const origins = new WeakMap<Element, Element | null>();
 
 /**
  * Shows an element on top of everything else. It goes into the newest open dialog, since nothing outside a dialog
@@ -9,6 +11,7 @@ const floating = new Map<HTMLElement, 'stay' | (() => void)>();
  */
 export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => void)): void {
   floating.set(element, whenDialogGoes);
+  origins.set(element, document.activeElement);
   element.popover = 'manual';
   newestDialog().append(element);
   element.showPopover();
@@ -16,7 +19,16 @@ export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => 
 
 export function removeFromTop(element: HTMLElement): void {
   floating.delete(element);
+  const hadFocus = element.contains(document.activeElement);
   element.remove();
+  if (hadFocus) focusAgain(origins.get(element));
+}
+
+/** Where the user was, or where the layer had come from in which they were. On phones it would open the keyboard. */
+function focusAgain(element: Element | null | undefined): void {
+  if (!METRICS.STATIC_LAYOUT || !(element instanceof HTMLElement)) return;
+  if (element.isConnected) element.focus({ preventScroll: true });
+  else focusAgain(origins.get(element.closest('[popover]') ?? element));
 }
 
 function newestDialog(): HTMLElement {
@@ -74,7 +86,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
         if (whenDialogGoes === 'stay') showOnTop(orphan, 'stay');
         else whenDialogGoes();
       }
-      if (METRICS.STATIC_LAYOUT && focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+      focusAgain(focused);
     },
   };
 }

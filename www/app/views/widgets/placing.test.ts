@@ -3,6 +3,7 @@ import {
   anchorFor,
   chooseDirection,
   contextMenuMaxWidth,
+  limitHeight,
   placeContextMenu,
   placePopup,
   placeSubmenu,
@@ -38,6 +39,14 @@ test.each([
   [undefined, 'down'],
 ])('anchored at %j, a pop-up 200 high opens %s', (y, direction) => {
   expect(chooseDirection(y, 200, window)).toBe(direction);
+});
+
+test.each([
+  [{ up: 90, down: 110 }, 792, 792],
+  [{ up: 90, down: 110 }, 793, 686],
+  [{ up: 600, down: 620 }, 2000, 596],
+])('anchored at %j, a panel %i high gets %i', (y, height, limited) => {
+  expect(limitHeight(y, height, window)).toBe(limited);
 });
 
 test('an anchor may have a value for each direction; none counts as 100', () => {

@@ -40,6 +40,12 @@ export function chooseDirection(y: Anchor | undefined, height: number, window: S
   return anchorFor(y, 'up') > window.h - (height + CHEVRON_ROOM) ? 'up' : 'down';
 }
 
+/** A panel that fits into no window this high takes the larger side of its anchor, and scrolls. */
+export function limitHeight(y: Anchor | undefined, height: number, window: Size): number {
+  if (height <= window.h - 2 * PANEL_MARGIN) return height;
+  return Math.max(anchorFor(y, 'up'), window.h - anchorFor(y, 'down')) - PANEL_MARGIN;
+}
+
 /** Keeps something inside the window. Where it fits neither way, the far edge counts. */
 function clamp(value: number, size: number, margin: number, room: number): number {
   return Math.round(Math.min(room - size - margin, Math.max(margin, value)));
