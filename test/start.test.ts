@@ -57,6 +57,7 @@ const phoneShell = `
     getPlatformData: () => later(() => kivo.platformDataCallback({ LL: 'en', UI: 'device-1', OJ: 14 })),
     getText: () => later(() => kivo.getTextCallback('')),
     setText: () => later(() => kivo.setTextCallback(true)),
+    getNetworkStatus: () => later(() => kivo.cbNetworkStatus(2, 'wifi')),
     softKeyboardShowing: () => false,
   };
   globalThis.Quendar = new Proxy({}, {
