@@ -10,6 +10,8 @@ const VERSION = 5;
 const DELETIONS = 5;
 const BLOCKED = 5000;
 
+const heldElsewhere = new Error('Another window keeps the database from opening');
+
 /** A database of a later version is replaced once in a run; another time would mean that something keeps making it. */
 let replaced = false;
 
@@ -18,7 +20,8 @@ export async function openDatabase(): Promise<IDBDatabase> {
   try {
     return await openOnce();
   } catch (error) {
-    if (!isNewer(error)) throw error;
+    // What else keeps a browser from opening it are its settings, and the login page says so.
+    if (!isNewer(error)) throw build.browser && error !== heldElsewhere ? 'FFPrivateWindow' : error;
     if (replaced) {
       LOG.d(TAG, 'Version error, already tried deleting datastore.');
       throw error;
@@ -57,12 +60,11 @@ function openOnce(): Promise<IDBDatabase> {
     request.onblocked = () => {
       blocked = true;
       LOG.e(TAG, 'open database blocked');
-      reject(new Error('Another window keeps the database from opening'));
+      reject(heldElsewhere);
     };
     request.onerror = () => {
       LOG.e(TAG, `Open error ${request.error}`);
-      // What else keeps a browser from opening it are its settings, and the login page says so.
-      reject(build.browser && !isNewer(request.error) ? 'FFPrivateWindow' : request.error);
+      reject(request.error);
     };
     request.onsuccess = () => {
       LOG.d(TAG, 'database opened');
