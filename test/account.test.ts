@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import type { globals } from '../www/app/globals.ts';
+import type { DataStore } from '../www/app/store/datastore.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+type App = typeof globals & { DATASTORE: DataStore };
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+beforeEach(async () => {
+  page = await browser.newPage();
+  await page.goto(company.address);
+  await page.getByRole('button', { name: 'Accept' }).click();
+  await page.getByRole('heading', { name: 'Dravix' }).waitFor();
+});
+
+/** What the app tells of its user, after a login with the server or a start without it. */
+const start = (hasServer: boolean) =>
+  page.evaluate(async (withServer) => {
+    const { COMMS, DATASTORE, SETTINGS, USER, kivo } = globalThis as unknown as App;
+    await SETTINGS.loaded();
+    const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
+    for (const [name, value] of Object.entries(account)) {
+      SETTINGS.set(`accounts.name_of_account.zam.${name}`, value);
+    }
+    COMMS.setServer('uc.test', 'ann', 'pw1');
+    await DATASTORE.onStart();
+    if (withServer) {
+      await USER.getAccountInfo(true);
+      await USER.onStart();
+    } else {
+      kivo.app.launchedWithoutServer = true;
+      await USER.loadFromDatastore().catch(() => {});
+    }
+    return {
+      name: USER.account.displayName,
+      login: USER.getUserLogin(),
+      phones: USER.destinations?.map(({ type, clDisplayLabel }) => `${type}: ${clDisplayLabel}`),
+      rights: [USER.isChatEnabled(), USER.isCallLogEnabled(), USER.isPspEnabled(), USER.isBasicUser()],
+    };
+  }, hasServer);
+
+async function restartWithoutServer() {
+  await page.route('**/kvt/**', (route) => route.abort());
+  await page.reload();
+  await page.getByRole('heading', { name: 'Dravix' }).waitFor();
+  return start(false);
+}
+
+test('a restart without the server shows what the server last told', async () => {
+  const { firstName, lastName, address, extension, mobile } = company.servers.company.names.get('ann')!;
+  const known = await start(true);
+  expect(known).toEqual({
+    name: `${firstName} ${lastName}`,
+    login: address,
+    phones: [`DeskPhone: Desk (${extension})`, `Other: Mobile (${mobile})`],
+    rights: [true, true, false, false],
+  });
+  expect(await restartWithoutServer()).toEqual(known);
+});
+
+test('another kind of call server lists devices in place of the desk phones', async () => {
+  const { actions, company: founded } = company.servers;
+  const { mobile } = founded.names.get('ann')!;
+  actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
+  expect((await start(true)).phones).toEqual([`Other: Mobile (${mobile})`, 'ctiDevice: Office phone']);
+  expect((await restartWithoutServer()).phones).toEqual([`Other: Mobile (${mobile})`, 'ctiDevice: Desk']);
+});
+
+test('a name that the user gives a phone is shown, and then there is quiet', async () => {
+  const { actions, arrivals } = company.servers;
+  actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
+  await start(true);
+  await page.evaluate(async () => {
+    const { MODEL, SETTINGS, USER } = globalThis as unknown as App;
+    await MODEL.connectToWSP();
+    const { number, clCtiId } = USER.destinations!.find(({ type }) => type === 'ctiDevice')!;
+    await SETTINGS.setCtiDeviceLabel({ number: number!, deviceId: clCtiId!, customLabel: 'Corner desk' });
+  });
+  const phones = () =>
+    page.evaluate(() => (globalThis as unknown as App).USER.destinations!.map(({ label }) => label));
+  await expect.poll(phones).toEqual(['Mobile', 'Corner desk']);
+  const before = arrivals.all.length;
+  await page.waitForTimeout(500);
+  expect(arrivals.all.slice(before).map(({ name }) => name)).toEqual([]);
+});

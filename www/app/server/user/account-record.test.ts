@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { readAccount, writeAccount } from './account-record.ts';
+
+test.each([
+  { jzvczyjIzsayu: 's', zuvServerIp: '10.0.0.1', zuvPort: 5060 },
+  { raybaumSecret: 's', qvxServerIp: '10.0.0.1', qvxPort: 5060 },
+])('an account spelt as %j has one form, and goes back as it came', (spelt) => {
+  const received = JSON.parse(`{"__proto__":{"tenant":"x"},"toString":1,"contactID":"c100"}`);
+  const account = readAccount({ ...received, ...spelt });
+  expect(account).toMatchObject({ raybaumSecret: 's', qvxServerIp: '10.0.0.1', qvxPort: 5060, toString: 1 });
+  expect(account.tenant).toBeUndefined();
+  expect(writeAccount({ ...account, raybaumSecret: 'new' })).toEqual({
+    toString: 1,
+    contactID: 'c100',
+    ...spelt,
+    [Object.keys(spelt)[0]!]: 'new',
+  });
+});

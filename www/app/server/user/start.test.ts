@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { kivo } from '../../core/kivo.ts';
+import { namespace } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { DataStore } from '../../store/datastore.ts';
+import { useDatastore } from '../../store/datastore.ts';
+import { SERVICES } from '../services/index.ts';
+import { replaceSettings } from '../settings/tree.ts';
+import type { Account } from './account-record.ts';
+import { USER } from './index.ts';
+
+/** Operations of the server, in the order in which they were asked for. Named ones fail. */
+let asked: string[];
+let broken: string;
+let account: Account;
+
+beforeEach(() => {
+  asked = [];
+  broken = '';
+  account = { contactID: 'c100', pbxType: 'VORLUND_7710' };
+  const results: Record<string, () => object> = {
+    getServerVersion: () => ({ serverVersion: '9.6' }),
+    getServerInfo: () => ({ cloudServiceProvider: 'x', qevIntegrated: true }),
+    getFeaturesV2: () => ({ feature: ['Chat', 'DeskPhone'] }),
+    getDestinations: () => ({ destination: [{ id: 1, label: 'Desk', number: '2001', type: 'DeskPhone' }] }),
+    getAccountInfo: () => account,
+    setAccountInfo: () => ({}),
+    getCLINumbers: () => ({ clinumbers: [{ cliNumber: '2001' }] }),
+    getCtiDevices: () => ({ ctidevice: [] }),
+    getTerminalData: () => ({}),
+  };
+  for (const [name, result] of Object.entries(results)) {
+    const operation = async () => {
+      asked.push(name);
+      await Promise.resolve();
+      if (name === broken) throw new Error(`${name} fails`);
+      return name === 'getServerVersion' ? result() : { result: structuredClone(result()) };
+    };
+    Object.assign(SERVICES, { [name]: operation });
+  }
+  Object.assign(kivo, namespace, { app: { throttleStartupRequests: false } });
+  const store = async () => {};
+  useDatastore({ getInitPromise: store, setValue: store, removeValue: store } as unknown as DataStore);
+  replaceSettings({});
+});
+
+async function logIn(): Promise<void> {
+  await USER.getAccountInfo(true);
+  asked = [];
+  await USER.onStart(true);
+}
+
+test.each([
+  [false, ['getServerVersion', 'getServerInfo', 'getFeaturesV2', 'getDestinations'], 'getFeaturesV2'],
+  [true, ['getServerVersion', 'getServerInfo', 'getFeaturesV2'], 'getFeaturesV2'],
+  [false, ['getServerVersion', 'getServerInfo'], 'getServerVersion'],
+  [true, ['getServerVersion'], 'getServerVersion'],
+])('a start, throttled: %s, ends with what fails', async (throttle, expected, failing) => {
+  kivo.app.throttleStartupRequests = throttle;
+  await logIn();
+  // A version from before would do.
+  USER.versions = undefined;
+  broken = failing;
+  await expect(logIn()).rejects.toThrow(failing);
+  await expect(USER.started()).rejects.toThrow(failing);
+  expect(asked).toEqual(expected);
+});
+
+test('the login goes on whatever becomes of the caller-line numbers', async () => {
+  const enabled: boolean[] = [];
+  const Ferrun = { setFerrunEnabled: (on: boolean) => enabled.push(on) };
+  Object.assign(neighbours, { Ferrun });
+  broken = 'getCLINumbers';
+  await logIn();
+  await vi.waitFor(() => expect(enabled).toEqual([false]));
+  expect(asked).toContain('getCLINumbers');
+
+  account = { pbxType: 'KOLBREK_TQ_SEVEN', pbxSwVersion: '7.3.1b', ferrunEnabledOnServer: true };
+  await logIn();
+  await vi.waitFor(() => expect(enabled).toEqual([false, true]));
+  expect(USER.isTqSevenFlexibleCLIActivated).toThrow('7.3.1b is not a valid version number!');
+  neighbours.Ferrun = null;
+});
+
+test('there is one account record: what others write on it goes to the server with the next change', async () => {
+  const sent: unknown[] = [];
+  await USER.getAccountInfo(true);
+  USER.account.upgradeFromCloud = 'true';
+  Object.assign(SERVICES, { setAccountInfo: async (info: object) => sent.push(info) });
+  await USER.updateAccountInfo({ timeZone: 'Europe/Paris', pbxType: undefined });
+  const changed = { contactID: 'c100', upgradeFromCloud: 'true', timeZone: 'Europe/Paris' };
+  expect(sent).toEqual([changed]);
+  expect(USER.account).toEqual(changed);
+  expect(await USER.getAccountInfo()).toBe(USER.account);
+
+  Object.assign(SERVICES, { setAccountInfo: () => Promise.reject(new Error('refused')) });
+  await expect(USER.updateAccountInfo({ timeZone: 'UTC' })).rejects.toThrow('refused');
+  expect(USER.account.timeZone).toBe('Europe/Paris');
+});
