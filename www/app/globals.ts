@@ -22,6 +22,7 @@ import { Utils } from './core/utils/index.ts';
 import { ViewUtils } from './core/view-utils.ts';
 import { View } from './core/view.ts';
 import * as serverErrors from './server/errors.ts';
+import { DEPLOYU } from './deploy/deployu.ts';
 import { COMMS } from './server/http/index.ts';
 import { MODEL } from './server/model/index.ts';
 import { SERVICES } from './server/services/index.ts';
@@ -61,6 +62,7 @@ export const globals = {
   WSP,
   RavOroSocket,
   MODEL,
+  DEPLOYU,
   ...serverErrors,
   DATASTORE_IDB,
   STORAGE,

@@ -123,6 +123,8 @@ export interface Neighbours {
     getAudioPath(): number;
     isPSPActive(): boolean;
     isPSPReady(): boolean;
+    /** Settles once the stack has nothing to do and there is no call. */
+    checkPSPReady(wait: true): Promise<unknown>;
     /** Chooses between the browser's softphones, by account and server. */
     updatePSPType(): void;
     /** Reconnects the native stack. */

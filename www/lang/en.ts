@@ -15,6 +15,8 @@ const further = {
   AdhocMultipleMeetInvites: '"{0}" and {1} others',
   DavavaMeetStreamNotif: 'You have been invited to the meeting "{0}".',
   FMCCompleted: 'Call Through completed',
+  DeployuCodeHint: 'Your administrator gives you a key, a link or a QR code to begin with.',
+  DeployuPinHint: 'This key is protected. Your administrator knows its PIN.',
 };
 
 /**

@@ -1,4 +1,4 @@
-import { viewdeployu } from '../views/deployu.ts';
+import { viewdeployu } from '../deploy/views/deployu.ts';
 import { viewlicense } from '../views/license.ts';
 import type { JSView } from './view.ts';
 

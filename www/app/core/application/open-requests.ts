@@ -1,4 +1,16 @@
+import { hostOf } from '../../deploy/configXhr.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
+import type { DeployLink } from '../../deploy/links.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../server/settings/tree.ts';
+import { InfoDialog } from '../../views/widgets/dialogs.ts';
+import { build } from '../build.ts';
+import { kivo } from '../kivo.ts';
+import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
+import { format } from '../namespace.ts';
+import { ViewUtils } from '../view-utils.ts';
 import type { App } from './app.ts';
 
 /**
@@ -7,6 +19,47 @@ import type { App } from './app.ts';
  */
 export function openRequest(app: App, url: string): boolean {
   LOG.i('App', `onLoadFileRequest() url = ${LOG.hideSecrets(url)}`);
-  if (!app.eulaChecked) app.openRequest = url;
+  const link = DEPLOYU.checkDeployUrl(url);
+  return link ? onDeploymentLink(app, url, link) : false;
+}
+
+function onDeploymentLink(app: App, url: string, link: DeployLink): boolean {
+  app.hasStartRequest = true;
+  if (!settings.licenseAccepted || !app.eulaChecked) {
+    app.openRequest = url;
+    return false;
+  }
+  kivo.log(`got token ${LOG.stringifyRedacted(link)}`);
+  const present = SETTINGS.zamServer() || hostOf(settings.configRequestUrl ?? '');
+  if (!present) return deploy(app, link);
+  // Any page can hold a link, and this one would take the client away from its user's server.
+  askBefore(link, present, () => deploy(app, link));
   return false;
+}
+
+let question: InfoDialog | undefined;
+
+function askBefore(link: DeployLink, present: string, goOn: () => void): void {
+  const { ConfigureThisClient, ConfigureThisClientConfirm } = Locale.S;
+  const next = link.deployu || hostOf(build.settings.redirectServers[0]!);
+  const text = format(ConfigureThisClientConfirm, present, next);
+  // The view that the caller opens now closes dialogs.
+  setTimeout(() => {
+    question?.dismiss(true);
+    question = new InfoDialog(ConfigureThisClient, text, (isWanted) => isWanted && goOn());
+  }, 0);
+}
+
+function deploy(app: App, deployRequest: DeployLink): true {
+  const message = { name: 'deployu', deployRequest, handled: false };
+  app.sendBroadcastMessage(message);
+  if (message.handled) return true;
+
+  LOG.d('App', `Opening deployu with token: ${LOG.stringifyRedacted(deployRequest)}`);
+  if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest }, ViewUtils.mainDiv);
+  else LOG.e('App', 'onLoadFileRequest() mainDiv not ready!');
+  const { PSP, DAVAVA, MEET_MODEL } = neighbours;
+  if (PSP?.supported()) void PSP.shutdown(true);
+  if (DAVAVA?.isEnabled()) MEET_MODEL?.clearMeet();
+  return true;
 }

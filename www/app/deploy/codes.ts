@@ -1,0 +1,101 @@
+import { build } from '../core/build.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { reportException } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { DialogUtils } from '../views/widgets/dialog-utils.ts';
+import type { DeploymentConfig } from './config.ts';
+import { getRedirectConfig2 } from './handshake.ts';
+import { checkDeployUrl, type DeployLink } from './links.ts';
+import { gotConfig } from './login.ts';
+import { checkNetworkThen } from './network.ts';
+import type { Failure } from './outcome.ts';
+import { DeploymentFailure, RedirectFailure, RedirectResults, ResultCode } from './results.ts';
+import { getConfigUrl } from './selfDeployment.ts';
+import { askView, viewState } from './viewState.ts';
+import { whatNext } from './whatNext.ts';
+
+const TIMEOUT_MS = 60_000;
+/** People write codes with signs between their groups. */
+const SEPARATORS = /[-_/()\s]/g;
+
+let running = new AbortController();
+
+/** Deploys by a code, or by what a link asks for. There is one submission at a time: a newer one ends it. */
+export function submitAuthCode(code?: string, pin?: string, link?: DeployLink): void {
+  LOG.i('deployu', 'submitAuthCode()');
+  running.abort();
+  const submission = (running = new AbortController());
+  whatNext('spinner');
+  checkNetworkThen(() => {
+    if (!submission.signal.aborted) void run(submission, fetchBy(submission.signal, code, pin, link));
+  });
+}
+
+async function run(submission: AbortController, config: Promise<DeploymentConfig>): Promise<void> {
+  const timer = setTimeout(() => {
+    submission.abort();
+    askView({ message: 'showErrorPage', errorMessage: Locale.S.CommsFailed });
+  }, TIMEOUT_MS);
+  const { signal } = submission;
+  try {
+    const record = await config;
+    if (!signal.aborted) gotConfig(record);
+  } catch (failure) {
+    if (!signal.aborted) whatNext(failure instanceof DeploymentFailure ? failure : unexpected(failure));
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function unexpected(error: unknown): Failure {
+  reportException(error);
+  return { code: ResultCode.REQUEST_CANCELLED };
+}
+
+/** A typed code counts before the link with which the view was opened. */
+async function fetchBy(
+  signal: AbortSignal,
+  typed = '',
+  pin?: string,
+  { authtoken = '', deployu, token }: DeployLink = {},
+): Promise<DeploymentConfig> {
+  let code = typed.replace(SEPARATORS, '');
+  if (!code && authtoken) {
+    askView({ message: 'updateControlValue', controlName: 'authCodeValue', value: authtoken });
+    code = authtoken.replace(SEPARATORS, '');
+  }
+  if (code) return getRedirectConfig2(code, pin, signal);
+  if (deployu && token) return getConfigUrl(deployu, token, signal);
+  LOG.e('deployu', `submitAuthCode() failed with self deployment url. missing params: ${deployu}`);
+  throw new RedirectFailure(RedirectResults.FAILED_MISSING_PARAMS, 0);
+}
+
+export function applyAuthCode(code: string): void {
+  submitAuthCode(code, undefined, viewState.init.deployRequest);
+}
+
+export function applyPinCode(pin: string): void {
+  submitAuthCode(viewState.controls?.AUTH_CODE.getInputValue(), pin, viewState.init.deployRequest);
+}
+
+/** Reads a link with a phone's camera. */
+export async function qrBtnClick(): Promise<void> {
+  const plugin = slots.PLATFORM_PLUGIN;
+  if (!plugin || !(build.android || build.ios)) return;
+  let text: string;
+  try {
+    text = await plugin.scanBarcode();
+  } catch {
+    // The person closed the camera, or has been told that it may not be used.
+    return;
+  }
+  const link = checkDeployUrl(text);
+  if (link) {
+    LOG.i('deployu', `qrBtnClick() Got config token ${LOG.stringifyRedacted(link)}`);
+    submitAuthCode(undefined, undefined, link);
+  } else {
+    LOG.i('deployu', `qrBtnClick() No config token scanned: ${text.length} characters`);
+    DialogUtils.showToast(Locale.S.DeployInvalidQRCode, Locale.S.DeployuError);
+  }
+}

@@ -1,0 +1,63 @@
+import { build } from '../core/build.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { format } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { dialogBase } from '../views/widgets/dialog-base.ts';
+import { DialogUtils } from '../views/widgets/dialog-utils.ts';
+import { showPage, viewState } from './viewState.ts';
+
+/** The latest error that a dialog has shown: a mail to the support tells about it. */
+const last = { code: 0, line: '', description: '' };
+
+export const getErrorCode = (): number => last.code;
+export const getErrorString = (): string => last.line;
+export const getErrorDescription = (): string => last.description;
+
+/** Shows an error with its code and the help on it. Without a code, the description has to do. */
+export function configError(
+  title: string,
+  description: string,
+  code = 0,
+  httpStatus?: number,
+  onClose: () => void = () => {},
+): void {
+  if (!code) {
+    DialogUtils.showToast(description, title, null, onClose);
+    return;
+  }
+  const { DeployuErrorCode, ErrorCode, MoreInformation, OK, SendDiagnostics } = Locale.S;
+  const line =
+    httpStatus === undefined ? format(ErrorCode, code) : format(DeployuErrorCode, code, httpStatus);
+  Object.assign(last, { code, line, description });
+
+  const dialog = new dialogBase(title, 2, description, null, { onDismiss: onClose });
+  dialog.addPrompt(line);
+  dialog.addUrl(helpAddress(), MoreInformation);
+  if (!build.browser && slots.PLATFORM_PLUGIN) {
+    dialog.addButton(SendDiagnostics, null, () => showPage('DIAGNOSTICS'));
+  }
+  dialog.cancelButton = dialog.addButton(OK, null, null, false, true, true);
+}
+
+/** Opens a mail to the support, with the logs and what the person has typed. */
+export function onSendBtnClick(): void {
+  const { MoreInformation, AuthenticationToken, OptionalComment, DeployuErrorSubject } = Locale.S;
+  const { AUTH_CODE, DIAGNOSTICS } = viewState.controls ?? {};
+  const code = AUTH_CODE?.getInputValue();
+  const comment = DIAGNOSTICS?.getDiagnosticsCommentInputValue();
+  const body = [
+    last.description,
+    last.line,
+    `${MoreInformation}: ${helpAddress()}`,
+    ...(code ? [`${AuthenticationToken} ${code}`] : []),
+    ...(comment ? [`${OptionalComment}\n${comment}`] : []),
+  ].join('\n\n');
+  LOG.sendDiagnosticsEmail(`${DeployuErrorSubject} - ${last.line}`, body, true).catch((error) =>
+    LOG.e('deployu', `The mail could not be opened: ${error}`),
+  );
+}
+
+function helpAddress(): string {
+  return `${build.settings.helpAddress}#${last.code}`;
+}

@@ -1,0 +1,28 @@
+import { build } from '../core/build.ts';
+
+/** What a link asks for: a deployment code, or a configuration server and a token that it takes once. */
+export interface DeployLink {
+  authtoken?: string;
+  deployu?: string;
+  token?: string;
+}
+
+/** Whatever is shorter carries no token. */
+const SHORTEST = 46;
+const HOST = /^[\w.:-]*$/;
+
+/** Reads a link that was opened or scanned; null when it is none of the deployment's. */
+export function checkDeployUrl(url?: string | null): DeployLink | null {
+  if (!url || url.length < SHORTEST) return null;
+  const { linkPrefix } = build.settings;
+  if (url.startsWith(linkPrefix)) return { authtoken: url.slice(linkPrefix.length) };
+
+  const [address = '', name = '', first, secondName = '', second] = url.split(/[?&=]/);
+  const names = (begin: string, ...parameters: string[]) =>
+    address.toLowerCase().startsWith(begin) &&
+    parameters.every((parameter, at) => parameter === [name, secondName][at]!.toLowerCase());
+  if (first !== undefined && names('dravix://redirectserver', 'authtoken')) return { authtoken: first };
+  if (first === undefined || second === undefined || !names('dravix://edd', 'deployu', 'token')) return null;
+  // It becomes part of an address.
+  return HOST.test(first) ? { deployu: first, token: second } : null;
+}

@@ -1,0 +1,15 @@
+import { Input } from '../../views/widgets/input.ts';
+
+/** A line to type on. Codes and names are taken as they are typed. */
+export class deployuInputField extends Input {
+  constructor(container: HTMLElement, placeholder: string, type = 'text') {
+    super(container, '', placeholder);
+    this.setType(type);
+    Object.assign(this.input, { autocapitalize: 'off', spellcheck: false, enterKeyHint: 'go' });
+    this.input.setAttribute('autocorrect', 'off');
+  }
+
+  setPlaceholder(text: string): void {
+    if (this.label) this.label.textContent = text;
+  }
+}

@@ -1,0 +1,23 @@
+import type { PageName } from '../../outcome.ts';
+import type { DeployuInit } from '../../viewState.ts';
+import { deployuAuthCode } from './authCode.ts';
+import { deployuDiagnostics } from './diagnostics.ts';
+import { deployuError } from './error.ts';
+import type { deployuPage } from './page.ts';
+import { deployuPassword } from './password.ts';
+import { deployuPinCode } from './pinCode.ts';
+import { deployuSpinner } from './spinner.ts';
+
+export type DeployuPages = ReturnType<typeof makePages>;
+
+/** The pages as they lie side by side. Each is a class of its own that extends `deployuPage`, and a row here. */
+export function makePages(parent: HTMLElement, init: DeployuInit) {
+  return {
+    AUTH_CODE: new deployuAuthCode(parent, init),
+    PIN: new deployuPinCode(parent, init),
+    PASSWORD: new deployuPassword(parent, init),
+    SPINNER: new deployuSpinner(parent),
+    ERROR: new deployuError(parent),
+    DIAGNOSTICS: new deployuDiagnostics(parent),
+  } satisfies Partial<Record<PageName, deployuPage>>;
+}
