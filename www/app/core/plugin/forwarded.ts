@@ -21,29 +21,22 @@ export const forwarded = forward(zamPlugin, {
   davavaOpenCurrentMeet: 0,
 });
 
-type Question =
-  | 'checkForCrashLog'
-  | 'nativeCallAvailable'
-  | 'isLocationEnabled'
-  | 'is24HourFormat'
-  | 'currentTimeZone'
-  | 'isLaunchedForSipPushEvent'
-  | 'isLaunchedForCallPushEvent'
-  | 'isVorlundSupportingPushOnDevice';
+const questionNames = [
+  'checkForCrashLog',
+  'nativeCallAvailable',
+  'isLocationEnabled',
+  'is24HourFormat',
+  'currentTimeZone',
+  'isLaunchedForSipPushEvent',
+  'isLaunchedForCallPushEvent',
+  'isVorlundSupportingPushOnDevice',
+] as const;
+
+type Questions = {
+  [Name in (typeof questionNames)[number]]: () => Promise<ReturnType<ZamPlugin[Name]>>;
+};
 
 /** Answered at once here, but not on every platform: callers get a promise. */
-const asked =
-  <Name extends Question>(name: Name) =>
-  async (): Promise<ReturnType<ZamPlugin[Name]>> =>
-    zamPlugin()[name]() as ReturnType<ZamPlugin[Name]>;
-
-export const questions = {
-  checkForCrashLog: asked('checkForCrashLog'),
-  nativeCallAvailable: asked('nativeCallAvailable'),
-  isLocationEnabled: asked('isLocationEnabled'),
-  is24HourFormat: asked('is24HourFormat'),
-  currentTimeZone: asked('currentTimeZone'),
-  isLaunchedForSipPushEvent: asked('isLaunchedForSipPushEvent'),
-  isLaunchedForCallPushEvent: asked('isLaunchedForCallPushEvent'),
-  isVorlundSupportingPushOnDevice: asked('isVorlundSupportingPushOnDevice'),
-};
+export const questions = Object.fromEntries(
+  questionNames.map((name) => [name, async () => zamPlugin()[name]()]),
+) as Questions;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { neighbours } from '../../neighbours.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import { bridge } from '../bridge/index.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
@@ -97,11 +98,10 @@ test('what the native part reports reaches its listener, whose failure it never 
 });
 
 test('a scan needs the camera: a refusal is explained, and a closed scanner gives no code', async () => {
-  const toasts: unknown[][] = [];
-  Object.assign(neighbours, { DialogUtils: { showToast: (...toast: unknown[]) => toasts.push(toast) } });
+  const showToast = vi.spyOn(DialogUtils, 'showToast').mockReturnValue({} as never);
   nativePart({ requestUserPermissions: (_, code) => kivo.permissionsCallback(code, [false]) });
   await expect(plugin.scanBarcode()).rejects.toThrow();
-  expect(toasts).toEqual([['GivePermissionInSettings', 'PermissionRequired']]);
+  expect(showToast.mock.calls).toEqual([['GivePermissionInSettings', 'PermissionRequired']]);
 
   const codes = ['', 'https://link'];
   nativePart({ hasPermissions: () => true, scanBarcode: () => kivo.barcodeCallback(codes.shift()!) });

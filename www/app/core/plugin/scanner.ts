@@ -1,10 +1,10 @@
-import { neighbours } from '../../neighbours.ts';
 import { AnswerSlot } from '../bridge/answers.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
 import { format } from '../namespace.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 const scans = new AnswerSlot<[text: string]>();
 
@@ -16,7 +16,7 @@ export async function scanBarcode(): Promise<string> {
   if (!(await permissions.hasCameraPermission())) {
     LOG.d('androidPlugin', 'Permission not granted for the camera, not opening the QR code reader');
     const { GivePermissionInSettings, Camera, PermissionRequired } = Locale.S;
-    neighbours.DialogUtils?.showToast(format(GivePermissionInSettings, Camera), PermissionRequired);
+    DialogUtils.showToast(format(GivePermissionInSettings, Camera), PermissionRequired);
     throw new Error('The camera may not be used');
   }
   const text = await ask(scans, () => zamPlugin().scanBarcode());
