@@ -136,6 +136,7 @@ test('the native part of a phone reads the address book, refuses the camera and 
     ]);
     return [scanned.status, contacts, await IMAGE_CACHE.getCachedImage('deviceContactImage17')];
   });
+  await page.getByText('We need access to your camera').waitFor();
   const phones = { phone: [{ name: 'Mobile', number: '+4917', dialType: 'Phone' }] };
   expect([scan, picture]).toEqual(['rejected', 'data:image/jpeg;base64,QUJD']);
   expect(book).toMatchObject({ value: [{ id: 'Personal_17', firstName: 'Anna', lastName: 'Berg', phones }] });

@@ -1,10 +1,10 @@
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import { AnswerSlot } from '../bridge/answers.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
 import { format } from '../namespace.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 const scans = new AnswerSlot<[text: string]>();
 
