@@ -426,5 +426,6 @@ export const neighbours: Neighbours = {
   MainView: null,
   RAYBAUM: null,
   MAINMENU: null,
+  PHOTO: null,
   CONTENT: null,
 };

@@ -1,4 +1,4 @@
-import { ce, createDiv, px, setClass } from '../../core/elements.ts';
+import { ce, createDiv, px, setClass, toggleClasses } from '../../core/elements.ts';
 import { handleClick, handleEvent } from '../../core/events.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
 import { METRICS } from '../../core/metrics.ts';
@@ -62,20 +62,24 @@ export class button {
     setClass(this.wrapper, 'highlight', enabled && this.highlight);
   }
 
-  setStyle(background?: string, colour?: string): void {
-    Object.assign(this.wrapper.style, { background: background ?? '', color: colour ?? '' });
+  /** Colours of its own, while it is enabled. */
+  setStyle(background = '', colour = ''): void {
+    this.wrapper.style.setProperty('--button', background);
+    this.wrapper.style.setProperty('--button-text', colour);
   }
 
   setBackgroundClass(className: string, height: number, noBorder = false): void {
-    this.background.className = className;
+    toggleClasses(this.background, true, className, 'button-background');
     this.wrapper.style.height = px(height);
     if (noBorder) this.wrapper.style.border = 'none';
   }
+
   setMiddleClass(className: string): void {
-    this.middle.className = className;
+    toggleClasses(this.middle, true, className, 'button-middle');
   }
+
   setWrapperClass(className: string): void {
-    this.wrapper.className = className;
+    toggleClasses(this.wrapper, true, className, 'button-wrapper');
   }
 }
 

@@ -3,8 +3,8 @@ import { addClass, ce, createDiv, removeClass } from '../../core/elements.ts';
 import { handleClick, handleEvent } from '../../core/events.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
 import { kivo } from '../../core/kivo.ts';
+import { METRICS } from '../../core/metrics.ts';
 import { closeOverlay, overlayActive } from '../../core/overlays.ts';
-import { IS_DESKTOP_CLIENT } from '../../core/utils/gates.ts';
 import { Chooser } from './chooser.ts';
 import { placeList } from './dropdown-place.ts';
 import { icon } from './icon.ts';
@@ -96,7 +96,7 @@ export class dropdown<Item = any> {
   }
 
   private get opensUpward(): boolean {
-    return Boolean(this.options.openUpward) && IS_DESKTOP_CLIENT;
+    return Boolean(this.options.openUpward) && METRICS.STATIC_LAYOUT;
   }
 
   private addLink({ title, callBack }: DropdownLink, parent: Node): HTMLElement {
@@ -154,6 +154,8 @@ export class dropdown<Item = any> {
     this.background.ariaExpanded = 'true';
     this.fillOptions();
 
+    // From another field, which would keep the soft keyboard open; and what has the focus now gets it back.
+    this.background.focus({ preventScroll: true });
     showOnTop(this.blocker, () => this.dismiss());
     this.place();
     this.shown = new AbortController();
@@ -180,10 +182,8 @@ export class dropdown<Item = any> {
   dismiss(): void {
     if (!this.sliderShown) return;
     this.sliderShown = false;
-    const hadFocus = this.blocker.contains(document.activeElement);
     this.shown?.abort();
     removeFromTop(this.blocker);
-    if (hadFocus) this.background.focus({ preventScroll: true });
     this.background.ariaExpanded = 'false';
     if (this.type === 'active') this.changeType('default');
     Messenger.removeAppMessageListener(this);

@@ -169,29 +169,36 @@ export class PageSlider {
 
   /** Slides to the next page or the one before, where there is one. */
   step(forward: boolean, done?: () => void, duration?: number): void {
-    const index = this.pageIdx + (forward ? 1 : -1);
-    if (this.pageAt(index)) this.setPage(index, done, duration);
+    this.afterSlide(() => this.setPage(this.pageIdx + (forward ? 1 : -1), done, duration));
   }
 
   /** Slides straight to a page. */
   setPage(index: number, done?: () => void, duration = this.transitionDuration): void {
-    const [view, target] = [this.currentView(), this.pageAt(index)];
-    if (!view || !target) return;
-    if (this.inTransition) {
-      void this.slid.then(() => this.setPage(index, done, duration));
-      return;
-    }
-    if (index === this.pageIdx) {
-      done?.();
-      return;
-    }
+    this.afterSlide(() => {
+      const [view, target] = [this.currentView(), this.pageAt(index)];
+      if (!view || !target) return;
+      if (index === this.pageIdx) {
+        done?.();
+        return;
+      }
+      this.slid = this.turnTo(index, target, view, duration);
+      void this.slid.then(done);
+    });
+  }
+
+  /** One page moves at a time. */
+  private afterSlide(next: () => void): void {
+    if (this.inTransition) void this.slid.then(next);
+    else next();
+  }
+
+  private turnTo(index: number, target: SliderPage, view: SliderPage, duration: number): Promise<void> {
     this.inTransition = true;
-    this.slid = new Promise((resolve) => {
+    return new Promise((resolve) => {
       const onEnd = () => {
         this.inTransition = false;
         this.turnedTo(index);
         resolve();
-        done?.();
       };
       this.slideToPage(target, view, index > this.pageIdx, onEnd, duration);
     });

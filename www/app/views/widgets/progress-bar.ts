@@ -34,6 +34,10 @@ export class ProgressBar {
       this.dragInProgress = false;
       onSeek(slider.valueAsNumber);
     });
+    // A drag that ends where it began changes nothing.
+    for (const name of ['pointerup', 'pointercancel'] as const) {
+      handleEvent(slider, name, () => (this.dragInProgress = false));
+    }
     // Pages and rows around the bar stay where they are.
     for (const name of ['dragxstart', 'dragstart', 'drag'] as const) {
       handleEvent(slider, name, (event) => event.stopPropagation());

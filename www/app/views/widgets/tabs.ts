@@ -1,6 +1,6 @@
 import { addClass, ce, createDiv, removeClass } from '../../core/elements.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
-import { IS_DESKTOP_CLIENT } from '../../core/utils/gates.ts';
+import { METRICS } from '../../core/metrics.ts';
 import type { JSView, View } from '../../core/view.ts';
 import { Chooser } from './chooser.ts';
 
@@ -158,7 +158,8 @@ export class TabbedPage {
     const view = parentView.loadSubView(viewName, initMsg, div);
     const onShow = (show: boolean) => {
       // Takes a phone's soft keyboard away.
-      if (!IS_DESKTOP_CLIENT && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      if (!METRICS.STATIC_LAYOUT && document.activeElement instanceof HTMLElement)
+        document.activeElement.blur();
       view.sendMessage({ name: 'showHideTab', show, viewName });
       showFunc?.(show, viewName);
     };

@@ -1,0 +1,88 @@
+import '../../../styles/app.css';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { middleOf, swipe, touch } from '../../../../test/fingers.ts';
+import { Messenger } from '../../core/bus.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import { createDiv } from '../../core/elements.ts';
+import { startGestures } from '../../core/recogniser.ts';
+import { SwipeGesture, type SwipeAction } from './swipe-gesture.ts';
+
+const run = vi.fn<SwipeAction['fn']>();
+let row: HTMLElement;
+let gesture: SwipeGesture;
+
+const action = (direction: SwipeAction['direction']): SwipeAction => ({
+  direction,
+  label: direction,
+  defaultIcon: 'delete',
+  activeIcon: 'check',
+  fn: run,
+});
+const panel = () => row.querySelector<HTMLElement>('.swipe-container');
+/** Where the row will come to rest. */
+const offset = () => row.style.transform;
+
+beforeAll(() => void startGestures(document.body));
+beforeEach(() => {
+  run.mockReset();
+  document.body.replaceChildren();
+  row = createDiv(document.body, '', 'Row');
+  row.style.cssText = 'position: relative; width: 400px; height: 65px; margin-left: 400px';
+  gesture = new SwipeGesture(row);
+  gesture.setupActions([action('left')]);
+});
+
+test('the action shows, changes once it is meant, and takes the place of the row', async () => {
+  const { x, y } = middleOf(row);
+  await touch('touchStart', { x, y });
+  await touch('touchMove', { x: x - 40, y });
+  await touch('touchMove', { x: x - 100, y });
+  expect([panel()!.style.width, panel()!.className]).toEqual(['188px', 'swipe-container swipe-left']);
+  await touch('touchMove', { x: x - 120, y });
+  expect([panel()!.className, panel()!.querySelector('.icon-check')]).toEqual([
+    'swipe-container swipe-left passed',
+    expect.anything(),
+  ]);
+  await touch('touchEnd');
+  expect([run.mock.calls.length, offset()]).toEqual([1, 'translate3d(-400px, 0px, 0px)']);
+});
+
+test.each([
+  ['stays covered when the left action is done', 'left', (done: Deferred) => done.resolve(), false],
+  ['comes back when the user thought better of it', 'left', (done: Deferred) => done.reject(), true],
+  ['comes back when the right action is done', 'right', (done: Deferred) => done.resolve(), true],
+  [
+    'comes back after an error',
+    'left',
+    () => {
+      throw new Error('oops');
+    },
+    true,
+  ],
+] as const)('the row %s', async (_name, direction, fn, isBack) => {
+  gesture.updateActions([action(direction)]);
+  run.mockImplementation(fn);
+  const { x, y } = middleOf(row);
+  const way = direction === 'left' ? -1 : 1;
+  await swipe({ x, y }, { x: x + way * 50, y }, { x: x + way * 150, y });
+  expect([run.mock.calls.length, offset() === '']).toEqual([1, isBack]);
+  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
+  expect(offset()).toBe('');
+});
+
+test.each([
+  ['not far enough', -119, 0],
+  ['without an action on that side', 150, 0],
+  ['up or down first', -15, -70],
+])('nothing happens when it goes %s', async (_name, dx, dy) => {
+  const { x, y } = middleOf(row);
+  await swipe({ x, y }, { x: x + dx / 2, y: y + dy }, { x: x + dx, y: y + dy });
+  expect([run.mock.calls.length, offset()]).toEqual([0, '']);
+});
+
+test('a list that is edited is not swiped', async () => {
+  gesture.editMode = true;
+  const { x, y } = middleOf(row);
+  await swipe({ x, y }, { x: x - 50, y }, { x: x - 150, y });
+  expect([run.mock.calls.length, panel()]).toEqual([0, null]);
+});
