@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
 import type { globals } from '../www/app/globals.ts';
 import type { DataStore } from '../www/app/store/datastore.ts';
 import { useBrowser } from './browser.ts';
@@ -87,4 +88,19 @@ test('a name that the user gives a phone is shown, and then there is quiet', asy
   const before = arrivals.all.length;
   await page.waitForTimeout(500);
   expect(arrivals.all.slice(before).map(({ name }) => name)).toEqual([]);
+});
+
+test('the conferencing server is asked for only when the account has one', async () => {
+  const founded = company.servers.company;
+  const hostName = () =>
+    page.evaluate(async () => {
+      const { USER } = globalThis as unknown as App;
+      await USER.getAccountInfo(true);
+      return (await USER.getZebServerInfo(true))?.hostName;
+    });
+  await start(true);
+  expect(await hostName()).toBeUndefined();
+  const { info } = accountOf(founded, founded.names.get('ann')!);
+  Object.assign(info, { collabServerType: 1, collabUsername: 'ann' });
+  expect(await hostName()).toBe('conf.test');
 });

@@ -1,5 +1,5 @@
-import { LOG } from '../../core/log.ts';
 import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { deepCopy } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -9,6 +9,7 @@ import { cached } from './cached.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import { showDevices } from './device-entries.ts';
 import { applyLabels, loadLabels, moveLabels, removeLabel } from './device-labels.ts';
+import { changes, tell } from './messages.ts';
 import { isRemoteDevice, splitRemoteDevice, turnOffRemoteExtensions } from './remote-extensions.ts';
 import { held, user } from './state.ts';
 import { repairStatuses } from './status-repair.ts';
@@ -32,19 +33,24 @@ async function fetchDevices(fromCache: boolean): Promise<CtiDevice[]> {
   const number = (held.deskPhones[0] ?? user.destinations?.[0])?.number ?? '';
   const known = fromCache && held.rawDevices;
   LOG.d('CTI', `+++ ${known ? 'Update' : 'Fetch'} CTI Devices for: ${number}`);
-  const devices = known
-    ? deepCopy(known)
-    : checkHasResultMember<CtiDevice[]>(await SERVICES.getCtiDevices(number), 'ctidevice');
+  const devices = known ? deepCopy(known) : await askServer(number);
   return (held.devices = await take(devices, number, !known));
+}
+
+/** A device without a label or an id is none that could be shown or called from. */
+async function askServer(number: string): Promise<CtiDevice[]> {
+  const reply = await SERVICES.getCtiDevices(number);
+  const devices = checkHasResultMember<CtiDevice[]>(reply, 'ctidevice');
+  return devices.filter(({ label, deviceId }) => label && deviceId);
 }
 
 /** Gives the devices as they are shown. */
 async function take(devices: CtiDevice[], number: string, isNew: boolean): Promise<CtiDevice[]> {
   if (!devices.length) LOG.d('CTI DEVICES', 'No CTI devices found');
-  if (!oneNumberServiceActive() || !devices.length) {
-    if (oneNumberServiceActive()) forgetDevices(number);
-    held.namedDevices = devices;
-    return showDevices(devices);
+  if (!oneNumberServiceActive()) return publish(devices);
+  if (!devices.length) {
+    forgetDevices(number);
+    return publish(devices);
   }
   if (isNew) {
     held.rawDevices = deepCopy(devices);
@@ -77,8 +83,14 @@ export function updateCtiDevicesLabels(
   labels: readonly CtiDeviceLabel[],
   devices: readonly CtiDevice[],
 ): CtiDevice[] {
-  held.namedDevices = applyLabels(labels, devices);
-  const shown = showDevices(held.namedDevices);
+  const shown = publish(applyLabels(labels, devices));
   repairStatuses(shown);
+  return shown;
+}
+
+function publish(devices: CtiDevice[]): CtiDevice[] {
+  held.namedDevices = devices;
+  const shown = showDevices(devices);
+  tell(changes.DESTINATIONS_UPDATED);
   return shown;
 }

@@ -22,9 +22,9 @@ import { getTerminalData, setCstaStatus } from './terminal.ts';
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
     const received = checkHasResultMember<Destination[]>(await SERVICES.getDestinations(), 'destination');
-    // The entries change in place from here on.
-    const copy = deepCopy(received);
-    return setDestinations(received, throttle, () => store('Destinations', copy));
+    // A copy, since the entries change in place from here on.
+    store('Destinations', deepCopy(received));
+    return setDestinations(received, throttle);
   });
 }
 
@@ -33,18 +33,13 @@ export function getDestinationList(): Destination[] | undefined {
 }
 
 /** Takes the list as the server wrote it. */
-export async function setDestinations(
-  received: Destination[],
-  throttle = false,
-  keepCopy = () => {},
-): Promise<Destination[]> {
+export async function setDestinations(received: Destination[], throttle = false): Promise<Destination[]> {
   const { pbxType } = await getAccountInfo();
   const hasHidden = pbxType === 'VORLUND_8820';
   const destinations = received.filter(({ label = '' }) => !hasHidden || !/_invisible/i.test(label));
   user.destinations = destinations;
   held.deskPhones = [];
   LOG.i('App', `Received ${received.length} destinations:${received.map(describe).join('')}`);
-  keepCopy();
 
   getActiveSipPhoneDest();
   getOnlineDestinations();

@@ -1,10 +1,9 @@
 import { LOG } from '../../core/log.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { deepCopy } from '../../core/utils/records.ts';
-import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
+import type { CtiDevice } from './cti-records.ts';
 import type { Destination } from './destination-record.ts';
 import { deviceIndex, parseLabel } from './device-texts.ts';
-import { changes, tell } from './messages.ts';
 import { held, user } from './state.ts';
 
 /** Devices' entries have ids of their own, in the order of the call server. */
@@ -25,7 +24,6 @@ export function showDevices(devices: readonly CtiDevice[]): CtiDevice[] {
   const shown = usable.length ? identify(usable) : held.deskPhones.map(asDevice);
   removeObsolete(destinations, usable.length ? shown : []);
   for (const device of shown) showDevice(destinations, device);
-  tell(changes.DESTINATIONS_UPDATED);
   return shown;
 }
 
@@ -60,31 +58,26 @@ function takeDeskPhones(destinations: Destination[], withSoftphones: boolean): v
 function identify(devices: readonly CtiDevice[]): CtiDevice[] {
   const hasRemoteList = Boolean(held.terminal.remoteExtensionList);
   let remoteId = FIRST_REMOTE_ID;
-  return devices
-    .filter(({ label, deviceId }) => label && deviceId)
-    .map((device) => {
-      const isRemote = device.deviceType === 'RemoteExtension';
-      const [desk] = held.deskPhones;
-      const number = parseLabel(device.label)?.number ?? desk!.number;
-      const name = deviceName(device, held.labels) ?? desk!.clDisplayLabel ?? '';
-      const id = (isRemote ? remoteId++ : FIRST_ID) + deviceIndex(device.deviceId);
-      LOG.d(
-        'User',
-        `updateCtiDestinations() +++ CtiDevice: label: ${device.label}, deviceId: ${device.deviceId}, bogus destination ID: ${id}`,
-      );
-      const identified = { ...device, id, number, displayLabel: name };
-      if (!isRemote || !oneNumberServiceActive()) return identified;
-      const displayLabel = hasRemoteList && number ? `${name} (${number})` : name;
-      return { ...identified, label: name, displayLabel };
-    });
+  return devices.map((device) => {
+    const isRemote = device.deviceType === 'RemoteExtension';
+    const [desk] = held.deskPhones;
+    const number = parseLabel(device.label)?.number ?? desk!.number;
+    const name = deviceName(device) ?? desk!.clDisplayLabel ?? '';
+    const id = (isRemote ? remoteId++ : FIRST_ID) + deviceIndex(device.deviceId);
+    LOG.d(
+      'User',
+      `updateCtiDestinations() +++ CtiDevice: label: ${device.label}, deviceId: ${device.deviceId}, bogus destination ID: ${id}`,
+    );
+    const identified = { ...device, id, number, displayLabel: name };
+    if (!isRemote || !oneNumberServiceActive()) return identified;
+    const displayLabel = hasRemoteList && number ? `${name} (${number})` : name;
+    return { ...identified, label: name, displayLabel };
+  });
 }
 
 /** The user's name for it, or the one in its label. */
-export function deviceName(
-  { label, deviceId, deviceType }: CtiDevice,
-  labels: readonly CtiDeviceLabel[],
-): string | undefined {
-  const own = labels.find((record) => record.deviceId === deviceId)?.customLabel.trim();
+function deviceName({ label, deviceId, deviceType }: CtiDevice): string | undefined {
+  const own = held.labels.find((record) => record.deviceId === deviceId)?.customLabel.trim();
   if (own && deviceType !== 'RemoteExtension') return own;
   const name = parseLabel(label)?.name;
   if (!name) {

@@ -23,7 +23,7 @@ export async function loadLabels(number: string): Promise<void> {
 /** A device that the call server has made anew, under another id, keeps its name. */
 export function moveLabels(devices: readonly CtiDevice[], number: string): void {
   const ids = new Set(devices.map(({ deviceId }) => deviceId));
-  for (const label of [...held.labels]) {
+  for (const label of held.labels) {
     // As long as the old device is there, another of its kind is no successor: names would change to and fro.
     const device = ids.has(label.deviceId) ? undefined : devices.find((each) => isSuccessor(each, label));
     if (!device) continue;

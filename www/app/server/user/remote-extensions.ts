@@ -26,7 +26,7 @@ export function splitRemoteDevice(devices: CtiDevice[]): CtiDevice[] {
   const numbers = held.terminal.remoteExtensionList;
   if (!remote || !numbers?.length) return devices;
 
-  const usersOwn = useOwnNumbers(remote, numbers);
+  const usersOwn = markOwnNumbers(remote, numbers);
   const added = numbers
     .filter((number) => !usersOwn.has(number))
     .map((number, position) => ({
@@ -39,7 +39,7 @@ export function splitRemoteDevice(devices: CtiDevice[]): CtiDevice[] {
 }
 
 /** Marks what the user's own numbers are good for. Gives the remote extensions among them. */
-function useOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<string> {
+function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<string> {
   const statuses = neighbours.STATUS?.getStatuses() ?? [];
   const selected = new Set(statuses.map(({ selectedRemoteExtension }) => selectedRemoteExtension));
   const forwards = statuses.flatMap(({ forwardList }) => forwardList?.forward ?? []);
@@ -63,8 +63,8 @@ function useOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<strin
 }
 
 /** How the call server may write the number. */
-export function formsOf({ number, convertedNumber }: Destination): string[] {
-  return [convertedNumber, bareNumber(number)].filter((form) => form !== undefined).filter(Boolean);
+function formsOf({ number, convertedNumber }: Destination): string[] {
+  return [convertedNumber ?? '', bareNumber(number)].filter(Boolean);
 }
 
 function isForwardTo(forward: { id?: unknown; number?: string }, destination: Destination): boolean {

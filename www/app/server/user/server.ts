@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
-import { checkHasResult } from '../errors.ts';
+import { checkHasResult, UnexpectedResponseError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { set as setSetting } from '../settings/values.ts';
 import { readRecord } from './account-record.ts';
@@ -36,7 +36,7 @@ async function fetchServerVersion(): Promise<string> {
   if (serverVersion) return keepVersions(versions, serverVersion);
   if (known) return known;
   LOG.e('App', `Failed to fetch the server version: ${JSON.stringify(versions)}`);
-  throw versions;
+  throw new UnexpectedResponseError(versions);
 }
 
 function keepVersions(versions: Versions, serverVersion: string): string {

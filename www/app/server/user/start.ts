@@ -1,8 +1,8 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
@@ -15,7 +15,7 @@ import { loadRaybaumScript } from './location-script.ts';
 import { changes, tell } from './messages.ts';
 import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
-import { held, user } from './state.ts';
+import { forgetUser, held, user } from './state.ts';
 
 let requests: Promise<void> | undefined;
 
@@ -24,19 +24,11 @@ export function started(): Promise<void> | undefined {
   return requests;
 }
 
-/** The login has fetched the account. A clean start forgets what belonged to another user or server. */
+/** Follows the login, which has fetched the account. A clean start is one of another user or with another server. */
 export async function onStart(clean = false): Promise<void> {
-  if (clean) forget();
+  if (clean) forgetUser();
   await (requests = askServer(kivo.app.throttleStartupRequests));
   void finishStart();
-}
-
-function forget(): void {
-  held.rights = user.features = undefined;
-  held.contact = user.contact = undefined;
-  user.destinations = undefined;
-  user.zebServerInfo = undefined;
-  held.deskPhones = [];
 }
 
 async function askServer(throttle: boolean): Promise<void> {

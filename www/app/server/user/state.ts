@@ -60,6 +60,18 @@ export const user = {
   devFeatures: [] as string[],
 };
 
+const noDevices = () => ({
+  /** Destinations for which the call server's devices stand. */
+  deskPhones: [] as Destination[],
+  /** The devices as the call server sent them, with kinds and the user's names, and as they are shown. */
+  rawDevices: undefined as CtiDevice[] | undefined,
+  namedDevices: [] as CtiDevice[],
+  devices: undefined as CtiDevice[] | undefined,
+  /** The one device behind all remote extensions. */
+  remoteDevice: undefined as CtiDevice | undefined,
+  labels: [] as CtiDeviceLabel[],
+});
+
 /** What only the account's own modules see. */
 export const held = {
   rights: undefined as Features | undefined,
@@ -68,19 +80,16 @@ export const held = {
   /** The caller-line numbers of the two call servers that have them. */
   callerLines: [] as CallerLine[],
   tqSevenLines: [] as TqSevenLine[],
-
-  /** Destinations for which the call server's devices stand. */
-  deskPhones: [] as Destination[],
-  /** The call server's devices as it sent them, with kinds and the user's names, and as they are shown. */
-  rawDevices: undefined as CtiDevice[] | undefined,
-  namedDevices: [] as CtiDevice[],
-  devices: undefined as CtiDevice[] | undefined,
-  /** The one device behind all remote extensions. */
-  remoteDevice: undefined as CtiDevice | undefined,
-  labels: [] as CtiDeviceLabel[],
+  ...noDevices(),
   terminal: { activeDevice: '', selectedRemoteExtension: '', remoteExtensionList: null } as TerminalData,
   csta: { multiplicity: false, numberConversion: false } as CstaStatus,
 };
+
+/** Another user has logged in, or to another server. The account is the new one already. */
+export function forgetUser(): void {
+  user.features = user.contact = user.destinations = user.zebServerInfo = undefined;
+  Object.assign(held, { rights: undefined, contact: undefined, ...noDevices() });
+}
 
 export interface CallerLine {
   cliNumber: string;
