@@ -376,6 +376,8 @@ export interface Neighbours {
     /** Always, where the layout has a fixed one. */
     anyMenuShowing(): boolean;
   } | null;
+  /** Pictures for people and channels, as data addresses. */
+  PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
   CONTENT: {
     /** A row, a card or a tile that draws the record, by the keys of content and container. */
     makeContent(record: unknown, content: string, container: string): ListItem;
