@@ -104,6 +104,21 @@ export interface Neighbours {
     getPrimPhone(contact: object, publishedOnly: boolean): string | null;
   } | null;
   PSP: {
+    /** The bus message of every change. */
+    readonly CHANGE_MESSAGE: string;
+    onStart(): Promise<unknown>;
+    isAudioSupported(): boolean;
+    /** Only receives pushes: the account may not use the softphone. */
+    setPushOnly(on: boolean): void;
+    hasValidConfiguration(): boolean;
+    init(changed: boolean): unknown;
+    startSoftphone(full: boolean): unknown;
+    listenForPush(): void;
+    isAnsweredCall(): boolean;
+    enablePSPStack(): void;
+    onPushRegistered(token: string): void;
+    /** Finds out why an address can't be reached. */
+    checkConnection(url: string | undefined, timeout: number): Promise<object>;
     supported(): boolean;
     isPspOn(): boolean;
     isVideoSupported(): boolean;
@@ -134,8 +149,13 @@ export interface Neighbours {
     /** It is back after it was lost. */
     onWspReconnected(): void;
     registrationChanged: Notified;
+    /** Hands the directory's file to `CONTACTS.updateContactsFromZip`, a part at a time. */
+    downloadDirectoryZipFile(url: string, authorization: string, key?: string): void;
+    continueParsingDirectory(): void;
   } | null;
   Ferrun: {
+    /** Ends the device's subscriptions. */
+    shutDown(): Promise<unknown>;
     getIsEnabled(): boolean;
     deleteComponentCacheDB(): void;
     is_clientoffline(): boolean;
@@ -145,13 +165,10 @@ export interface Neighbours {
     readonly CONVERSATION_SETTINGS_KEY: string;
     loadConversationSettings(): unknown;
   } | null;
-  /** The start of the models. */
-  MODEL_START: {
-    isStarted(): boolean;
-    /** Brings all of them up to date. */
-    lateStart(clean?: boolean): void;
-  } | null;
   PHONE: {
+    start(): Promise<unknown>;
+    startSync(): unknown;
+    onNetworkStateChange(state: NetworkState): void;
     /** The destination through which the user calls. */
     callUsingDest(): Destination | null;
     /** The softphone's calls run through Android's own call list. */
@@ -167,6 +184,7 @@ export interface Neighbours {
     setCallUsing(id: number, tellAlways: boolean, asOverride: boolean): void;
   } | null;
   CALLS: {
+    onStart(): Promise<unknown>;
     currentCalls: readonly { pspCall?: unknown; state: number }[];
     /** Forgets the desk phones' calls. */
     clearCtiCalls(): void;
@@ -183,6 +201,16 @@ export interface Neighbours {
     resetAppClose(): void;
   } | null;
   CONTACTS: {
+    onStart(clean?: boolean): Promise<unknown>;
+    /** A forced one fetches the whole directory. */
+    startSync(force?: boolean): Promise<unknown>;
+    /** Settles once the stored directory is loaded. */
+    isFullyLoaded(): Promise<unknown>;
+    isSyncDone(): boolean;
+    readonly contactsSyncFailed: boolean;
+    /** From the background only while the first sync has not completed. */
+    refreshContacts(fromBackground?: boolean): void;
+    showRefreshButton(show: boolean): void;
     /** A forced call asks the server. */
     getContact(id: string | undefined, force: boolean): Promise<OwnContact>;
     getImageUrl(contact: ContactFull): string;
@@ -216,12 +244,16 @@ export interface Neighbours {
     logoutUser(): Promise<unknown>;
   } | null;
   PUSH_HANDLER: {
+    /** Takes the token by which the server reaches the device. */
+    pushCallback?(token: object): void;
     unregisterPush(logout: boolean): Promise<unknown>;
     registerPspToPush(on: boolean): void;
     /** Apple's second way to wake a softphone. */
     isAppleVoipV2(): boolean;
   } | null;
   STATUS: {
+    onStart(clean?: boolean): Promise<unknown>;
+    startSync(throttle?: boolean): Promise<unknown>;
     /** The user doesn't want to be disturbed. */
     isDND(): boolean;
     getCalCredentials(): CalendarCredentials | undefined;
@@ -237,6 +269,7 @@ export interface Neighbours {
     connected(): void;
   } | null;
   PRESENCE: {
+    startSync(throttle?: boolean): Promise<unknown>;
     handleMessage: Notified;
     restartPresences(): Promise<unknown>;
     /** The owner watches these contacts from now on, and no others. */
@@ -246,28 +279,57 @@ export interface Neighbours {
     /** The last one known, by login. */
     getCachedPresence(login?: string): PresenceRecord | null;
   } | null;
+  /** The last searches. */
+  SEARCHES: { onStart(clean?: boolean): Promise<unknown> } | null;
+  RINGGROUP: { startSync(): Promise<unknown> } | null;
+  WALKTHROUGHS: { init(): unknown } | null;
+  /** Cameras, microphones and speakers. */
+  AVDEVICEMODEL: { onStart(): unknown } | null;
+  /** Fetches the browser softphone's credentials. */
+  WEB_RTC: { init(): unknown } | null;
   DIALER: {
+    startSync(throttle?: boolean): Promise<unknown>;
     /** What is dialled before the extensions of each other node of the call server. A forced call asks the server. */
     getPeerPrefixes(force?: boolean): Promise<Readonly<Record<string, string>>>;
   } | null;
   WHITELIST: {
+    startSync(throttle?: boolean): Promise<unknown>;
     fetchWhiteListMembers(): Promise<unknown>;
     getRequestPresencePrivacy: Notified;
     removeRequestPresencePrivacy: Notified;
     onEnterprisePresenceSettingReceived(setting: string): void;
     onAccountPresenceSettingReceived(setting?: string, fromEnterprise?: boolean): void;
   } | null;
-  LOCATIONS: { fetchCorpLocations(): Promise<unknown> } | null;
-  SCHEDULES: { getSchedules(force: boolean): Promise<unknown> } | null;
+  LOCATIONS: {
+    onStart(clean?: boolean): Promise<unknown>;
+    startSync(throttle?: boolean): Promise<unknown>;
+    fetchCorpLocations(): Promise<unknown>;
+  } | null;
+  SCHEDULES: {
+    onStart(clean?: boolean): Promise<unknown>;
+    startSync(throttle?: boolean): Promise<unknown>;
+    getSchedules(force: boolean): Promise<unknown>;
+  } | null;
   GROUPS: {
+    onStart(clean?: boolean): Promise<unknown>;
+    startSync(throttle?: boolean): Promise<unknown>;
     fetchContactGroups(): Promise<unknown>;
     fetchGroupMembers(id: number): Promise<unknown>;
     isGroupNameTaken(name: string): boolean;
     /** Gives the group as the server stored it. */
     editContactGroup(group: ContactGroup): Promise<ContactGroup>;
   } | null;
-  CALL_LOGS: { fetchAllCallLogsForDelete(calls: null): Promise<unknown> } | null;
+  CALL_LOGS: {
+    onStart(clean?: boolean): Promise<unknown>;
+    startSync(throttle?: boolean): Promise<unknown>;
+    /** Names the callers anew. */
+    updateContacts(): void;
+    clearCallLogs(): void;
+    fetchAllCallLogsForDelete(calls: null): Promise<unknown>;
+  } | null;
   VOICEMAIL: {
+    onStart(clean?: boolean): Promise<unknown>;
+    startSync(throttle?: boolean): Promise<unknown>;
     /** The server only says that there are messages. */
     isMWIVoicemail(): boolean;
     /** -1: some. */
@@ -276,6 +338,7 @@ export interface Neighbours {
   } | null;
   NOTIFICATIONS: { clearVoicemail(): void; notifyVoicemail(): void } | null;
   CHATMODEL: {
+    onStart(clean?: boolean): Promise<unknown>;
     onWspNotification: Notified;
     /** What the device's own part has kept goes to the handler. */
     pullFromBackground(handler: (message: any) => void): void;
@@ -283,6 +346,8 @@ export interface Neighbours {
     onNewWSPConnection(isNewSession: boolean): void;
   } | null;
   SHORTCUTS: {
+    /** From the device, without asking the server. */
+    load(start: boolean, fromDevice?: boolean): Promise<unknown>;
     readonly GROUP: unknown;
     checkForShortcut(id: unknown, kind: unknown): { key: string; value: any } | undefined;
     updateShortcut(key: string, value: unknown): Promise<unknown>;
@@ -291,6 +356,8 @@ export interface Neighbours {
     shortcutDeleted(key: string): void;
   } | null;
   DAVAVA: {
+    onStart(throttle?: boolean): Promise<unknown>;
+    startSync(clean: boolean, throttle: boolean): Promise<unknown>;
     isEnabled(): boolean;
     /** Channels and meetings run in the service's web pages, not in native views. */
     useJsSdk(): boolean;
@@ -299,7 +366,13 @@ export interface Neighbours {
     removeUserFromChannelLocally(id: string): void;
   } | null;
   DAVAVASERVICE: { refreshOauthToken(): Promise<unknown> } | null;
-  ZEBCREATE_MODEL: { onMeetStarted: Notified; onMeetInviteReceived: Notified; onMeetEnded: Notified } | null;
+  ZEBCREATE_MODEL: {
+    onStart(): Promise<unknown>;
+    getAdhocMeets(force: boolean): Promise<unknown>;
+    onMeetStarted: Notified;
+    onMeetInviteReceived: Notified;
+    onMeetEnded: Notified;
+  } | null;
   PICKUPCALL: { onAccountPickupCallSettingReceived(notify?: string, delay?: number): void } | null;
   CALLTHROUGH_HANDLER: {
     onStart(enabled: boolean): void;
@@ -312,18 +385,6 @@ export interface Neighbours {
       ctiId: string | undefined,
       id: number | string,
     ): void;
-  } | null;
-  DialogUtils: {
-    showToast(message: string, title?: string, tone?: string | null, onClose?: () => void): unknown;
-    autoDismissToast(message: string): unknown;
-    twoButtonToast(
-      message: string,
-      title: string,
-      first: string,
-      second: string,
-      onFirst: () => void,
-      onSecond: () => void,
-    ): unknown;
   } | null;
   /** Hosts pages inside a dialog. */
   ViewRoot: (new (initMsg: { type: number }, container: HTMLElement, parent: View) => View) | null;
@@ -357,6 +418,8 @@ export interface Neighbours {
     doEndCall(call: null, session: null, softphone: boolean): unknown;
   } | null;
   MEET_MODEL: {
+    onStart(): Promise<unknown>;
+    getMeets(force: boolean): Promise<unknown>;
     getActiveMeet(): unknown;
     isActiveMeet(): boolean;
     /** One of the model's kinds, such as `DAVAVA_MEET`. */
@@ -388,7 +451,6 @@ export const neighbours: Neighbours = {
   ContactHelper: null,
   PSP: null,
   Ferrun: null,
-  MODEL_START: null,
   PHONE: null,
   CALLS: null,
   PSP_PLUGIN: null,
@@ -398,6 +460,11 @@ export const neighbours: Neighbours = {
   PUSH_HANDLER: null,
   STATUS: null,
   PRESENCE: null,
+  SEARCHES: null,
+  RINGGROUP: null,
+  WALKTHROUGHS: null,
+  AVDEVICEMODEL: null,
+  WEB_RTC: null,
   DIALER: null,
   WHITELIST: null,
   LOCATIONS: null,
@@ -413,7 +480,6 @@ export const neighbours: Neighbours = {
   ZEBCREATE_MODEL: null,
   PICKUPCALL: null,
   CALLTHROUGH_HANDLER: null,
-  DialogUtils: null,
   ViewRoot: null,
   Header: null,
   restart: null,

@@ -1,5 +1,6 @@
 /** The desktop host's global keys. */
 export interface HotkeyService {
+  onStart(clean: boolean): void;
   registerHotkeyHandler(handler: HotkeyHandler): void;
   unregisterHotkeyHandler(handler: HotkeyHandler): void;
   bindEvent(name: string, on: boolean): void;

@@ -4,9 +4,14 @@ import { handlePushMessage, handleWSPMessage } from './dispatch.ts';
 import { mwiEventObject } from './message-waiting.ts';
 import { setPendingModelUpdateAfterHibernate } from './session-status.ts';
 import { fetchConfigAndRestart } from './sign-in-recovery.ts';
+import { isLateStartFinished, isStarted, lateStart, start } from './start.ts';
 
-/** What the server reports, and the models that it concerns. */
+/** Brings the models up, and tells them what the server reports. */
 export const MODEL = {
+  start,
+  lateStart,
+  isStarted,
+  isLateStartFinished,
   connectToWSP,
   handleWSPMessage,
   handlePushMessage,

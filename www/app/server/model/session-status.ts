@@ -4,6 +4,7 @@ import { codes, type SessionStatus } from '../socket/codes.ts';
 import { WSP } from '../socket/index.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
+import { lateStart } from './start.ts';
 
 /** The models may have missed changes while the device slept. */
 let isUpdatePending = false;
@@ -36,7 +37,7 @@ function onConnected(code?: string): void {
   if (!isUpdatePending) return;
   LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
   isUpdatePending = false;
-  neighbours.MODEL_START?.lateStart();
+  run('late start', () => lateStart());
 }
 
 /** A meeting lives on the session, and so does the call that belongs to it. */

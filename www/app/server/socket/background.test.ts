@@ -13,10 +13,9 @@ beforeEach(async () => {
   const { Messenger } = await import('../../core/bus.ts');
   tell = (name, fields) => Messenger.sendBroadcastMessage({ name, ...fields });
   isTalking = false;
-  Object.assign(client.neighbours, {
-    MODEL_START: { isStarted: () => true },
-    CALL_UI: { isCallActive: () => isTalking },
-  });
+  const { MODEL } = await import('../model/index.ts');
+  Object.assign(MODEL, { isStarted: () => true });
+  Object.assign(client.neighbours, { CALL_UI: { isCallActive: () => isTalking } });
   Object.assign(client.kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
   Object.assign(client.USER, { getTqSevenCLINumbers: async () => {} });
   client.WSP.onStart();

@@ -7,6 +7,7 @@ import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
 import { userProfileChangeRestartClient } from '../../core/utils/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { MODEL } from '../model/index.ts';
 import { USER } from '../user/index.ts';
 import { codes } from './codes.ts';
 import { connection } from './connection.ts';
@@ -66,10 +67,10 @@ function onCallEvent(isIdle: boolean): void {
 function onResume(): void {
   if (!isAndroidPushEnabled()) return;
   stay();
-  const { PSP, PSP_PLUGIN, MODEL_START } = neighbours;
+  const { PSP, PSP_PLUGIN } = neighbours;
   PSP?.connectPSP(true);
   PSP_PLUGIN?.resetAppClose?.();
-  if (getStatus() !== codes.WSP_Success && MODEL_START?.isStarted()) void reconnect();
+  if (getStatus() !== codes.WSP_Success && MODEL.isStarted()) void reconnect();
 }
 
 async function reconnect(): Promise<void> {
