@@ -1,4 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { Locale } from '../../core/locale.ts';
+import { en } from '../../../lang/en.ts';
 import { replaceSettings } from '../../server/settings/tree.ts';
 import { storeNames } from '../datastore.ts';
 import { DATASTORE_IDB as store } from './index.ts';
@@ -11,7 +13,10 @@ const signIn = (server: string, user: string) =>
     accounts: { name_of_account: { zam: { server_ip: { value: server }, user_name: { value: user } } } },
   });
 
-beforeAll(() => signIn('a.example', 'ann'));
+beforeAll(() => {
+  Object.assign(Locale, en);
+  signIn('a.example', 'ann');
+});
 afterEach(() => void vi.restoreAllMocks());
 
 async function openAs(version: number): Promise<IDBDatabase> {
@@ -76,6 +81,7 @@ test('what cannot be emptied for another user goes with the whole database', asy
 test('another window may replace the database; a second later version in a run is left alone', async () => {
   const other = await openAs(7);
   expect(store.dbConnectionStatus()).toBe(false);
+  await expect.poll(() => document.body.textContent).toContain(en.S.DatabaseError);
   await expect(store.getValue(4)).rejects.toThrow('not open');
   other.close();
   await expect(store.onStart()).rejects.toHaveProperty('name', 'VersionError');
