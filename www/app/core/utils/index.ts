@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { CLOUD_SERVER_FILE_INFO } from '../../server/settings/update-server.ts';
 import { build } from '../build.ts';
 import { redrawElement } from '../elements.ts';
 import { format, nullFunc, reportException, tryCall } from '../namespace.ts';
@@ -27,7 +28,7 @@ import * as versions from './versions.ts';
 export const Utils = {
   nullFunc,
   CLOUD_SERVER_URI: build.settings.cloudServerUri,
-  CLOUD_SERVER_FILE_INFO: { installerName: 'dravixPC_client.msi', versionInfo: 'buildinfo.json' },
+  CLOUD_SERVER_FILE_INFO,
   get TO_WINDOW_RESOLUTION() {
     return neighbours.TO_WINDOW_RESOLUTION;
   },

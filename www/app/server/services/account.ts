@@ -3,12 +3,11 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../core/utils/gates.ts';
-import { Utils } from '../../core/utils/index.ts';
 import { neighbours } from '../../neighbours.ts';
 import { checkHasResult } from '../errors.ts';
 import type { Reply } from '../http/kinds.ts';
 import type { AdminSettings } from '../settings/admin.ts';
-import { isStagingUpdate } from '../settings/update-server.ts';
+import { CLOUD_SERVER_FILE_INFO, isStagingUpdate } from '../settings/update-server.ts';
 import { define, refuse, typed } from './define.ts';
 import { tenant } from './tenant.ts';
 
@@ -243,7 +242,7 @@ export const accountOperations = define({
   },
   /** The desktop client that can be downloaded. */
   getCloudVersion: (base?: string) => ({
-    address: (base ? `${base}/` : isStagingUpdate()) + Utils.CLOUD_SERVER_FILE_INFO.versionInfo,
+    address: (base ? `${base}/` : isStagingUpdate()) + CLOUD_SERVER_FILE_INFO.versionInfo,
     lowPriority: true,
     result: typed<{ version?: string } | undefined>,
     failure: ['userInfo', 'Failed to get download server Version'],

@@ -2,6 +2,12 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { get } from './values.ts';
 
+/** The download server's files: the desktop client, and a description of it. */
+export const CLOUD_SERVER_FILE_INFO = {
+  installerName: 'dravixPC_client.msi',
+  versionInfo: 'buildinfo.json',
+};
+
 /** Where desktop clients look for a newer version; testers may name a staging server. */
 export function isStagingUpdate(): string {
   const staging = get('pcClientUpdateFrom') === 'Staging';
