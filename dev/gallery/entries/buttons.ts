@@ -4,6 +4,7 @@ import { customButtonTable } from '../../../www/app/views/widgets/custom-button.
 import { FlexButtonRow } from '../../../www/app/views/widgets/flex-button.ts';
 import { iconElement } from '../../../www/app/views/widgets/icon.ts';
 import { autoDismissToast } from '../../../www/app/views/widgets/notices.ts';
+import { CustomButtonWithPopup } from '../../../www/app/views/widgets/popup-button.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 
@@ -52,8 +53,8 @@ export const buttons: Entry[] = [
       }
       flex.buttons[3]!.enable(false);
 
-      const answer = section(stage, 'An incoming call');
-      const table = new customButtonTable([1, 1, 1], answer);
+      const incoming = section(stage, 'An incoming call');
+      const table = new customButtonTable([1, 1, 1], incoming);
       for (const [label, className, icon] of [
         ['Decline', 'end', 'hang-up'],
         ['Message', '', 'chat'],
@@ -63,6 +64,25 @@ export const buttons: Entry[] = [
         made.setCustomClasses(className);
         made.content.append(iconElement(icon));
       }
+
+      const choices = section(
+        stage,
+        'With other choices',
+        'Behind the arrow, a long press, or the arrow key.',
+      );
+      const answer = new CustomButtonWithPopup(choices, press, 'Answer', {
+        popup: {
+          w: 240,
+          list: ['This computer', 'Desk phone', 'Mobile'].map((label, index) => ({
+            label,
+            disabled: false,
+            selected: index === 0,
+            func: () => autoDismissToast(`Answered on: ${label}`),
+          })),
+        },
+        primaryDescription: 'On this computer',
+      });
+      answer.setCustomClasses('go');
     },
   },
 ];

@@ -1,6 +1,6 @@
 import { Messenger } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
-import { addClass, ce, createDiv, px, removeClass, setClass } from '../../core/elements.ts';
+import { addClass, ce, createDiv, hasClass, px, removeClass, setClass } from '../../core/elements.ts';
 import { handleClick } from '../../core/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -23,6 +23,17 @@ interface Enabled {
 /** Whether the row may go: at once, or once the promise resolves. */
 type Gate<Item> = (item: Item, row: HTMLElement, box: HTMLElement) => unknown;
 
+/** What the marks stand beside, and how. */
+interface Marks<Item> {
+  chooser: Chooser<Item>;
+  itemHeight: number;
+  borderHeight: number;
+  boxSizing: boolean;
+  gate: Gate<Item> | undefined;
+  softDelete: boolean;
+  canDelete: ((item: Item) => boolean) | undefined;
+}
+
 /** The edit mode of a list: a column of delete marks beside its rows, and a footer to finish with. */
 export class DeleteSlider<Item = any> {
   /** The column. */
@@ -33,8 +44,8 @@ export class DeleteSlider<Item = any> {
 
   /** What was asked for last, while the footer may still be on its way. */
   private isFooterWanted = false;
-  private refillMarks: (() => void) | undefined;
-  private deleted: { item: Item; index: number }[] = [];
+  private marks: Marks<Item> | undefined;
+  private deleted: { item: Item; index: number; row: HTMLElement }[] = [];
 
   constructor(element: HTMLElement) {
     this.element = element;
@@ -52,7 +63,7 @@ export class DeleteSlider<Item = any> {
   }
 
   /**
-   * Puts a mark beside each row. With soft deletion the rows are only hidden, and the next filling shows them
+   * Puts a mark beside each row while the list is edited. With soft deletion the rows are only hidden, and the next filling shows them
    * again. Rows that fail the test get a gap.
    */
   fill(
@@ -64,58 +75,54 @@ export class DeleteSlider<Item = any> {
     softDelete = false,
     canDelete?: (item: Item) => boolean,
   ): void {
-    this.refillMarks = () => {
-      this.deleted = [];
-      const boxes = chooser.list.map((item, index) => {
-        const row = chooser.elements[index]!;
-        removeClass(row, 'slide-deleted');
-        const hasMark = canDelete?.(item) !== false;
-        const box = hasMark ? this.addMark(chooser, item, row, gate, softDelete) : createDiv(null);
-        box.style.height = px(itemHeight);
-        setClass(box, 'slide-delete-box-sizing', boxSizing);
-        box.style[boxSizing ? 'borderBottomWidth' : 'marginBottom'] = px(borderHeight);
-        return box;
-      });
-      this.element.replaceChildren(...boxes);
-    };
-    this.refillMarks();
+    this.marks = { chooser, itemHeight, borderHeight, boxSizing, gate, softDelete, canDelete };
+    this.refill();
   }
 
   refill(): void {
-    this.refillMarks?.();
+    for (const { row } of this.deleted) removeClass(row, 'slide-deleted');
+    this.deleted = [];
+    this.drawMarks();
   }
 
-  private addMark(
-    chooser: Chooser<Item>,
-    item: Item,
-    row: HTMLElement,
-    gate: Gate<Item> | undefined,
-    softDelete: boolean,
-  ): HTMLElement {
-    const box = ce('button', 'slide-delete-box');
+  /** Long lists are seldom edited: they have marks only then. */
+  private drawMarks(): void {
+    const column = document.createDocumentFragment();
+    if (this.active && this.marks) {
+      const { chooser, itemHeight, borderHeight, boxSizing, canDelete } = this.marks;
+      for (const [index, item] of chooser.list.entries()) {
+        const row = chooser.elements[index]!;
+        const box =
+          canDelete?.(item) === false ? createDiv(column) : this.addMark(column, item, row, this.marks);
+        box.style.height = px(itemHeight);
+        setClass(box, 'slide-delete-box-sizing', boxSizing);
+        box.style[boxSizing ? 'borderBottomWidth' : 'marginBottom'] = px(borderHeight);
+        setClass(box, 'slide-deleted', hasClass(row, 'slide-deleted'));
+      }
+    }
+    this.element.replaceChildren(column);
+  }
+
+  private addMark(column: Node, item: Item, row: HTMLElement, marks: Marks<Item>): HTMLElement {
+    const box = ce('button', 'slide-delete-box', '', column);
     box.type = 'button';
     box.tabIndex = -1;
     box.ariaLabel = Locale.S.Delete;
     nameBy(box, box, row);
     ce('span', icon('delete'), '', box);
+    const { gate } = marks;
     let isTaken = false;
     handleClick(box, async () => {
       if (isTaken) return;
       isTaken = true;
       isTaken = !gate || (await agrees(() => gate(item, row, box)));
-      if (isTaken) this.delete(chooser, item, row, box, softDelete);
+      if (isTaken) this.delete(item, row, box, marks);
     });
     return box;
   }
 
-  private delete(
-    chooser: Chooser<Item>,
-    item: Item,
-    row: HTMLElement,
-    box: HTMLElement,
-    softDelete: boolean,
-  ): void {
-    this.deleted.push({ item, index: chooser.list.indexOf(item) });
+  private delete(item: Item, row: HTMLElement, box: HTMLElement, { chooser, softDelete }: Marks<Item>): void {
+    this.deleted.push({ item, row, index: chooser.list.indexOf(item) });
     Messenger.sendBroadcastMessage({ name: 'deleteDependentSubpage', item });
     if (box === document.activeElement) (box.nextElementSibling as HTMLElement | null)?.focus();
     collapse(box, () => {
@@ -142,8 +149,12 @@ export class DeleteSlider<Item = any> {
     this.active = active;
     editButton?.enable(!active);
     setClass(this.element, 'activated', active);
-    if (active) this.showFooter(keepFooterOffset);
-    else this.hideFooter();
+    if (active) {
+      this.drawMarks();
+      this.showFooter(keepFooterOffset);
+    } else {
+      this.hideFooter();
+    }
   }
 
   showFooter(keepOffset = false): void {

@@ -54,6 +54,13 @@ test('by keyboard: it opens at the choice, and the field has the focus back', as
   expect([isOpen(), document.activeElement]).toEqual([false, after]);
 });
 
+test('letters lead to the options that begin with them', async () => {
+  field.updateOptions(names('Away', 'Lunch', 'Leave', 'Late'));
+  field.background.focus();
+  await userEvent.keyboard('{Enter}la{Enter}');
+  expect(chosen).toHaveBeenCalledWith({ name: 'Late' });
+});
+
 test('a press beside the list closes it, and presses nothing else', async () => {
   const pressed = vi.fn();
   const below = ce('button', '', 'Delete', document.body);

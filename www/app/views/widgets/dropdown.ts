@@ -29,6 +29,8 @@ export interface DropdownLink {
 
 type Type = 'default' | 'active' | 'disabled';
 
+/** Letters that follow each other sooner belong together. */
+const TYPING_MS = 700;
 const closers = ['showInboundCallPage', 'removeInboundCallPage'];
 
 /** A field that shows the current choice, and a list of all choices while it is open. */
@@ -52,6 +54,7 @@ export class dropdown<Item = any> {
   /** Takes the tap beside the list, which would press something else. */
   private readonly blocker = createDiv(null, 'dropdown-blocker');
   private shown: AbortController | undefined;
+  private typed = { text: '', at: 0 };
 
   constructor(
     title: string,
@@ -136,7 +139,19 @@ export class dropdown<Item = any> {
     } else if (event.key === 'Tab' && !this.dropdownLink) {
       // From the field, which has the focus back, the browser goes on to the next one.
       this.dismiss();
+    } else if (event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey) {
+      this.onLetter(event);
     }
+  }
+
+  /** Letters go to the next option that begins with them, as in the browser's own lists. */
+  private onLetter({ key, timeStamp }: KeyboardEvent): void {
+    const goesOn = timeStamp - this.typed.at < TYPING_MS;
+    this.typed = { text: (goesOn ? this.typed.text : '') + key.toLowerCase(), at: timeStamp };
+    const rows = this.optionChooser.elements;
+    const start = rows.findIndex((row) => row === document.activeElement) + (goesOn ? 0 : 1);
+    const following = [...rows.slice(start), ...rows.slice(0, start)];
+    following.find((row) => row.textContent.toLowerCase().startsWith(this.typed.text))?.focus();
   }
 
   /** Opens the list, or closes it. */
