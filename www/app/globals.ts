@@ -36,6 +36,14 @@ import { DATASTORE_IDB } from './store/idb/index.ts';
 import { IMAGE_CACHE } from './store/imageCache.ts';
 import { PHONE_CACHE } from './store/phoneIndex.ts';
 import { STORAGE } from './store/storage.ts';
+import { button, buttonTable } from './views/widgets/button.ts';
+import { Chooser } from './views/widgets/chooser.ts';
+import { DeleteSlider } from './views/widgets/delete-slider.ts';
+import { dialogBase } from './views/widgets/dialog-base.ts';
+import { DialogUtils } from './views/widgets/dialog-utils.ts';
+import { choiceListDialog, InfoDialog } from './views/widgets/dialogs.ts';
+import { dropdown } from './views/widgets/dropdown.ts';
+import { Input } from './views/widgets/input.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -70,6 +78,16 @@ export const globals = {
   IMAGE_CACHE,
   VIEW: View,
   VIEW_UTILS: ViewUtils,
+  button,
+  buttonTable,
+  Chooser,
+  dropdown,
+  Input,
+  DeleteSlider,
+  dialogBase,
+  choiceListDialog,
+  InfoDialog,
+  DialogUtils,
   FULLSCREEN,
   PROTOCOLCHECK,
   Swiper,
@@ -121,7 +139,7 @@ export function publishGlobals(): void {
     Object.defineProperty(globalThis, name, {
       configurable: true,
       get: () => slots[name],
-      set: (facility: never) => (slots[name] = facility),
+      set: (facility: never) => void (slots[name] = facility),
     });
   }
 }

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../../server/user/index.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { chatMessageText, checkChatAvailable, chatTitle, type ChatMessage } from './chats.ts';
@@ -11,7 +11,6 @@ Object.assign(Locale, en);
 const nobody = { ...USER };
 afterEach(() => {
   Object.assign(USER, nobody);
-  neighbours.DialogUtils = null;
   vi.restoreAllMocks();
 });
 
@@ -59,10 +58,7 @@ test.each([
 ] as const)('network $network and session $session', async ({ network, session, ...expected }) => {
   kivo.getNetworkStatus = (callback) => callback(network, '');
   vi.spyOn(WSP, 'getStatus').mockReturnValue(session);
-  const toasts: string[] = [];
-  Object.assign(neighbours, {
-    DialogUtils: { showToast: (text: string) => toasts.push(text) },
-  });
+  const showToast = vi.spyOn(DialogUtils, 'showToast').mockReturnValue({} as never);
   const available = (networkOnly: boolean) =>
     checkChatAvailable(networkOnly).then(
       () => true,
@@ -70,5 +66,5 @@ test.each([
     );
   expect({ server: await available(false), cloud: await available(true) }).toEqual(expected);
   const refusals = Object.values(expected).filter((chat) => !chat);
-  expect(toasts).toEqual(refusals.map(() => Locale.S.NoChatConnection));
+  expect(showToast.mock.calls.map(([text]) => text)).toEqual(refusals.map(() => Locale.S.NoChatConnection));
 });

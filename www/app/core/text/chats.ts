@@ -1,9 +1,9 @@
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../../server/user/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { qd$ } from '../bridge/promises.ts';
 import { Locale } from '../locale.ts';
 import type { Named } from '../utils/names.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** A person of a conversation: a contact, or the login of someone whose contact isn't known. */
 export type Participant = (Named & { id?: string }) | string;
@@ -85,6 +85,6 @@ export async function checkChatAvailable(networkOnly = false): Promise<void> {
   const network = await qd$.getNetworkStatus();
   const loggedIn = WSP.getStatus() === WSP.WSP_Success;
   if (network !== 0 && (networkOnly || loggedIn)) return;
-  neighbours.DialogUtils?.showToast(Locale.S.NoChatConnection, Locale.S.ChatError);
+  DialogUtils.showToast(Locale.S.NoChatConnection, Locale.S.ChatError);
   return Promise.reject(false);
 }

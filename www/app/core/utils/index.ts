@@ -23,6 +23,7 @@ import * as steps from './steps.ts';
 import * as texts from './texts.ts';
 import * as touch from './touch.ts';
 import * as versions from './versions.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** The toolbox for hosts and for names that are called by text. The app's own code imports the functions. */
 export const Utils = {
@@ -73,6 +74,6 @@ export const Utils = {
 
   createUUID: credentials.createRealUUID,
 
-  showToast: (message: string, title?: string) => neighbours.DialogUtils?.showToast(message, title),
-  autoDismissToast: (message: string) => neighbours.DialogUtils?.autoDismissToast(message),
+  showToast: (message: string, title?: string) => DialogUtils.showToast(message, title),
+  autoDismissToast: (message: string) => DialogUtils.autoDismissToast(message),
 };

@@ -8,6 +8,7 @@ import { neighbours } from '../../neighbours.ts';
 import type { HttpFailure, ServerError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** How long a platform may take to report its network for the first time, in ms. */
 const FIRST_REPORT = 15_000;
@@ -82,7 +83,7 @@ async function offerRestart(): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.DravixClientReestablishedServerConnection);
   const { ServerReturned, Info, Restart, Cancel } = Locale.S;
   const restart = () => neighbours.restart?.();
-  neighbours.DialogUtils?.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
+  DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
 }
 
 const pause = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));

@@ -7,6 +7,7 @@ import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../setting
 import { settings } from '../settings/tree.ts';
 import { connectToWSP } from './connect.ts';
 import { run } from './run.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** A configuration younger than this, in ms, is no reason to fetch another. */
 const FRESH = 40_000;
@@ -83,12 +84,7 @@ async function renewToken(): Promise<void> {
 
 function tell(onClose: () => void): void {
   const { DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle } = Locale.S;
-  neighbours.DialogUtils?.showToast(
-    DravixAuthenticationErrorMsg,
-    DravixAuthenticationErrorTitle,
-    null,
-    onClose,
-  );
+  DialogUtils.showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, null, onClose);
 }
 
 /**

@@ -3,13 +3,13 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../core/utils/gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { checkHasResult } from '../errors.ts';
 import type { Reply } from '../http/kinds.ts';
 import type { AdminSettings } from '../settings/admin.ts';
 import { CLOUD_SERVER_FILE_INFO, isStagingUpdate } from '../settings/update-server.ts';
 import { define, refuse, typed } from './define.ts';
 import { tenant } from './tenant.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** What the app adds to a destination for itself. */
 const CLIENT_FIELDS = [
@@ -271,5 +271,5 @@ function pageHost(): string | undefined {
 }
 
 function toast(message: string): void {
-  neighbours.DialogUtils?.showToast(message, Locale.S.UserDestTitle);
+  DialogUtils.showToast(message, Locale.S.UserDestTitle);
 }

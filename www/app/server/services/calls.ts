@@ -5,10 +5,10 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
 import { define, inPath } from './define.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 type CallLogType = 'INCOMING' | 'OUTGOING' | 'MISSED';
 
@@ -250,5 +250,5 @@ function featureFailed(feature: string): void {
 }
 
 function toast(message: string, title: string): void {
-  neighbours.DialogUtils?.showToast(message, title);
+  DialogUtils.showToast(message, title);
 }

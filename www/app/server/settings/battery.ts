@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** Android stops calls and messages of an app that it puts to sleep; the user may exempt this one. */
 export function checkAndroidBatteryOptimization(): void {
@@ -9,14 +9,14 @@ export function checkAndroidBatteryOptimization(): void {
   const needed = plugin?.needsRequestIgnoreBatteryOptimizations() ?? false;
   LOG.d('settings', `needsRequestIgnoreBatteryOptimizations: ${needed}`);
   if (needed) {
-    neighbours.DialogUtils?.showToast(
+    DialogUtils.showToast(
       Locale.S.IgnoreBatteryOptimizationsNeededToastPart1,
       Locale.S.IgnoreBatteryOptimizationsNeededTitle,
       null,
       () => plugin?.triggerRequestIgnoreBatteryOptimizations(),
     );
   } else {
-    neighbours.DialogUtils?.showToast(
+    DialogUtils.showToast(
       Locale.S.BatteryOptimizationsIgnoredAlreadyToast,
       Locale.S.SystemBatteryOptimization,
     );

@@ -5,6 +5,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** The administrator decides whether the user's status follows his calendar. */
 export function applyCalendarAccess({
@@ -28,7 +29,7 @@ export function warnWithoutCalendar(): void {
   const credentials = neighbours.STATUS?.getCalCredentials();
   const address = { Google: 'googleCalendarId', MSExchange: 'primaryEmailAddr' } as const;
   if (credentials?.calserverType && !credentials[address[credentials.calserverType]]) {
-    neighbours.DialogUtils?.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
+    DialogUtils.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
   }
 }
 
@@ -38,6 +39,6 @@ export async function updateCalStatusSettings(calendarSettings: object): Promise
     LOG.i('statuses', 'Successfully updated calendar status in server');
   } catch (error) {
     LOG.e('statuses', `updateCalStatusSettings() failed: ${stringifyError(error)}`);
-    neighbours.DialogUtils?.showToast(Locale.S.FailedToUpdateCalStatus, Locale.S.DravixError);
+    DialogUtils.showToast(Locale.S.FailedToUpdateCalStatus, Locale.S.DravixError);
   }
 }

@@ -14,6 +14,7 @@ import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from '.
 import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
 const SOCKET = 2;
@@ -70,7 +71,7 @@ function offerRestart(): void {
   restartOffered = true;
   const { ServerReturned, Info, Restart, Cancel } = Locale.S;
   const restart = () => neighbours.restart?.();
-  neighbours.DialogUtils?.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
+  DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
 }
 
 function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
