@@ -139,7 +139,9 @@ export function publishGlobals(): void {
     Object.defineProperty(globalThis, name, {
       configurable: true,
       get: () => slots[name],
-      set: (facility: never) => void (slots[name] = facility),
+      set(facility: never) {
+        slots[name] = facility;
+      },
     });
   }
 }
