@@ -119,7 +119,7 @@ test('access tokens revoked under running calls cost one refresh, and every call
   const page = await signedIn();
   rooms.chatOf([bob.userId], grantFor(ann));
   tokens.exchanged = [];
-  troubles.set('chat', { delay: 300 });
+  const endTrouble = troubles.make({ at: 'chat', delay: 300 });
   const calls = page.evaluate(async () => {
     const chat = new (globalThis as unknown as Scripts).ferrun.ChatService();
     const ask = (_: unknown, at: number) => chat.getUserConversations({ userId: 'me', $Top: at + 1 });
@@ -128,7 +128,7 @@ test('access tokens revoked under running calls cost one refresh, and every call
   await new Promise((resolve) => setTimeout(resolve, 150));
   tokens.revokeAccess();
   expect((await calls).map(({ count }) => count)).toEqual(Array(20).fill(1));
-  troubles.clear();
+  endTrouble();
   expect(tokens.exchanged).toHaveLength(1);
 });
 

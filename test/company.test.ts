@@ -29,10 +29,11 @@ test('every address of production leads to the company', async () => {
       `${redirectServers[1]}/api/v1/nonce?eptype=2`,
       'https://config.uc.test/jxrapi/v1/getconfigforuser/x',
       `${authorizationServers.live}logout?client_id=x`,
-      `https://director.${apiDomain}/2018-07-01/services`,
+      `https://chat.${apiDomain}/2017-09-01/_status`,
     ],
   );
-  expect(reached).toEqual([['source', 'nonce'], ...Array(5).fill([200, 29])]);
+  // The cloud platform shows its dates to no page of another origin.
+  expect(reached).toEqual([['source', 'nonce'], ...Array(4).fill([200, 29]), [200, undefined]]);
   expect(company.servers.arrivals.all.map(({ server }) => server)).toContain('redirect2');
 });
 
@@ -50,5 +51,5 @@ test('signing in at the cloud leads back to the page', async () => {
   await page.goto(`${buildSettings.authorizationServers.live}password?${query}`);
   await page.getByLabel('Password').fill('pw1');
   await page.getByRole('button', { name: 'Sign in' }).click();
-  await page.waitForURL(/^https:\/\/uc\.test\/version\.json\?code=\w+&state=s1$/);
+  await page.waitForURL(/^https:\/\/uc\.test\/version\.json\?code=[\w-]+&state=s1$/);
 });

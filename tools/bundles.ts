@@ -16,6 +16,7 @@ export const startScripts: Bundle[] = [
 
 /** The scripts that follow the start script, in the order in which the page runs them. */
 export const pageScripts: Bundle[] = [
+  { entry: 'www/libs/mqtt/host.ts', file: 'mqtt.js' },
   { entry: 'www/libs/ferrun-sdk.bundle/host.ts', file: 'ferrun-sdk.js' },
   { entry: 'www/app/main.ts', file: 'app.js' },
 ];

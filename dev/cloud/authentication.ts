@@ -20,7 +20,7 @@ export function authenticationRoutes(platform: Platform): Routes {
     if (named.length > 1)
       throw new Refusal(409, 'AmbiguousUser', 'The user name exists in more than one account');
     const [person] = named;
-    if (!person || person.password !== password) throw refused('User name or password is wrong');
+    if (!person?.password || person.password !== password) throw refused('User name or password is wrong');
     return active(grantFor(person));
   }
 

@@ -1,7 +1,8 @@
 import type { Platform } from './cloud.ts';
 import { now } from './clock.ts';
 import { listOf } from './lists.ts';
-import type { Message, Room } from './rooms.ts';
+import { conversationOf, shown } from './room-records.ts';
+import type { Room } from './rooms.ts';
 import {
   badRequest,
   created,
@@ -14,7 +15,6 @@ import {
   type Routes,
 } from './wire.ts';
 
-const embeddedMembers = 10;
 const largestFile = 10 * 1024 * 1024;
 
 /** The conversations service. */
@@ -102,23 +102,19 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       shown(messageOf(enter(call, id!), messageId!)),
     'PUT /conversations/:/messages/:'(call, id, messageId) {
       const message = ownMessage(enter(call, id!), call, messageId!);
-      Object.assign(message, {
-        body: String(jsonOf(call).body),
-        modifiedBy: call.caller.userId,
-        modifiedOn: now(),
-      });
-      return shown(message);
+      return rooms.edit(rooms.find(id!), message, call.caller, { body: String(jsonOf(call).body) });
     },
     'DELETE /conversations/:/messages/:'(call, id, messageId) {
       const room = enter(call, id!);
-      room.messages.splice(room.messages.indexOf(ownMessage(room, call, messageId!)), 1);
+      rooms.remove(room, ownMessage(room, call, messageId!));
       return done;
     },
 
     'GET /conversations/:/messages/:/reactions': (call, id, messageId) =>
       listOf(call, messageOf(enter(call, id!), messageId!).reactions),
     'POST /conversations/:/messages/:/reactions'(call, conversationId, messageId) {
-      const message = messageOf(enter(call, conversationId!), messageId!);
+      const room = enter(call, conversationId!);
+      const message = messageOf(room, messageId!);
       const { reaction } = jsonOf(call);
       if ([...new Intl.Segmenter().segment(String(reaction ?? ''))].length !== 1)
         throw badRequest('reaction');
@@ -130,13 +126,16 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
         messageId: messageId!,
       };
       message.reactions.push(record);
+      rooms.tell(room, 'POST', `/messages/${messageId}/reactions/${record.reactionId}`, record);
       return created(record);
     },
     'DELETE /conversations/:/messages/:/reactions/:'(call, id, messageId, reactionId) {
-      const { reactions } = messageOf(enter(call, id!), messageId!);
+      const room = enter(call, id!);
+      const { reactions } = messageOf(room, messageId!);
       const at = reactions.findIndex((reaction) => reaction.reactionId === reactionId);
       if (at < 0) throw notFound('Reaction');
       reactions.splice(at, 1);
+      rooms.tell(room, 'DELETE', `/messages/${messageId}/reactions/${reactionId}`);
       return done;
     },
 
@@ -152,25 +151,34 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
     },
     'GET /conversations/:/participants/:': (call, id, userId) => memberOf(enter(call, id!), call, userId!),
     'PUT /conversations/:/participants/:'(call, id, userId) {
-      const member = memberOf(rooms.find(id!), call, userId!);
+      const room = rooms.find(id!);
+      const member = memberOf(room, call, userId!);
       if (member.userId !== call.caller.userId)
         throw new Refusal(403, 'Forbidden', 'Only members change themselves');
       const { status = member.status, lastReadMessageDate, conversationVisibility } = jsonOf(call);
-      return Object.assign(member, {
+      Object.assign(member, {
         status,
         lastReadMessageDate: lastReadMessageDate ?? member.lastReadMessageDate,
         conversationVisibility: conversationVisibility ?? member.conversationVisibility,
         modifiedOn: now(),
         modifiedBy: call.caller.userId,
       });
+      rooms.tell(room, 'PUT', `/participants/${member.userId}`, member);
+      return member;
     },
     'DELETE /conversations/:/participants/:'(call, id, userId) {
       const room = enter(call, id!);
-      room.members.delete(memberOf(room, call, userId!).userId);
+      const member = memberOf(room, call, userId!);
+      // The one who is taken out hears of it too.
+      rooms.tell(room, 'DELETE', `/participants/${member.userId}`);
+      room.members.delete(member.userId);
       return done;
     },
-    'POST /conversations/:/participants/:/typing'(call, id, userId) {
-      memberOf(enter(call, id!), call, userId!);
+    'POST /conversations/:/participants/:/typing'(call, id, participantId) {
+      const room = enter(call, id!);
+      const { conversationId, userId } = memberOf(room, call, participantId!);
+      const content = { conversationId, userId, action: 'typing' };
+      rooms.tell(room, 'POST', `/participants/${userId}/typing`, content);
       return done;
     },
 
@@ -184,7 +192,8 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       return new Reply(200, bytes, { 'Content-Type': type });
     },
     'PUT /conversations/:/attachments/:'(call, conversationId, name) {
-      const { files } = enter(call, conversationId!);
+      const room = enter(call, conversationId!);
+      const { files } = room;
       if (call.body.length > largestFile)
         throw new Refusal(413, 'TooLarge', 'An attachment has at most 10 MB');
       const meta = {
@@ -200,18 +209,23 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
         bytes: call.body,
         meta,
       });
+      rooms.tell(room, 'PUT', `/attachments/${name}`, meta);
       return meta;
     },
     'DELETE /conversations/:/attachments/:'(call, id, name) {
       const room = enter(call, id!);
       fileOf(room, name!);
       room.files.delete(name!);
+      rooms.tell(room, 'DELETE', `/attachments/${name}`);
       return done;
     },
     'GET /conversations/:/attachments/:/meta': (call, id, name) => fileOf(enter(call, id!), name!).meta,
     'PUT /conversations/:/attachments/:/meta'(call, id, name) {
       const { displayName } = jsonOf(call);
-      return Object.assign(fileOf(enter(call, id!), name!).meta, { displayName });
+      const room = enter(call, id!);
+      const meta = Object.assign(fileOf(room, name!).meta, { displayName });
+      rooms.tell(room, 'PUT', `/attachments/${name}`, meta);
+      return meta;
     },
 
     'GET /conversations/:/tags': (call, id) => listOf(call, [...enter(call, id!).tags.values()]),
@@ -274,37 +288,6 @@ const userIdOf = ({ caller }: Call, id: string) => (id === 'me' ? caller.userId 
 function ownId(call: Call, id: string): string {
   if (userIdOf(call, id) === call.caller.userId) return call.caller.userId;
   throw new Refusal(403, 'Forbidden', 'Only users themselves see how they see their conversations');
-}
-
-const shown = ({ reactions, ...message }: Message) =>
-  reactions.length
-    ? {
-        ...message,
-        _embedded: {
-          reactions: { count: reactions.length, total: reactions.length, _embedded: { items: reactions } },
-        },
-      }
-    : message;
-
-function conversationOf({ record, members, messages }: Room) {
-  const first = [...members.values()].slice(0, embeddedMembers);
-  const self = `/2017-09-01/conversations/${record.conversationId}`;
-  const embedded = (items: object[], total: number, name: string) => ({
-    count: items.length,
-    total,
-    _embedded: { items },
-    _links: {
-      self: `${self}/${name}`,
-      ...(name === 'participants' && total > items.length && { next: `${self}/${name}` }),
-    },
-  });
-  return {
-    ...record,
-    _embedded: {
-      participants: embedded(first, members.size, 'participants'),
-      messages: embedded(messages.slice(-1).map(shown), messages.length, 'messages'),
-    },
-  };
 }
 
 /** A conversation as one of its members has it. */

@@ -2,15 +2,22 @@ import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
 import { generate } from 'selfsigned';
+import { Arrivals } from '../servers/front/arrivals.ts';
+import type { Answer } from '../servers/front/messages.ts';
+import { Troubles } from '../servers/front/trouble.ts';
 import { authenticationRoutes } from './authentication.ts';
 import { chatRoutes } from './chat.ts';
 import { directoryRoutes } from './directory.ts';
+import { notificationRoutes } from './notifications.ts';
 import { gatewayRoutes, mediaRoutes, presenceRoutes, workflowRoutes } from './others.ts';
 import type { Contact, Person } from './people.ts';
+import { isForCloud, placeOf, type Place } from './place.ts';
+import { Publisher } from './publisher.ts';
 import { Rooms } from './rooms.ts';
 import { Tokens, type Grant } from './tokens.ts';
-import { findRoute, Refusal, Reply, type Call, type Handler, type Routes } from './wire.ts';
+import { findRoute, Refusal, Reply, type Routes } from './wire.ts';
 
 export interface Media {
   type: string;
@@ -25,26 +32,6 @@ export interface Command {
   /** "workflow" for one that starts the activity in its parameters. */
   referenceCommandId?: string;
   referenceCommandParameters?: { parameterId: string; value: string }[];
-}
-
-/** What makes a service misbehave, for as long as it is set. */
-export interface Trouble {
-  /** Answers with this status. */
-  status?: number;
-  /** So many times, then no more. */
-  times?: number;
-  /** Milliseconds before each answer. `Infinity` never answers. */
-  delay?: number;
-}
-
-/** One request as the platform saw it. */
-export interface Seen {
-  service: string;
-  method: string;
-  /** With its query, as it was written. */
-  path: string;
-  status: number;
-  correlationId?: string;
 }
 
 export interface CloudOptions {
@@ -66,7 +53,14 @@ const defaultVersion = '2017-09-01';
 const methods = 'GET, POST, PUT, PATCH, DELETE, HEAD';
 /** Above what any service takes; what a service itself finds too large it refuses by its own rule. */
 const largestBody = 64 * 1024 * 1024;
-const openRoutes = ['POST /token', 'POST /guest/token', 'POST /authorize', 'GET /_spec', 'GET /_status'];
+const openRoutes = [
+  'POST /token',
+  'POST /guest/token',
+  'POST /authorize',
+  'GET /_spec',
+  'GET /_status',
+  'GET /links/:',
+];
 
 /** The cloud platform: its state, and its services behind one TLS port on loopback. */
 export class Platform {
@@ -75,7 +69,7 @@ export class Platform {
   contacts: Contact[];
   commands: Command[];
   tokens = new Tokens();
-  rooms = new Rooms();
+  rooms = new Rooms((change, userIds) => this.publisher.publish(change, ({ userId }) => userIds.has(userId)));
   photos = new Map<string, Media>();
   recordings = new Map<string, Media>();
   /** Accounts that let guests in. */
@@ -84,11 +78,24 @@ export class Platform {
   policies = [{ resource: /\/messages\//, action: 'PUT' }];
   /** What the director names beside the usual hosts. */
   hosts: { name: string; host: string }[] = [];
-  troubles = new Map<string, Trouble>();
-  seen: Seen[] = [];
+  /** Every request as it came, and every MQTT packet. */
+  arrivals = new Arrivals();
+  /** Made "at" the cloud, a service ("chat") or one of its routes ("chat POST /conversations/:/messages"). */
+  troubles = new Troubles();
+  publisher = new Publisher(this.arrivals);
 
   #links = new Map<string, Media>();
   #services: Record<string, Routes>;
+  /** What every service answers. */
+  #common: Routes = {
+    'GET /_status': () => ({ status: 'OK' }),
+    'GET /_spec': () => ({ openapi: '3.0.0' }),
+    'GET /links/:': (_, secret) => {
+      const linked = this.#links.get(secret!);
+      if (!linked) throw new Refusal(404, 'NotFound', 'The link leads nowhere');
+      return new Reply(200, linked.bytes, { 'Content-Type': linked.type });
+    },
+  };
 
   constructor({ people, contacts = [], commands = [], domain }: CloudOptions) {
     this.domain = domain;
@@ -103,103 +110,95 @@ export class Platform {
       presence: presenceRoutes(this),
       media: mediaRoutes(this),
       workflow: workflowRoutes(this),
+      notifications: notificationRoutes(this),
       'gcp-gateway': gatewayRoutes(this),
     };
   }
+
+  /** How clients reach a service. */
+  addressOf = (service: string): string => `https://${service}.${this.domain}`;
 
   /** An address that an image or a player can load without a token. */
   linkTo(media: Media): string {
     const known = [...this.#links].find(([, linked]) => linked === media)?.[0];
     const secret = known ?? randomBytes(16).toString('hex');
     this.#links.set(secret, media);
-    return `https://media.${this.domain}/${defaultVersion}/links/${secret}`;
+    return `${this.addressOf('media')}/${defaultVersion}/links/${secret}`;
+  }
+
+  /** Whether a request on a port that is shared with others is for the platform. */
+  owns(request: IncomingMessage): boolean {
+    return isForCloud(request, this.domain);
   }
 
   async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { method = 'GET', url = '/', headers } = request;
-    const allowed = { 'Access-Control-Allow-Origin': headers.origin ?? '*', Vary: 'Origin' };
+    const { method = 'GET', headers } = request;
+    response.setHeader('Access-Control-Allow-Origin', headers.origin ?? '*');
+    response.setHeader('Vary', 'Origin');
     if (method === 'OPTIONS') {
-      const asked = headers['access-control-request-headers'] ?? '';
       response.writeHead(204, {
-        ...allowed,
         'Access-Control-Allow-Methods': methods,
-        'Access-Control-Allow-Headers': asked,
+        'Access-Control-Allow-Headers': headers['access-control-request-headers'] ?? '',
         'Access-Control-Max-Age': 600,
       });
       response.end();
       return;
     }
-    const service = this.#serviceOf(headers.host ?? '');
+    const place = placeOf(request);
+    const { pathname, searchParams: query } = new URL(place.url, 'https://cloud');
+    if (pathname === '/push') return this.publisher.openPhone(query.get('device') ?? '', response);
+
+    const service = this.#serviceOf(place);
+    const version = versions[service] ?? defaultVersion;
+    const path = pathname.startsWith(`/${version}/`) ? pathname.slice(version.length + 1) : '';
+    const route = findRoute({ ...this.#services[service], ...this.#common }, method, path);
+    const name = `${service} ${route?.name ?? `${method} ${pathname}`}`;
     const body = await bodyOf(request);
-    const reply = await this.#answer(service, method, url, headers, body).catch(refusalReply);
-    const correlationId = headers['x-vorlund-correlation-id'] as string | undefined;
-    this.seen.push({ service, method, path: url, status: reply.status, correlationId });
-    const isBinary = Buffer.isBuffer(reply.body);
-    const content = reply.body === undefined || isBinary ? reply.body : JSON.stringify(reply.body);
+    const url = place.address + place.url;
+    const arrival = this.arrivals.add({ server: 'cloud', name, url, headers, body: body.toString() });
+    const trouble = await this.troubles.meet('cloud', service, name);
+    if (trouble?.silent) return;
+    if (trouble?.cut) return void response.destroy();
+
+    const { address } = place;
+    const answer = async (): Promise<Reply> => {
+      if (trouble?.answer) return troubleReply(trouble.answer);
+      if (!route) throw new Refusal(501, 'NotImplemented', name);
+      const caller = this.tokens.grantOf(headers.authorization);
+      if (!caller && !openRoutes.includes(route.name)) {
+        throw new Refusal(401, 'InvalidToken', 'The access token is missing, unknown or expired');
+      }
+      const call = { method, path, query, headers, body, caller: caller as Grant, self: pathname, address };
+      const value = await route.run(call);
+      return value instanceof Reply ? value : new Reply(200, value);
+    };
+    const reply = await answer().catch(refusalReply);
+    arrival.status = reply.status;
+    const isWritten = reply.body === undefined || Buffer.isBuffer(reply.body);
     response.writeHead(reply.status, {
-      ...allowed,
-      ...(content !== undefined && { 'Content-Type': 'application/json; charset=utf-8' }),
+      ...(reply.body !== undefined && { 'Content-Type': 'application/json; charset=utf-8' }),
       ...reply.headers,
     });
-    response.end(content);
+    response.end(isWritten ? reply.body : JSON.stringify(reply.body));
   }
 
-  /** "chat-x.dev.<domain>" is the chat service at stage x of the tenant "dev". */
-  #serviceOf(host: string): string {
-    const label = host.split('.')[0]!;
-    return (
-      Object.keys(this.#services).find((name) => label === name || label.startsWith(`${name}-`)) ?? label
-    );
+  /** Takes a client's web socket, unless trouble is made "at" "notifications socket". */
+  async upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): Promise<void> {
+    stream.on('error', () => {});
+    const place = placeOf(request);
+    const service = this.#serviceOf(place);
+    const name = `${service} socket`;
+    this.arrivals.add({ server: 'cloud', name, url: place.address + place.url, body: '' });
+    const trouble = await this.troubles.meet('cloud', service, name);
+    if (trouble?.silent) return;
+    if (trouble) stream.destroy();
+    else await this.publisher.accept(request, place.url, stream, head);
   }
 
-  async #answer(
-    service: string,
-    method: string,
-    url: string,
-    headers: Call['headers'],
-    body: Buffer,
-  ): Promise<Reply> {
-    await this.#makeTrouble(service);
-    const { pathname, searchParams: query } = new URL(url, 'https://cloud');
-    const version = versions[service] ?? defaultVersion;
-    const path = pathname.startsWith(`/${version}/`) ? pathname.slice(version.length + 1) : undefined;
-    const unknown = new Refusal(501, 'NotImplemented', `${service}: ${method} ${pathname}`);
-    if (!path || !this.#services[service]) throw unknown;
-
-    const linked = service === 'media' && this.#links.get(/^\/links\/(\w+)$/.exec(path)?.[1] ?? '');
-    if (linked) return new Reply(200, linked.bytes, { 'Content-Type': linked.type });
-
-    const caller = this.tokens.grantOf(headers.authorization);
-    if (!caller && !openRoutes.includes(`${method} ${path}`)) {
-      throw new Refusal(401, 'InvalidToken', 'The access token is missing, unknown or expired');
-    }
-    const description: Record<string, Handler> = {
-      'GET /_status': () => ({ status: 'OK' }),
-      'GET /_spec': () => ({ openapi: '3.0.0', paths: Object.keys(this.#services[service]!) }),
-    };
-    const route = findRoute({ ...this.#services[service], ...description }, method, path);
-    if (!route) throw unknown;
-    const value = await route({
-      method,
-      path,
-      query,
-      headers,
-      body,
-      caller: caller as Grant,
-      self: pathname,
-    });
-    return value instanceof Reply ? value : new Reply(200, value);
-  }
-
-  async #makeTrouble(service: string): Promise<void> {
-    const trouble = this.troubles.get(service);
-    if (!trouble) return;
-    const { status, times = Infinity, delay = 0 } = trouble;
-    if (times <= 1) this.troubles.delete(service);
-    else trouble.times = times - 1;
-    if (delay === Infinity) await new Promise(() => {});
-    await new Promise((resolve) => setTimeout(resolve, delay));
-    if (status) throw new Refusal(status, 'Trouble', 'The service was told to refuse');
+  /** "chat-x" is the chat service at stage x. */
+  #serviceOf({ service: label }: Place): string {
+    const names = Object.keys(this.#services);
+    return names.find((name) => label === name || label.startsWith(`${name}-`)) ?? label;
   }
 }
 
@@ -212,6 +211,9 @@ async function bodyOf(request: IncomingMessage): Promise<Buffer> {
   }
   return Buffer.concat(parts);
 }
+
+const troubleReply = ({ status = 200, headers, body }: Answer) =>
+  new Reply(status, body === undefined ? undefined : Buffer.from(body), headers);
 
 function refusalReply(error: unknown): Reply {
   if (error instanceof Refusal) return new Reply(error.status, { name: error.name, message: error.message });
@@ -228,6 +230,7 @@ export async function startCloud(options: CloudOptions) {
     // A client that goes away in the middle of its request gets nothing.
     platform.handle(request, response).catch(() => response.destroy());
   });
+  server.on('upgrade', (request, stream: Duplex, head) => void platform.upgrade(request, stream, head));
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port ?? 0, '127.0.0.1', resolve);
@@ -241,7 +244,8 @@ export async function startCloud(options: CloudOptions) {
       '--ignore-certificate-errors',
       `--host-resolver-rules=MAP *.${options.domain} 127.0.0.1:${port}`,
     ],
-    close() {
+    async close() {
+      await platform.publisher.close();
       server.closeAllConnections();
       return new Promise((resolve) => server.close(resolve));
     },

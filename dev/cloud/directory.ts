@@ -1,31 +1,11 @@
 import type { Platform } from './cloud.ts';
 import { listOf } from './lists.ts';
-import { findPeople, type Person } from './people.ts';
+import { findPeople, type Contact, type Person } from './people.ts';
 import { done, notFound, Refusal, type Call, type Routes } from './wire.ts';
 
 /** The administration service, as far as it is the company's directory. */
 export function directoryRoutes(platform: Platform): Routes {
   const { people, contacts, photos } = platform;
-
-  const userOf = (person: Person) => {
-    const photoUrl = photos.get(person.userId) && platform.linkTo(photos.get(person.userId)!);
-    const { userId, loginId, email, firstName, lastName, phone, extension } = person;
-    const name = `${firstName} ${lastName}`;
-    const avatars = photoUrl && { small: photoUrl, large: photoUrl };
-    return {
-      userId,
-      loginId,
-      email,
-      firstName,
-      lastName,
-      name,
-      displayName: name,
-      phone,
-      extension,
-      photoUrl,
-      avatars,
-    };
-  };
 
   const personOf = (call: Call, id: string) => {
     const [person] = findPeople(colleagues(call), id === 'me' ? call.caller.userId : id);
@@ -33,17 +13,17 @@ export function directoryRoutes(platform: Platform): Routes {
     return person;
   };
   const colleagues = ({ caller }: Call) => people.filter(({ accountId }) => accountId === caller.accountId);
+  const users = (call: Call) => colleagues(call).map((person) => userOf(platform, person));
 
-  const ownPhoto = (call: Call, id: string) => {
-    const { userId } = personOf(call, id);
-    if (userId === call.caller.userId) return userId;
+  const own = (call: Call, id: string) => {
+    const person = personOf(call, id);
+    if (person.userId === call.caller.userId) return person;
     throw new Refusal(403, 'Forbidden', 'The photo is somebody else’s');
   };
 
   return {
-    'GET /users': (call) =>
-      listOf(call, picked(call, colleagues(call).map(userOf), ['userId']), { searched: ['name'] }),
-    'GET /users/:': (call, id) => userOf(personOf(call, id!)),
+    'GET /users': (call) => listOf(call, picked(call, users(call), ['userId']), { searched: ['name'] }),
+    'GET /users/:': (call, id) => userOf(platform, personOf(call, id!)),
     'HEAD /users/:'(call, id) {
       personOf(call, id!);
       return done;
@@ -51,36 +31,84 @@ export function directoryRoutes(platform: Platform): Routes {
     'PUT /users/:/photo'(call, id) {
       const type = call.headers['content-type'] ?? '';
       if (!type.startsWith('image/')) throw new Refusal(415, 'UnsupportedMediaType', 'A photo is an image');
-      photos.set(ownPhoto(call, id!), { type, bytes: call.body });
-      return done;
+      const person = own(call, id!);
+      changeUser(platform, person, () => photos.set(person.userId, { type, bytes: call.body }));
+      return {};
     },
     'DELETE /users/:/photo'(call, id) {
-      if (!photos.delete(ownPhoto(call, id!))) throw notFound('Photo');
+      const person = own(call, id!);
+      if (!photos.has(person.userId)) throw notFound('Photo');
+      changeUser(platform, person, () => photos.delete(person.userId));
       return done;
     },
     'GET /entities'(call) {
-      const users = colleagues(call).map(({ userId, firstName, lastName, email }) => ({
+      const colleague = ({ userId, name, email, photoUrl }: User) => ({
         entityId: userId,
         userId,
         entityType: 'user',
-        name: `${firstName} ${lastName}`,
-        email,
-      }));
-      const others = contacts.map(({ contactId, name, email }) => ({
-        entityId: contactId,
-        contactId,
-        entityType: 'contact',
         name,
         email,
-      }));
-      return listOf(call, picked(call, [...users, ...others], ['entityId']), { searched: ['name', 'email'] });
+        avatar: photoUrl,
+      });
+      const entities = [...users(call).map(colleague), ...contacts.map(entityOf)];
+      return listOf(call, picked(call, entities, ['entityId']), { searched: ['name', 'email'] });
     },
   };
 }
 
+type User = ReturnType<typeof userOf>;
+
+function userOf(platform: Platform, person: Person) {
+  const { userId, loginId, email, firstName, lastName, phone, extension } = person;
+  const photo = platform.photos.get(userId);
+  const photoUrl = photo ? platform.linkTo(photo) : '';
+  const name = `${firstName} ${lastName}`;
+  return {
+    userId,
+    loginId,
+    email,
+    firstName,
+    lastName,
+    name,
+    displayName: name,
+    phone,
+    extension,
+    photoUrl,
+    avatars: photo ? { small: photoUrl, large: photoUrl } : {},
+  };
+}
+
+const entityOf = ({ contactId, name, email }: Contact) => ({
+  entityId: contactId,
+  contactId,
+  entityType: 'contact',
+  name,
+  email,
+  avatar: '',
+});
+
+/** Changes something about a user, and tells the colleagues how it was and how it is. */
+export function changeUser(platform: Platform, person: Person, change: () => unknown): void {
+  const old = userOf(platform, person);
+  change();
+  tell(platform, `users/${person.userId}`, { new: userOf(platform, person), old }, person.accountId);
+}
+
+/** The same for somebody outside the company. */
+export function changeContact(platform: Platform, contact: Contact, change: () => unknown): void {
+  const old = entityOf(contact);
+  change();
+  tell(platform, `contacts/${contact.contactId}`, { new: entityOf(contact), old });
+}
+
+function tell({ publisher }: Platform, path: string, content: object, accountId?: string): void {
+  const change = { topic: 'platform-api-admin', method: 'PUT', subject: `/2017-09-01/${path}`, content };
+  publisher.publish(change, (owner) => !accountId || owner.accountId === accountId);
+}
+
 /** Those whose ids the request lists, if it lists any. */
 function picked<T extends object>({ query }: Call, records: T[], keys: string[]): T[] {
-  const items = query.get('items')?.split(',').map(decodeURIComponent);
+  const items = query.get('items')?.split(',');
   const wanted = query.get('itemKeys')?.split(/, */) ?? keys;
   if (!items) return records;
   return records.filter((record) =>

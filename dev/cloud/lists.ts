@@ -1,8 +1,6 @@
 import { filterOf } from './filter.ts';
 import { badRequest, type Call } from './wire.ts';
 
-const pageSize = 50;
-
 export interface ListOptions<T> {
   /** What `$filter`, `$search` and `$orderby` see of an item. */
   fields?: (item: T) => object;
@@ -10,11 +8,13 @@ export interface ListOptions<T> {
   show?: (item: T) => object;
   /** The fields in which a search looks when the request names none. */
   searched?: string[];
+  /** How many a page holds when the request doesn't say. */
+  pageSize?: number;
 }
 
 /** One page of a list, filtered and sorted as the request asks, with the link to the next. */
 export function listOf<T extends object>(call: Call, all: readonly T[], options: ListOptions<T> = {}) {
-  const { fields = (item) => item, show = (item) => item, searched = [] } = options;
+  const { fields = (item) => item, show = (item) => item, searched = [], pageSize = 50 } = options;
   const { query, self } = call;
   const wanted = ordered(
     selected(

@@ -1,7 +1,7 @@
 import type { Platform } from './cloud.ts';
 import { now } from './clock.ts';
 import { listOf } from './lists.ts';
-import { badRequest, created, jsonOf, notFound, Refusal, type Call, type Routes } from './wire.ts';
+import { badRequest, created, jsonOf, notFound, Refusal, type Routes } from './wire.ts';
 
 /** The presence that people set for themselves. */
 export function presenceRoutes({ people }: Platform): Routes {
@@ -59,13 +59,6 @@ export function workflowRoutes({ commands }: Platform): Routes {
 
 /** The gateway to the agents' suggestions. */
 export function gatewayRoutes({ rooms }: Platform): Routes {
-  const messageOf = (call: Call, conversationId: string, id: string) => {
-    const message = rooms
-      .enter(conversationId, call.caller)
-      .messages.find(({ messageId }) => messageId === id);
-    if (!message) throw notFound('Message');
-    return message;
-  };
   return {
     'POST /conversations/:/projects/:/feedback/:'(call, conversationId) {
       rooms.enter(conversationId!, call.caller);
@@ -74,16 +67,12 @@ export function gatewayRoutes({ rooms }: Platform): Routes {
       return {};
     },
     'PUT /conversations/:/messages/:'(call, conversationId, id) {
-      const message = messageOf(call, conversationId!, id!);
+      const room = rooms.enter(conversationId!, call.caller);
+      const message = room.messages.find(({ messageId }) => messageId === id);
+      if (!message) throw notFound('Message');
       const { contentType, body, tag } = jsonOf(call).body ?? {};
       if (!tag) throw badRequest('body.tag');
-      return Object.assign(message, {
-        contentType,
-        body,
-        tag,
-        modifiedBy: call.caller.userId,
-        modifiedOn: now(),
-      });
+      return rooms.edit(room, message, call.caller, { contentType, body, tag });
     },
   };
 }

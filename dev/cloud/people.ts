@@ -5,7 +5,8 @@ export interface Person {
   userId: string;
   accountId: string;
   loginId: string;
-  password: string;
+  /** Missing where the company's own server checks it. */
+  password?: string;
   email: string;
   firstName: string;
   lastName: string;

@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import type { Change } from './changes.ts';
 import { never, now } from './clock.ts';
+import { conversationOf, shown } from './room-records.ts';
 import type { Grant } from './tokens.ts';
 import { badRequest, notFound, Refusal } from './wire.ts';
 
@@ -75,9 +77,21 @@ export type Posted = Partial<Pick<Message, 'body' | 'contentType' | 'fallbackTex
 
 const hex = (bytes: number) => randomBytes(bytes).toString('hex');
 
-/** Every conversation of the platform, and who may do what in it. */
+/** Every conversation of the platform, and who may do what in it. Its members hear of each change. */
 export class Rooms {
   #rooms = new Map<string, Room>();
+  #publish: (change: Change, userIds: Set<string>) => void;
+
+  constructor(publish: (change: Change, userIds: Set<string>) => void) {
+    this.#publish = publish;
+  }
+
+  /** Tells the members of a change; the path is that of the changed resource below the conversation. */
+  tell({ record, members }: Room, method: string, path: string, content?: object): void {
+    const subject = `/2017-09-01/conversations/${record.conversationId}${path}`;
+    const change = { topic: 'platform-api-conversations', method, subject, content };
+    this.#publish(change, new Set(members.keys()));
+  }
 
   /** Those that somebody belongs to, the liveliest first. */
   of(userId: string): Room[] {
@@ -107,14 +121,16 @@ export class Rooms {
     );
     if (same) return { room: same, isNew: false };
     const room = this.#add(creator, { stream: false });
-    for (const userId of wanted) this.join(room, userId, creator);
+    for (const userId of wanted) this.#enrol(room, userId, creator, 'ACCEPTED');
+    this.tell(room, 'POST', '', conversationOf(room));
     return { room, isNew: true };
   }
 
   stream(name: string, visibility: string, creator: Grant): Room {
     this.#refuseTaken(name);
     const room = this.#add(creator, { stream: true, name, visibility });
-    this.join(room, creator.userId, creator);
+    this.#enrol(room, creator.userId, creator, 'ACCEPTED');
+    this.tell(room, 'POST', '', conversationOf(room));
     return room;
   }
 
@@ -122,13 +138,21 @@ export class Rooms {
     if (!room.record.stream) throw badRequest('A chat has no name');
     if (name !== room.record.name) this.#refuseTaken(name);
     Object.assign(room.record, { name, modifiedOn: now() });
+    this.tell(room, 'PUT', '', conversationOf(room));
   }
 
   delete(room: Room): void {
     this.#rooms.delete(room.record.conversationId);
+    this.tell(room, 'DELETE', '');
   }
 
-  join({ record, members }: Room, userId: string, by: Grant, status = 'ACCEPTED'): Member {
+  join(room: Room, userId: string, by: Grant, status = 'ACCEPTED'): Member {
+    const member = this.#enrol(room, userId, by, status);
+    this.tell(room, 'POST', `/participants/${userId}`, member);
+    return member;
+  }
+
+  #enrol({ record, members }: Room, userId: string, by: Grant, status: string): Member {
     const { conversationId, accountId } = record;
     const createdOn = now();
     const member = {
@@ -146,7 +170,8 @@ export class Rooms {
     return member;
   }
 
-  post({ record, messages }: Room, { userId }: Grant, posted: Posted): Message {
+  post(room: Room, { userId }: Grant, posted: Posted): Message {
+    const { record, messages, members } = room;
     const createdOn = now();
     const message = {
       messageId: hex(12),
@@ -163,7 +188,23 @@ export class Rooms {
     };
     messages.push(message);
     record.modifiedOn = createdOn;
+    this.tell(room, 'POST', `/messages/${message.messageId}`, shown(message));
+    for (const member of members.keys()) {
+      if (record.stream && message.body.includes(`@${member}`))
+        this.tell(room, 'POST', `/participants/${member}/mentions`, shown(message));
+    }
     return message;
+  }
+
+  edit(room: Room, message: Message, { userId }: Grant, changes: Posted): object {
+    Object.assign(message, changes, { modifiedBy: userId, modifiedOn: now() });
+    this.tell(room, 'PUT', `/messages/${message.messageId}`, shown(message));
+    return shown(message);
+  }
+
+  remove(room: Room, message: Message): void {
+    room.messages.splice(room.messages.indexOf(message), 1);
+    this.tell(room, 'DELETE', `/messages/${message.messageId}`);
   }
 
   /** Clients tell streams from chats by the "-" in the id. */

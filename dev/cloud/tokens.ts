@@ -27,25 +27,31 @@ export interface Code {
   challenge?: string;
 }
 
-const accessSeconds = 3600;
 const refreshSeconds = 14 * 24 * 3600;
 const codeSeconds = 60;
 
-/** What the platform has handed out. Each refresh token and each code is good for one use. */
+/** What the platform has handed out. Each code is good for one use, and so are refresh tokens. */
 export class Tokens {
+  accessSeconds = 3600;
+  /** Some platforms take a refresh token more than once. */
+  keepsRefresh = false;
   /** Every refresh token that was sent in, in order. A client that sends one twice shows here. */
   exchanged: string[] = [];
+  /** The access token that each user got last. */
+  newest = new Map<string, string>();
 
   #access = new Passes<Grant>();
   #refresh = new Passes<Grant>();
   #codes = new Passes<Code>();
 
   issue(grant: Grant, scope?: string): TokenPair {
+    const access = this.#access.add(grant, this.accessSeconds);
+    this.newest.set(grant.userId, access);
     return {
-      access_token: this.#access.add(grant, accessSeconds),
+      access_token: access,
       refresh_token: this.#refresh.add(grant, refreshSeconds),
       token_type: 'Bearer',
-      expires_in: accessSeconds,
+      expires_in: this.accessSeconds,
       ...(scope && { scope }),
     };
   }
@@ -60,7 +66,7 @@ export class Tokens {
 
   takeRefresh(token: string): Grant | undefined {
     this.exchanged.push(token);
-    return this.#refresh.take(token);
+    return this.keepsRefresh ? this.#refresh.get(token) : this.#refresh.take(token);
   }
 
   grantOfRefresh(token: string): Grant | undefined {
@@ -78,7 +84,7 @@ export class Tokens {
 }
 
 /** Random texts that stand for something for some time. */
-class Passes<T> {
+export class Passes<T> {
   #held = new Map<string, { value: T; ends: number }>();
 
   add(value: T, seconds: number): string {

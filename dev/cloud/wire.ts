@@ -13,6 +13,8 @@ export interface Call {
   caller: Grant;
   /** The path with its version, as links name it. */
   self: string;
+  /** How the client reaches the service. */
+  address: string;
 }
 
 /** An answer other than 200 with a JSON value. */
@@ -63,14 +65,14 @@ export function findRoute(
   routes: Routes,
   method: string,
   path: string,
-): ((call: Call) => unknown) | undefined {
+): { name: string; run(call: Call): unknown } | undefined {
   const asked = [method, ...path.split('/').slice(1)];
-  for (const [route, handler] of Object.entries(routes)) {
-    const wanted = route.replace(' ', '').split('/');
+  for (const [name, handler] of Object.entries(routes)) {
+    const wanted = name.replace(' ', '').split('/');
     if (wanted.length !== asked.length || !wanted.every((part, at) => part === ':' || part === asked[at]))
       continue;
-    const ids = asked.filter((_, at) => wanted[at] === ':').map(decodeURIComponent);
-    return (call) => handler(call, ...ids);
+    const ids = asked.filter((_, at) => wanted[at] === ':');
+    return { name, run: (call) => handler(call, ...ids.map(decodeURIComponent)) };
   }
   return undefined;
 }

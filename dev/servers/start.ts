@@ -1,15 +1,15 @@
 import { buildSettings } from '../../www/start/settings.ts';
 import { pageHandler, type Platform, type RecordChanges } from '../page-server.ts';
-import { cloudServer } from './cloud/cloud.ts';
+import { signInServer } from './cloud/sign-in.ts';
 import { foundCompany, type Company, type Founding } from './company/company.ts';
 import { startLife } from './company/life.ts';
 import { makeActions, type Actions } from './control/actions.ts';
 import { controlServer } from './control/control.ts';
 import { configurationServer } from './deployment/configuration.ts';
 import { redirectServers } from './deployment/redirect.ts';
-import { Arrivals } from './front/arrivals.ts';
+import type { Arrivals } from './front/arrivals.ts';
 import { openFront } from './front/front.ts';
-import { Troubles } from './front/trouble.ts';
+import type { Troubles } from './front/trouble.ts';
 import { serviceServer } from './service/service.ts';
 
 export interface StartOptions extends Founding {
@@ -23,11 +23,15 @@ export interface StartOptions extends Founding {
   life?: boolean;
 }
 
-/** Over plain http only a debug page keeps to its own host, and it signs in there too. */
+/**
+ * Over plain http only a debug page keeps to its own host. It signs in there too, and finds the services of
+ * the cloud platform below one address of that host: it could reach none at `https://<service>.<API domain>`.
+ */
 const plainRecord: RecordChanges = (origin) => ({
   debug: true,
   settings: {
     ...buildSettings,
+    localCloud: `${origin}/cloud/`,
     authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
   },
 });
@@ -54,8 +58,8 @@ export async function startCompany({
   ...founding
 }: StartOptions = {}): Promise<Running> {
   const company = foundCompany(founding);
-  const arrivals = new Arrivals();
-  const troubles = new Troubles();
+  // All servers share one record and one set of troubles.
+  const { arrivals, troubles } = company.cloud;
   const actions = makeActions(company, troubles);
   const front = await openFront({
     servers: [
@@ -63,8 +67,9 @@ export async function startCompany({
       serviceServer(company, arrivals, troubles),
       ...redirectServers(company),
       configurationServer(company),
-      cloudServer(company),
+      signInServer(company),
     ],
+    neighbour: company.cloud,
     troubles,
     arrivals,
     otherwise: pageHandler(platform, secure ? undefined : plainRecord),
@@ -72,6 +77,7 @@ export async function startCompany({
     secure,
     log: company.log,
   });
+  if (!secure) company.cloud.addressOf = (service) => `http://localhost:${front.port}/cloud/${service}`;
   const endLife = life ? startLife(company) : () => {};
   return {
     company,
@@ -84,6 +90,7 @@ export async function startCompany({
     async close() {
       endLife();
       troubles.end();
+      await company.cloud.publisher.close();
       await front.stop();
     },
   };

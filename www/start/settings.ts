@@ -22,6 +22,8 @@ export const buildSettings = {
   },
   /** The cloud platform's services lie below it (`authentication.<API domain>`). It may hold a port. */
   apiDomain: 'api.dravix.example',
+  /** Where a debug page finds them instead, by name below this address. Set by servers to develop against. */
+  localCloud: '',
   /** The namespaces of the service server's SOAP messages: for resetting a password, and for its commands. */
   soapNamespaces: {
     password: 'http://model.ws.kvt.vorlund.com/',

@@ -1,17 +1,29 @@
-import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
+import { grantFor } from '../company/cloud.ts';
 import { findPerson, type Company } from '../company/company.ts';
 import { domain } from '../company/people.ts';
+import type { Server } from '../front/front.ts';
 import type { Answer, Incoming } from '../front/messages.ts';
-import type { CloudRoute } from './cloud.ts';
+import { routesOf } from '../front/routes.ts';
 
 /** The clients that may send people here. */
 const clients = new Set(['b81f0a6c29e7d3544cfa07e6215b9d3c']);
 
-/** Milliseconds in which a code must be exchanged. */
-const codeLife = 60_000;
+type Route = (company: Company, incoming: Incoming) => Answer | Promise<Answer>;
 
-export const signInRoutes: Record<string, CloudRoute> = {
+/** The cloud platform's sign-in page. Its codes are exchanged for tokens at the platform itself. */
+export function signInServer(company: Company): Server {
+  const routes = routesOf(rows);
+  return {
+    name: 'cloud',
+    resolve(incoming) {
+      const found = routes(incoming.method, incoming.path);
+      return found ? { name: found.name, run: () => found.handler(company, incoming) } : undefined;
+    },
+  };
+}
+
+const rows: Record<string, Route> = {
   'GET /signin/password': (_, { query }) => {
     const fault = faultOf(query);
     return fault ? page(400, `<h1>This link is broken</h1><p>${escape(fault)}</p>`) : form(query);
@@ -52,10 +64,13 @@ function signIn(company: Company, { query, body }: Incoming): Answer {
   if (person?.provider !== 'Ferrun' || person.password !== typed.get('password')) {
     return form(query, name, 'The name or the password is wrong.');
   }
-  const code = randomBytes(16).toString('hex');
-  const [clientId, challenge] = [query.get('client_id')!, query.get('code_challenge')!];
-  company.signIns.set(code, { person, clientId, challenge, ends: Date.now() + codeLife });
   const back = query.get('redirect_uri')!;
+  const code = company.cloud.tokens.issueCode({
+    grant: grantFor(person),
+    clientId: query.get('client_id')!,
+    redirectUri: back,
+    challenge: query.get('code_challenge')!,
+  });
   const answer = new URLSearchParams({ code, state: query.get('state')! });
   return { status: 302, headers: { Location: `${back}${back.includes('?') ? '&' : '?'}${answer}` } };
 }

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import type { Platform } from '../../cloud/cloud.ts';
 import type { Account, Recording } from './account.ts';
 import type { Call } from './calls.ts';
 import type { Room } from './chat.ts';
+import { cloudOf } from './cloud.ts';
 import type { DirectoryFile } from './directory-file.ts';
-import type { Grant, SignIn } from './grants.ts';
 import { makeOutsiders, makePeople, type Outsider, type Person } from './people.ts';
 import type { Session } from './sessions.ts';
 
@@ -72,10 +73,8 @@ export interface Company {
   configurationTokens: Map<string, Person>;
   /** Tokens from links for a person's next device, each good for one use until its time (ms). */
   deviceTokens: Map<string, { person: Person; ends: number }>;
-  /** Codes of the cloud platform's sign-in page that wait to be exchanged for tokens. */
-  signIns: Map<string, SignIn>;
-  /** Tokens of the cloud platform, in the order in which they were given out. */
-  grants: Grant[];
+  /** The cloud platform, which keeps its tokens and conversations itself. */
+  cloud: Platform;
   /** Tokens from e-mails by which a forgotten password can be set once. */
   resets: Map<string, Person>;
   /** What went out by e-mail. */
@@ -132,8 +131,7 @@ export function foundCompany({ people = 12, seed, clientVersion = '', log = () =
     deployments: makeDeployments(everybody),
     configurationTokens: new Map(),
     deviceTokens: new Map(),
-    signIns: new Map(),
-    grants: [],
+    cloud: cloudOf(everybody),
     resets: new Map(),
     mails: [],
     log,

@@ -43,6 +43,11 @@ export function removePerson(company: Company, person: Person): void {
   company.names.delete(person.login);
   company.names.delete(person.address);
   company.changed.delete(person.id);
+  const { people } = company.cloud;
+  people.splice(
+    people.findIndex(({ userId }) => userId === person.guid),
+    1,
+  );
   company.removed.set(person.id, ++company.revision);
 }
 

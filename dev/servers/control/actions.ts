@@ -1,3 +1,4 @@
+import { changeUser } from '../../cloud/directory.ts';
 import { answer, dial, hangUp } from '../company/calls.ts';
 import { write } from '../company/chat.ts';
 import { findPerson, type CallServer, type Company } from '../company/company.ts';
@@ -45,7 +46,8 @@ export function makeActions(company: Company, troubles: Troubles) {
     changePerson({ person: name, record, now, password }: PersonChange): void {
       const person = personOf(name);
       if (record) {
-        Object.assign(person, record);
+        const user = company.cloud.people.find(({ userId }) => userId === person.guid)!;
+        changeUser(company.cloud, user, () => Object.assign(person, record));
         touch(company, person);
       }
       if (now) change(company, person, now);

@@ -26,8 +26,16 @@ export interface Server {
   isPrivate?: boolean;
 }
 
+/** A house of its own behind the same port, with its own rules about origins. */
+export interface Neighbour {
+  owns(request: IncomingMessage): boolean;
+  handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
+  upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): Promise<void>;
+}
+
 export interface FrontOptions {
   servers: Server[];
+  neighbour: Neighbour;
   troubles: Troubles;
   arrivals: Arrivals;
   /** Takes what none of the servers knows: the app's page lies there. */
@@ -50,7 +58,7 @@ const crossOrigin = {
 
 /** Opens the one port behind which all servers stand. */
 export async function openFront(options: FrontOptions) {
-  const { servers, troubles, arrivals, secure, log } = options;
+  const { servers, neighbour, troubles, arrivals, secure, log } = options;
   const sockets = new WebSocketServer({ noServer: true });
   const listener = secure ? createSecureServer(await certificate()) : createServer();
   const connections = new Set<Duplex>();
@@ -62,7 +70,8 @@ export async function openFront(options: FrontOptions) {
   });
 
   listener.on('request', (request: IncomingMessage, response: ServerResponse) => {
-    void serve(request, response).catch((error: unknown) => {
+    const served = neighbour.owns(request) ? neighbour.handle(request, response) : serve(request, response);
+    void served.catch((error: unknown) => {
       log(`${request.method} ${request.url?.split('?')[0]}: ${String(error)}`);
       response.destroy();
     });
@@ -114,6 +123,7 @@ export async function openFront(options: FrontOptions) {
   }
 
   listener.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    if (neighbour.owns(request)) return void neighbour.upgrade(request, stream, head);
     const incoming = read(request, secure, '');
     for (const server of servers) {
       const take = server.accept?.(incoming);

@@ -1,5 +1,5 @@
 import type { Company } from '../company/company.ts';
-import { letIn } from '../company/grants.ts';
+import { letIn } from '../company/cloud.ts';
 import type { Person } from '../company/people.ts';
 import { Refusal, type Incoming } from '../front/messages.ts';
 

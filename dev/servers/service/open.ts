@@ -1,3 +1,4 @@
+import { accountId } from '../company/cloud.ts';
 import { findPerson, type Company } from '../company/company.ts';
 import { hum } from '../company/hum.ts';
 import type { Person } from '../company/people.ts';
@@ -42,7 +43,7 @@ function waysToSignIn({ company, incoming }: OpenContext): Answer {
   const person = findPerson(company, typed);
   if (person?.provider === 'Ferrun') {
     const { address: email, login: username } = person;
-    return json({ status: true, error_code: 1, email, username, loginid: email, accountId: 'a1' });
+    return json({ status: true, error_code: 1, email, username, loginid: email, accountId });
   }
   const isOtherName = person && person.login !== typed.toLowerCase();
   return json(

@@ -1,6 +1,7 @@
 import { findPerson } from '../company/company.ts';
 import { accountOf } from '../company/account.ts';
 import { dial, features, referenceOf } from '../company/calls.ts';
+import { grantFor } from '../company/cloud.ts';
 import { notify } from '../company/notify.ts';
 import { tenant } from '../company/people.ts';
 import { presenceChanged } from '../company/presence.ts';
@@ -91,8 +92,16 @@ export const restRoutes: Record<string, Rest> = {
     if (company.adminSettings) return json(company.adminSettings);
   },
 
+  [`GET ${api}/me/ferrun/token`]: ({ company, person }) => {
+    const token = company.cloud.tokens.issue(grantFor(person));
+    return json({
+      accessToken: token.access_token,
+      refreshToken: token.refresh_token,
+      expiresIn: token.expires_in,
+      tokenType: token.token_type,
+    });
+  },
   // Taken, and looked at in the record of what arrived.
-  [`GET ${api}/me/ferrun/token`]: () => {},
   [`POST ${api}/me/collab/credentials`]: () => {},
   [`POST ${api}/me/raybaum/location`]: () => {},
   [`POST ${api}/me/raybaum/virtual/location`]: () => {},

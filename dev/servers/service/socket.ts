@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import type { Company } from '../company/company.ts';
-import { letIn } from '../company/grants.ts';
+import { letIn } from '../company/cloud.ts';
 import type { Person } from '../company/people.ts';
 import { change } from '../company/presence.ts';
 import { acknowledge, canResume, makeSession, type Link, type Session } from '../company/sessions.ts';

@@ -18,6 +18,7 @@ export { Config } from './runtime/config.ts';
 export { HttpService } from './runtime/http-service.ts';
 export { Http } from './runtime/http.ts';
 export { NotificationsService } from './runtime/notifications.ts';
+export { createNotify } from './runtime/notify.ts';
 export { StorageService } from './runtime/storage.ts';
 export { RequiredError, Utils } from './runtime/utils.ts';
 export { TunnelService } from './tunnel/tunnel-service.ts';

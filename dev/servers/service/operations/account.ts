@@ -71,6 +71,7 @@ function accountRecord({ company, person, account }: Context): Record<string, un
     lastName: person.lastName,
     displayName: `${person.firstName} ${person.lastName}`,
     primaryEmail: person.address,
+    ferrunGuid: person.guid,
     sipUserID: person.address,
     extensionLength: extensionLength(company),
     countryCode: 'DE',

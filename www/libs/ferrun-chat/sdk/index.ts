@@ -10,6 +10,8 @@ import { AuthenticationService as Authentication } from '../../ferrun-sdk.bundle
 import { withOperations } from '../../ferrun-sdk.bundle/runtime/client.ts';
 import { Config } from '../../ferrun-sdk.bundle/runtime/config.ts';
 import { NotificationsService as Notifications } from '../../ferrun-sdk.bundle/runtime/notifications.ts';
+import { notifyFactory } from '../../ferrun-sdk.bundle/runtime/notify.ts';
+import { subscriptionFields } from '../../ferrun-sdk.bundle/runtime/subscription-params.ts';
 import { embeddedOnly as workflowOperations } from '../../ferrun-sdk.bundle/workflow/workflow-service.g.ts';
 import { WorkflowService as Workflow } from '../../ferrun-sdk.bundle/workflow/workflow-service.ts';
 
@@ -33,8 +35,12 @@ export const AdminService = withOperations(Admin, adminOperations);
 export const AuthenticationService = withOperations(Authentication, authenticationOperations);
 export const MediaService = withOperations(Media, mediaOperations);
 export const NotificationsService = withOperations(Notifications, notificationsOperations);
+export const createNotify = notifyFactory(NotificationsService);
 export const RouterService = withOperations(Router, routerOperations);
 export const WorkflowService = withOperations(Workflow, workflowOperations);
 
 // The library sends through its host's transport, or not at all.
 Config.makesHttpService = false;
+
+// Its edition of the notifications service knows more of a subscription.
+subscriptionFields.push('publicationTimeToLiveSeconds', 'batchReceive');

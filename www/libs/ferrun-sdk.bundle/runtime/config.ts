@@ -94,10 +94,12 @@ export class Config {
     cloud?: string;
     stage?: string;
   }): string {
+    const { localCloud, apiDomain } = build.settings;
+    if (build.debug && localCloud) return `${localCloud}${params.service}/${params.version}`;
     return serviceAddress(params.service, params.version, {
       cloud: asHostPart(params.cloud) ?? asHostPart(Config.cloud) ?? 'public',
       stage: asHostPart(params.stage) ?? asHostPart(Config.stage) ?? 'live',
-      domain: build.settings.apiDomain,
+      domain: apiDomain,
     });
   }
 }

@@ -1,5 +1,276 @@
 import { common } from '../notifications/notifications-service.g.ts';
-import { client } from './client.ts';
+import type { NotificationsCalls, Publication, Subscription } from '../notifications/records.ts';
+import type { Token } from './authentication.ts';
+import { client, type ClientParams } from './client.ts';
+import { Config } from './config.ts';
+import type { HttpResponse } from './http.ts';
+import { inTime } from './in-time.ts';
+import type { MqttSocket } from './mqtt-socket.ts';
+import type { IsometricMobileNotify, PushMessage } from './push.ts';
+import type { Retry } from './retry.ts';
+import { Source, type Stream } from './stream.ts';
+import { subscriptionParams, type SubscribeParams } from './subscription-params.ts';
+import { Utils, type OdataNextQuery } from './utils.ts';
 
-/** The service that hands changes of other services' resources to whoever subscribed to them. */
-export class NotificationsService extends client('Notifications', common) {}
+export interface NotificationsParams extends ClientParams {
+  mqttSocket?: MqttSocket;
+  mobileNotifiers?: IsometricMobileNotify[];
+  /** The token without which a lost connection isn't made anew. */
+  getAuthToken?: () => Promise<Token | undefined>;
+}
+
+/** What happens in the channel. The app and the chat library steer by some of these events. */
+export interface DiagnosticsEvent {
+  category: 'Notify' | 'MqttSocket' | 'MobileNotify';
+  type: 'Message' | 'Connectivity' | 'Websocket' | 'TokenChange' | 'Resubscribe';
+  isError: boolean;
+  data: any;
+}
+type Place = Pick<DiagnosticsEvent, 'category' | 'type'>;
+
+const pushTransports = ['fcm', 'apns', 'apns-voip'];
+const noToken = 'No auth token available to reestablish MQTT connection';
+
+/**
+ * Brings changes of other services' resources to whoever subscribed to them, over one MQTT connection and by
+ * a phone's pushes. Subscriptions live at the service and outlast connections: a new one takes them up again.
+ */
+export class NotificationsService extends client<typeof common, NotificationsCalls>('Notifications', common) {
+  mqttSocket?: MqttSocket;
+  /** By transport. */
+  mobileTransportMap = new Map<string, IsometricMobileNotify>();
+  getAuthToken?: NotificationsParams['getAuthToken'];
+  reconnectLoop?: Retry<unknown>;
+
+  #messages = new Source<Publication>();
+  #diagnostics = new Source<DiagnosticsEvent>();
+  #connecting?: Promise<unknown>;
+  /** Aborted by `disconnect`: what is under way then must not connect any more. */
+  #wanted = new AbortController();
+
+  constructor(params: NotificationsParams = {}) {
+    super(params);
+    this.mqttSocket = params.mqttSocket;
+    this.getAuthToken = params.getAuthToken;
+    // First of all listeners: the event comes before what others make of the publication.
+    this.#watch({ category: 'Notify', type: 'Message' }, this.#messages.stream);
+
+    for (const notifier of params.mobileNotifiers ?? []) {
+      this.mobileTransportMap.set(notifier.getTransport(), notifier);
+      const messages = { category: 'MobileNotify', type: 'Message' } as const;
+      const tokens = notifier.asTokenObservable();
+      tokens.subscribe(({ oldToken }) => void this.#moveSubscriptions(oldToken));
+      this.#watch({ category: 'MobileNotify', type: 'TokenChange' }, tokens);
+      this.#watch(messages, notifier.asMessageObservable());
+      notifier
+        .asMessageObservable()
+        .subscribe((message) =>
+          this.#receive({ category: 'Notify', type: 'Message' }, () => publicationIn(message)),
+        );
+    }
+
+    if (this.mqttSocket) {
+      const messages = { category: 'MqttSocket', type: 'Message' } as const;
+      const arriving = this.mqttSocket.asMessageObservable();
+      this.#watch(
+        { category: 'MqttSocket', type: 'Connectivity' },
+        this.mqttSocket.asConnectivityObservable(),
+      );
+      this.#watch(messages, arriving);
+      this.#watch({ category: 'MqttSocket', type: 'Websocket' }, this.mqttSocket.asWebsocketObservable());
+      arriving.subscribe(({ payloadString }) => this.#receive(messages, () => publicationOf(payloadString)));
+    }
+  }
+
+  asMessageObservable = (): Stream<Publication> => this.#messages.stream;
+  asDiagnosticsObservable = (): Stream<DiagnosticsEvent> => this.#diagnostics.stream;
+
+  #watch(place: Place, stream: Stream<unknown>): void {
+    stream.subscribe({
+      next: (data) => this.#report(place, data),
+      error: (failure) => this.#report(place, failure, true),
+    });
+  }
+
+  #report(place: Place, data: unknown, isError = false): void {
+    this.#diagnostics.push({ ...place, isError, data });
+  }
+
+  /** What can't be read, and whom it fails with, stops neither other listeners nor the next message. */
+  #receive(place: Place, read: () => Publication | undefined): void {
+    try {
+      const publication = read();
+      if (!publication) return;
+      for (const failure of this.#messages.push(publication)) this.#report(place, failure, true);
+    } catch (failure) {
+      this.#report(place, failure, true);
+    }
+  }
+
+  subscribe(params: SubscribeParams): Promise<Subscription> {
+    return this.subscribeToTransport(params);
+  }
+
+  async subscribeToTransport(params: SubscribeParams): Promise<Subscription> {
+    if (pushTransports.includes(params.transport)) return this.subscribeToMobile(params);
+    if (params.transport === 'websocket') return this.subscribeToWebsocket(params);
+    if (params.deviceId || params.targetDevice) return this.#create(params);
+    throw new Error('Non-device transports must specifiy a targetDevice');
+  }
+
+  async subscribeToMobile(params: SubscribeParams): Promise<Subscription> {
+    const notifier = this.mobileTransportMap.get(params.transport);
+    if (!notifier) {
+      throw new Error(`MobileNotify instance was not setup for [${params.transport}] transport.`);
+    }
+    const deviceId = await notifier.getToken();
+    return this.#create({ ...params, deviceId, applicationId: notifier.getApplicationId() });
+  }
+
+  async subscribeToWebsocket(params: SubscribeParams): Promise<Subscription> {
+    const { signal } = this.#wanted;
+    const socket = this.#socket();
+    const subscription = await this.#create({
+      ...params,
+      transport: 'websocket',
+      deviceId: socket.getClientId(),
+    });
+    await this.connectMqttSocket(signal);
+    await socket.subscribe(subscription);
+    return subscription;
+  }
+
+  #create(params: SubscribeParams): Promise<Subscription> {
+    return inTime(this.createSubscription({ body: subscriptionParams(params) }));
+  }
+
+  #socket(): MqttSocket {
+    if (!this.mqttSocket) throw new ReferenceError('mqttSocket is not defined');
+    return this.mqttSocket;
+  }
+
+  /** All who need the connection share the one attempt to make it. */
+  async connectMqttSocket(wanted = this.#wanted.signal): Promise<unknown> {
+    const socket = this.#socket();
+    wanted.throwIfAborted();
+    if (!this.#connecting && !socket.isConnected() && !socket.isConnecting()) {
+      const attempt = this.#connect(socket, wanted).finally(() => {
+        if (this.#connecting === attempt) this.#connecting = undefined;
+      });
+      this.#connecting = attempt;
+    }
+    return this.#connecting ?? socket;
+  }
+
+  async #connect(socket: MqttSocket, wanted: AbortSignal): Promise<unknown> {
+    const { websocketUrl } = await inTime(this.createConnection({ body: { transport: 'websocket' } }));
+    wanted.throwIfAborted();
+    return socket.connect({ url: websocketUrl });
+  }
+
+  /** Ends the connection, or the attempt to make it, and the attempts that would follow. */
+  async disconnect(): Promise<void> {
+    this.#wanted.abort();
+    this.#wanted = new AbortController();
+    this.#connecting = undefined;
+    await this.mqttSocket?.disconnect();
+    // After the event of the lost connection, on which the loop starts.
+    this.reconnectLoop?.reset();
+  }
+
+  async hasToken(): Promise<boolean> {
+    if (!this.getAuthToken) {
+      const { authentication } = Config;
+      this.getAuthToken = () => authentication.getToken();
+    }
+    return (await this.getAuthToken()) != null;
+  }
+
+  /** Connects, and takes up the subscriptions that the service holds for this client. */
+  async reestablishMqttSubscriptions(): Promise<unknown[]> {
+    const { signal } = this.#wanted;
+    try {
+      if (!(await this.hasToken())) throw new Error(noToken);
+    } catch (failure) {
+      this.#report({ category: 'MqttSocket', type: 'Connectivity' }, failure, true);
+      throw new Error(noToken, { cause: failure });
+    }
+    const socket = this.#socket();
+    const subscriptions = await this.getSubscriptionsForDevice(socket.getClientId());
+    await this.connectMqttSocket(signal);
+    return Promise.all(subscriptions.map((subscription) => socket.subscribe(subscription)));
+  }
+
+  /** One that the service doesn't know, or no longer, counts as removed. */
+  async unsubscribe({
+    subscriptionId,
+  }: Pick<Subscription, 'subscriptionId'>): Promise<Partial<Subscription>> {
+    try {
+      const subscription = await inTime(this.getSubscription({ subscriptionId }));
+      if (this.mqttSocket?.isConnected()) await this.mqttSocket.unsubscribe({ subscriptionId });
+      await inTime(this.deleteSubscription({ subscriptionId }));
+      return subscription;
+    } catch (failure) {
+      if ((failure as Partial<HttpResponse>)?.statusCode !== 404) throw failure;
+      return { subscriptionId };
+    }
+  }
+
+  async unsubscribeDevice(): Promise<Partial<Subscription>[]> {
+    const subscriptions = await this.getDeviceSubscriptions();
+    return Promise.all(subscriptions.map((subscription) => this.unsubscribe(subscription)));
+  }
+
+  async getDeviceSubscriptions(): Promise<Subscription[]> {
+    const deviceIds = [];
+    for (const notifier of this.mobileTransportMap.values()) deviceIds.push(await notifier.getToken());
+    if (this.mqttSocket) deviceIds.push(this.mqttSocket.getClientId());
+    return this.getSubscriptionsForDevices(deviceIds);
+  }
+
+  getSubscriptionsForDevice(deviceId: string): Promise<Subscription[]> {
+    return this.getSubscriptionsForDevices([deviceId]);
+  }
+
+  async getSubscriptionsForDevices(deviceIds: string[]): Promise<Subscription[]> {
+    const subscriptions = await this.getUserSubscriptions();
+    return subscriptions.filter(({ deviceId }) => deviceId && deviceIds.includes(deviceId));
+  }
+
+  async getUserSubscriptions(): Promise<Subscription[]> {
+    const subscriptions: Subscription[] = [];
+    for (let next: OdataNextQuery | undefined = {}; next;) {
+      const page = await inTime(this.getSubscriptions(next));
+      subscriptions.push(...Utils.getItemsFromCollection(page));
+      next = Utils.getOdataNext(page);
+    }
+    return subscriptions;
+  }
+
+  /** The service finds phones by their token: under a new one everything is subscribed anew. */
+  async #moveSubscriptions(oldToken?: string): Promise<void> {
+    if (!oldToken) return;
+    try {
+      const subscriptions = await this.getSubscriptionsForDevice(oldToken);
+      const move = async (subscription: Subscription) => {
+        await this.unsubscribe(subscription);
+        return this.subscribeToMobile(subscription);
+      };
+      const moved = await Promise.all(subscriptions.map(move));
+      this.#report({ category: 'MobileNotify', type: 'Resubscribe' }, moved);
+    } catch (failure) {
+      this.#report({ category: 'MobileNotify', type: 'TokenChange' }, failure, true);
+    }
+  }
+}
+
+function publicationIn({ payload, data, default: other }: PushMessage): Publication | undefined {
+  const found = payload || data?.payload || other;
+  return found ? publicationOf(found) : undefined;
+}
+
+function publicationOf(found: unknown): Publication {
+  const publication: unknown = typeof found === 'string' ? JSON.parse(found) : found;
+  if (publication && typeof publication === 'object') return publication as Publication;
+  throw new TypeError('The message holds no publication.');
+}

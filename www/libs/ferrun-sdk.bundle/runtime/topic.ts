@@ -1,12 +1,193 @@
+import type { Publication, Subscription } from '../notifications/records.ts';
+import type { HttpResponse } from './http.ts';
+import { inTime } from './in-time.ts';
 import type { NotificationsService } from './notifications.ts';
+import { Source, type Stream } from './stream.ts';
+import type { SubscribeParams } from './subscription-params.ts';
+import { Utils } from './utils.ts';
 
-/** What a client's service tells of on its topic. */
+/** One step of a path on which changes are wanted. */
+export interface SubscriptionResource {
+  /** "conversations", "messages", … */
+  type: string;
+  /** An id or a pattern for ids; the empty text means the collection itself, nothing any one id. */
+  target?: string;
+  /** The target is an id as it stands. */
+  escapeTarget?: boolean;
+}
+
+type TopicParams = Omit<SubscribeParams, 'topic'>;
+type Complete = (params: TopicParams) => Promise<Subscription>;
+
+/** Makes the subject filter of a subscription out of a path of resources. */
+export class SubscriptionBuilder {
+  #complete: Complete;
+  #resources: SubscriptionResource[] = [];
+
+  constructor({ complete }: { complete: Complete }) {
+    this.#complete = complete;
+  }
+
+  appendResource(resource: SubscriptionResource): this {
+    this.#resources.push(resource);
+    return this;
+  }
+
+  endSubscribe(params: Omit<TopicParams, 'subjectFilter'>): Promise<Subscription> {
+    return this.#complete({ ...params, subjectFilter: this.createSubjectFilter() });
+  }
+
+  createSubjectFilter(): string {
+    const steps = this.#resources.map(({ type, target, escapeTarget }) => {
+      if (target === '') return type;
+      return `${type}/${(escapeTarget ? target?.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&') : target) ?? '[^/]+'}`;
+    });
+    return `/${steps.join('/')}$`;
+  }
+}
+
+interface Wanted {
+  /** A subscription or its id. */
+  subscription?: Subscription | string;
+  /** A type of resource, for everything on the topic that ends in one of its ids. */
+  resource?: string;
+}
+
+interface Unwanted {
+  transport?: string;
+  subscriptions?: Subscription | Subscription[];
+  subscriptionIds?: string | string[];
+  /** Ends them whoever else uses them. */
+  force?: boolean;
+}
+
+/** The changes on one service's topic: subscriptions that callers share, and streams of what arrives. */
 export class TopicFocusedNotify {
   notify?: NotificationsService;
   topic: string;
+  /** By id, in the order in which they were made. The app deletes entries that it makes anew. */
+  subscriptionMap = new Map<string, Subscription>();
+
+  #references = new Map<string, number>();
+  /** The subscriptions that took the place of those which the service had forgotten. */
+  #successors = new Map<string, string>();
 
   constructor({ notify, topic }: { notify?: NotificationsService; topic: string }) {
     this.notify = notify;
     this.topic = topic;
+  }
+
+  beginSubscribe(): SubscriptionBuilder {
+    return new SubscriptionBuilder({ complete: (params) => this.#complete(params) });
+  }
+
+  subscribe(params: SubscriptionResource & TopicParams): Promise<Subscription> {
+    return this.beginSubscribe().appendResource(params).endSubscribe(params);
+  }
+
+  /** Callers who want the same share one subscription. Each further one may prolong it. */
+  async #complete(params: TopicParams): Promise<Subscription> {
+    const { transport, subjectFilter, expiryDateTime } = params;
+    try {
+      const known = this.getSubscriptions().find(
+        (subscription) =>
+          subscription.transport === transport && subscription.subjectFilter === subjectFilter,
+      );
+      if (!known) return this.#track(await this.notify!.subscribe({ ...params, topic: this.topic }));
+      if (!expiryDateTime || expiryDateTime === known.expiryDateTime) return this.#track(known);
+      const renewed = await this.#renew(known, expiryDateTime);
+      if (renewed) return this.#track(renewed);
+
+      await this.#removeRef(known.subscriptionId, true);
+      const successor = await this.#complete(params);
+      this.#successors.set(known.subscriptionId, successor.subscriptionId);
+      return successor;
+    } catch (failure) {
+      const cause = failure instanceof Error ? failure.message : JSON.stringify(failure);
+      throw new Error(`Subscription Failed [${transport}:${subjectFilter}]. Error: [${cause}]`, {
+        cause: failure,
+      });
+    }
+  }
+
+  /** Nothing when the service doesn't know the subscription any more. */
+  async #renew({ subscriptionId }: Subscription, expiryDateTime: Date | string) {
+    try {
+      return await inTime(this.notify!.updateSubscription({ subscriptionId, body: { expiryDateTime } }));
+    } catch (failure) {
+      if ((failure as Partial<HttpResponse>)?.statusCode !== 404) throw failure;
+      return undefined;
+    }
+  }
+
+  #track(subscription: Subscription): Subscription {
+    const { subscriptionId } = subscription;
+    this.subscriptionMap.set(subscriptionId, subscription);
+    this.#references.set(subscriptionId, (this.#references.get(subscriptionId) ?? 0) + 1);
+    return subscription;
+  }
+
+  /** Gives back one use of each subscription; the last one ends it. Without any choice, or by force, all end. */
+  async unsubscribe(params: Unwanted = {}): Promise<Partial<Subscription>[]> {
+    const { transport, subscriptions, subscriptionIds } = params;
+    const isAll = !transport && !subscriptions && !subscriptionIds;
+    const named = [
+      ...Utils.toArray(subscriptionIds),
+      ...Utils.toArray(subscriptions).map(({ subscriptionId }) => subscriptionId),
+    ];
+    const chosen = this.getSubscriptions()
+      .filter((subscription) => isAll || (transport && subscription.transport === transport))
+      .map(({ subscriptionId }) => subscriptionId);
+    const ids = new Set([...named.filter((id) => this.subscriptionMap.has(id)), ...chosen]);
+    const removed = await Promise.all(Array.from(ids, (id) => this.#removeRef(id, isAll || params.force)));
+    return removed.filter(({ subscriptionId }) => subscriptionId);
+  }
+
+  async #removeRef(subscriptionId: string, force?: boolean): Promise<Partial<Subscription>> {
+    const references = (this.#references.get(subscriptionId) ?? 0) - 1;
+    this.#references.set(subscriptionId, references);
+    if (!force && references !== 0) return {};
+    this.subscriptionMap.delete(subscriptionId);
+    return this.notify!.unsubscribe({ subscriptionId });
+  }
+
+  getSubscriptions(): Subscription[] {
+    return [...this.subscriptionMap.values()];
+  }
+
+  /** Forgets them here; the service keeps them. */
+  clearKnownSubscriptions(): void {
+    this.subscriptionMap.clear();
+    this.#references.clear();
+  }
+
+  asObservable({ subscription, resource }: Wanted): Stream<Publication> {
+    const id = typeof subscription === 'string' ? subscription : subscription?.subscriptionId;
+    const ending = new RegExp(`/${resource}/?[^/]+$`);
+    const isWanted = (publication: Publication) => {
+      if (id) return publication.subscription?.subscriptionId === this.#newest(id);
+      return Boolean(resource) && ending.test(publication.subject);
+    };
+    const all = this.notify?.asMessageObservable() ?? new Source<Publication>().stream;
+    return all.filter((publication) => publication.topic === this.topic && isWanted(publication));
+  }
+
+  /** The resources as they are now. */
+  asChangedObservable(wanted: Wanted): Stream<unknown> {
+    return this.asObservable(wanted)
+      .filter(({ method }) => method !== 'DELETE')
+      .map(({ content }) => content);
+  }
+
+  /** The ids of resources that are gone. */
+  asDeletedObservable(wanted: Wanted): Stream<string> {
+    return this.asObservable(wanted)
+      .filter(({ method }) => method === 'DELETE')
+      .map(({ subject }) => subject.split('/').at(-1)!);
+  }
+
+  #newest(subscriptionId: string): string {
+    const successor = this.#successors.get(subscriptionId);
+    return successor ? this.#newest(successor) : subscriptionId;
   }
 }

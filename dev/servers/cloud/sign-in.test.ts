@@ -36,7 +36,9 @@ async function code(): Promise<string> {
 }
 
 const exchange = (form: Record<string, string>) =>
-  ask(company.port, 'POST /2017-09-01/token', { body: String(new URLSearchParams(form)) });
+  ask(company.port, 'POST /cloud/authentication/2017-09-01/token', {
+    body: String(new URLSearchParams(form)),
+  });
 const redeem = (own: string, changes = {}) =>
   exchange({
     grant_type: 'authorization_code',
@@ -91,7 +93,7 @@ test('each refresh gives a new pair, and the site lets in the newest only', asyn
   expect([await enter(first.access_token), await enter(second.access_token)]).toEqual([401, 200]);
 
   const headers = { authorization: `Bearer ${second.access_token}` };
-  const claims = (await ask(company.port, 'GET /2017-09-01/token', { headers })).json;
+  const claims = (await ask(company.port, 'GET /cloud/authentication/2017-09-01/token', { headers })).json;
   expect(claims).toMatchObject({ principalId: claims.uniqueUserId, accountId: 'a1' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_601_000 });
   expect(await enter(second.access_token)).toBe(401);

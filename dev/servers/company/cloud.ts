@@ -1,0 +1,48 @@
+import { Platform } from '../../cloud/cloud.ts';
+import type { Person as CloudPerson } from '../../cloud/people.ts';
+import type { Grant } from '../../cloud/tokens.ts';
+import { buildSettings } from '../../../www/start/settings.ts';
+import { findPerson, type Company } from './company.ts';
+import type { Person } from './people.ts';
+
+/** The company's account on the cloud platform. */
+export const accountId = 'a1';
+
+/** The cloud platform on which the company chats. It knows the same people, as they are at any time. */
+export const cloudOf = (people: Person[]): Platform =>
+  new Platform({ people: people.map(onPlatform), domain: buildSettings.apiDomain });
+
+const onPlatform = (person: Person): CloudPerson => ({
+  accountId,
+  userId: person.guid,
+  loginId: person.login,
+  get password() {
+    return person.provider === 'Ferrun' ? person.password : undefined;
+  },
+  get email() {
+    return person.address;
+  },
+  get firstName() {
+    return person.firstName;
+  },
+  get lastName() {
+    return person.lastName;
+  },
+  get phone() {
+    return person.mobile;
+  },
+  get extension() {
+    return person.extension;
+  },
+});
+
+export const grantFor = ({ guid }: Person): Grant => ({ userId: guid, accountId, role: 'USER' });
+
+/** The person whom the client service server lets in: by their password, or by their newest cloud token. */
+export function letIn(company: Company, name: string, password: string): Person | undefined {
+  const person = findPerson(company, name);
+  if (person?.provider !== 'Ferrun') return person?.password === password ? person : undefined;
+  const { tokens } = company.cloud;
+  const isNewest = tokens.newest.get(person.guid) === password;
+  return isNewest && tokens.grantOf(password) ? person : undefined;
+}

@@ -1,0 +1,177 @@
+import { build } from '../../../app/core/build.ts';
+import { inTime } from './in-time.ts';
+import { Source, type Stream } from './stream.ts';
+import { Utils } from './utils.ts';
+
+/** Why an MQTT client couldn't do something, or lost its connection. */
+export interface MqttFailure {
+  errorCode?: number;
+  errorMessage?: string;
+}
+
+export interface MqttAnswers {
+  onSuccess(answer?: unknown): void;
+  onFailure(failure: MqttFailure): void;
+}
+
+export interface MqttConnectOptions extends MqttAnswers {
+  useSSL: boolean;
+  /** Seconds, like the next. */
+  timeout: number;
+  keepAliveInterval: number;
+  /** 4 is MQTT 3.1.1. */
+  mqttVersion: number;
+}
+
+export interface MqttMessage {
+  payloadString: string;
+}
+
+/** One connection of the MQTT client that the app hands in. */
+export interface MqttClient {
+  clientId: string;
+  context?: InvocationContext;
+  /** Also after a disconnect that was asked for. */
+  onConnectionLost?(failure: MqttFailure): void;
+  onMessageArrived?(message: MqttMessage): void;
+  trace?(line: { message: string }): void;
+  connect(options: MqttConnectOptions): void;
+  subscribe(topic: string, answers: MqttAnswers): void;
+  unsubscribe(topic: string, answers: MqttAnswers): void;
+  disconnect(): void;
+}
+
+export type MqttClientFactory = (url: string, clientId: string) => MqttClient;
+
+/** Numbers the clients, so that their events can be told apart. */
+export interface InvocationContext {
+  instanceId: number;
+}
+
+export interface ConnectivityEvent {
+  type: 'connecting' | 'connected' | 'error' | 'disconnected';
+  data: MqttFailure & { invocationContext: InvocationContext };
+}
+
+/** Milliseconds in which a client tells that it closed its connection. */
+const closingLimit = 5000;
+
+/** The one MQTT connection. Each attempt has a client and an address of its own. */
+export class MqttSocket {
+  #clientId: string;
+  #clientFactory: MqttClientFactory;
+  /** The client that is connecting or connected. What others still have to say counts no more. */
+  #client?: MqttClient;
+  #isConnected = false;
+  #connecting?: Promise<unknown>;
+  #clients = 0;
+  #connectivity = new Source<ConnectivityEvent>();
+  #messages = new Source<MqttMessage>();
+  #traces = new Source<string>();
+
+  constructor({ clientId, clientFactory }: { clientId: string; clientFactory: MqttClientFactory }) {
+    this.#clientId = clientId;
+    this.#clientFactory = clientFactory;
+  }
+
+  getClientId = (): string => this.#clientId;
+  isConnected = (): boolean => this.#isConnected;
+  isConnecting = (): boolean => Boolean(this.#connecting);
+  asConnectivityObservable = (): Stream<ConnectivityEvent> => this.#connectivity.stream;
+  asMessageObservable = (): Stream<MqttMessage> => this.#messages.stream;
+  asWebsocketObservable = (): Stream<string> => this.#traces.stream;
+
+  async connect({ url }: { url: string }): Promise<unknown> {
+    if (this.#connecting) throw new Error('Cannot connect when a connection is in progress.');
+    this.#connecting = this.#open(url).finally(() => (this.#connecting = undefined));
+    return this.#connecting;
+  }
+
+  async #open(url: string): Promise<unknown> {
+    if (this.#isConnected) await this.disconnect();
+    const client = this.#clientFactory(url, this.#clientId);
+    const invocationContext = { instanceId: ++this.#clients };
+    client.context = invocationContext;
+    client.onConnectionLost = (failure) => this.#lose(client, failure);
+    client.onMessageArrived = (message) => void this.#messages.push(message);
+    client.trace = ({ message }) => void this.#traces.push(message);
+    this.#client = client;
+    try {
+      const answer = requestOf((answers) => {
+        client.connect({
+          // A debug page over plain http has no certificate to connect with.
+          useSSL: !build.debug,
+          timeout: 5,
+          keepAliveInterval: 60,
+          mqttVersion: 4,
+          onSuccess: answers.onSuccess,
+          onFailure: (failure) => {
+            this.#tell('error', { ...failure, invocationContext });
+            answers.onFailure(failure);
+          },
+        });
+      });
+      queueMicrotask(() => this.#tell('connecting', { invocationContext }));
+      await answer;
+      if (client !== this.#client) throw new Error('The connection was given up.');
+      this.#tell('connected', { invocationContext });
+      this.#isConnected = true;
+      return await answer;
+    } catch (failure) {
+      if (client === this.#client) this.#client = undefined;
+      // Connected late, it would throw off the next one: both have the same id.
+      client.disconnect();
+      throw failure;
+    }
+  }
+
+  subscribe({ subscriptionId }: { subscriptionId: string }): Promise<unknown> {
+    return this.#request('subscribe', subscriptionId);
+  }
+
+  unsubscribe({ subscriptionId }: { subscriptionId: string }): Promise<unknown> {
+    return this.#request('unsubscribe', subscriptionId);
+  }
+
+  async #request(what: 'subscribe' | 'unsubscribe', subscriptionId: string): Promise<unknown> {
+    const client = this.#client;
+    if (!client || !this.#isConnected) throw new Error('not connected');
+    return requestOf((answers) => client[what](`${client.clientId}/${subscriptionId}`, answers));
+  }
+
+  /** Closes the connection, or the attempt to make one. */
+  async disconnect(): Promise<void> {
+    const client = this.#client;
+    if (!client) return;
+    const attempt = this.#connecting;
+    const isEnd = ({ type }: ConnectivityEvent) => type === 'disconnected' || type === 'error';
+    const end = this.#connectivity.stream.filter(isEnd).first();
+    client.disconnect();
+    await Utils.timeout(closingLimit, end).catch(() =>
+      this.#lose(client, { errorMessage: 'The client tells nothing of its end.' }),
+    );
+    await attempt?.catch(() => {});
+  }
+
+  #lose(client: MqttClient, failure: MqttFailure): void {
+    if (client !== this.#client) return;
+    this.#client = undefined;
+    this.#isConnected = false;
+    this.#tell('disconnected', { ...failure, invocationContext: client.context! });
+  }
+
+  #tell(type: ConnectivityEvent['type'], data: ConnectivityEvent['data']): void {
+    this.#connectivity.push({ type, data });
+  }
+}
+
+function requestOf(send: (answers: MqttAnswers) => void): Promise<unknown> {
+  const answer = new Promise((onSuccess, reject) =>
+    send({
+      onSuccess,
+      onFailure: ({ errorCode, errorMessage }) =>
+        reject(new Error(`errorCode:[${errorCode}]; errorMessage:[${errorMessage}]`)),
+    }),
+  );
+  return inTime(answer);
+}

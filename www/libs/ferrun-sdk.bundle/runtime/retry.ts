@@ -1,0 +1,99 @@
+export interface RetryParams<T> {
+  retryFunction: () => Promise<T>;
+  /** Milliseconds before the n-th attempt, from 1. */
+  growthFunction?: (attempt: number) => number;
+  /** The most that a wait grows to. */
+  ceilingMilliseconds?: number;
+  /** The most that chance adds to a wait. */
+  jitterMilliseconds?: number;
+  retries?: number;
+  /** After so long no further attempt is planned. */
+  waitTimeMilliseconds?: number;
+}
+
+interface Run<T> {
+  attempts: number;
+  since: number;
+  resolve(value: T): void;
+  reject(reason: string): void;
+}
+
+const most = Number.MAX_SAFE_INTEGER;
+
+/** Repeats an operation until it succeeds, with a pause before each attempt. */
+export class Retry<T> {
+  #params: Required<RetryParams<T>>;
+  #timer?: ReturnType<typeof setTimeout>;
+  #run?: Run<T>;
+
+  constructor(params: RetryParams<T>) {
+    this.#params = {
+      retryFunction: params.retryFunction,
+      growthFunction: params.growthFunction ?? (() => 1000),
+      jitterMilliseconds: inRange('jitter', params.jitterMilliseconds ?? 0),
+      ceilingMilliseconds: inRange('ceiling', params.ceilingMilliseconds ?? most),
+      retries: inRange('retries', params.retries ?? most, 1),
+      waitTimeMilliseconds: inRange('waitTime', params.waitTimeMilliseconds ?? most),
+    };
+  }
+
+  /** Begins anew. What an earlier start promised stays open. */
+  start(): Promise<T> {
+    return this.#begin((run) => this.#plan(run));
+  }
+
+  /** The same after one attempt at once, which doesn't count. */
+  startNow(): Promise<T> {
+    return this.#begin((run) => this.#attempt(run));
+  }
+
+  /** Ends it all. An attempt that is under way goes on, but leads to no other. */
+  reset(): void {
+    this.cancel();
+    this.#run = undefined;
+  }
+
+  /** Calls the waiting attempt off. */
+  cancel(): void {
+    clearTimeout(this.#timer);
+  }
+
+  #begin(go: (run: Run<T>) => void): Promise<T> {
+    this.reset();
+    return new Promise((resolve, reject) => {
+      this.#run = { attempts: 0, since: Date.now(), resolve, reject };
+      go(this.#run);
+    });
+  }
+
+  #plan(run: Run<T>): void {
+    const { growthFunction, ceilingMilliseconds, jitterMilliseconds, ...limits } = this.#params;
+    this.cancel();
+    if (run.attempts >= limits.retries || Date.now() - run.since > limits.waitTimeMilliseconds) {
+      this.reset();
+      run.reject('Retry: Not reattempting.');
+      return;
+    }
+    const growth = Math.min(Math.max(growthFunction(++run.attempts), 0), ceilingMilliseconds);
+    const jitter = Math.floor(Math.random() * (jitterMilliseconds + 1));
+    this.#timer = setTimeout(() => this.#attempt(run), growth + jitter);
+  }
+
+  #attempt(run: Run<T>): void {
+    const isOver = () => run !== this.#run;
+    this.#params.retryFunction().then(
+      (value) => {
+        if (isOver()) return;
+        this.reset();
+        run.resolve(value);
+      },
+      () => isOver() || this.#plan(run),
+    );
+  }
+}
+
+/** The value, unless it lies outside; "not a number" does. */
+function inRange(name: string, value: number, least = 0): number {
+  if (value >= least && value <= most) return value;
+  throw new RangeError(`${name} out of range.`);
+}

@@ -1,0 +1,98 @@
+export interface Listener<T> {
+  next(value: T): void;
+  /** The stream ended in this failure. */
+  error(failure: unknown): void;
+}
+
+export interface Listening {
+  unsubscribe(): void;
+}
+
+/** Values as they come, for whoever listens at that moment. */
+export class Stream<T> {
+  #listen: (listener: Listener<T>) => () => void;
+
+  constructor(listen: (listener: Listener<T>) => () => void) {
+    this.#listen = listen;
+  }
+
+  subscribe(given: ((value: T) => void) | Partial<Listener<T>>): Listening {
+    const listener = typeof given === 'function' ? { next: given } : given;
+    return {
+      unsubscribe: this.#listen({
+        next: (value) => listener.next?.(value),
+        error: (failure) => listener.error?.(failure),
+      }),
+    };
+  }
+
+  map<U>(change: (value: T) => U): Stream<U> {
+    return new Stream(({ next, error }) => this.#listen({ next: (value) => next(change(value)), error }));
+  }
+
+  filter(test: (value: T) => boolean): Stream<T> {
+    return new Stream(({ next, error }) =>
+      this.#listen({
+        next: (value) => {
+          if (test(value)) next(value);
+        },
+        error,
+      }),
+    );
+  }
+
+  /** The next value, or the stream's failure. */
+  first(): Promise<T> {
+    return new Promise((resolve, reject) => {
+      const stop = this.#listen({
+        next(value) {
+          stop();
+          resolve(value);
+        },
+        error: reject,
+      });
+    });
+  }
+
+  /** By this name other stream libraries find what they can wrap. */
+  '@@observable'(): this {
+    return this;
+  }
+}
+
+/** The end of a stream at which values go in. */
+export class Source<T> {
+  readonly stream = new Stream<T>((listener) => this.#add(listener));
+  #listeners = new Set<Listener<T>>();
+  #end?: { failure: unknown };
+
+  /** Brings the value to every listener and gives back what some of them threw. */
+  push(value: T): unknown[] {
+    const failures: unknown[] = [];
+    // Who begins to listen meanwhile gets the next value first, who stops gets none.
+    const listeners = [...this.#listeners];
+    for (const listener of listeners) {
+      if (!this.#listeners.has(listener)) continue;
+      try {
+        listener.next(value);
+      } catch (failure) {
+        failures.push(failure);
+      }
+    }
+    return failures;
+  }
+
+  /** Ends the stream. Whoever listens later hears of the failure at once. */
+  fail(failure: unknown): void {
+    this.#end = { failure };
+    const listeners = [...this.#listeners];
+    this.#listeners.clear();
+    for (const { error } of listeners) error(failure);
+  }
+
+  #add(listener: Listener<T>): () => void {
+    if (this.#end) listener.error(this.#end.failure);
+    else this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+}
