@@ -1,8 +1,9 @@
 import { ce, createDiv, px, setClass, toggleClasses } from '../../core/elements.ts';
-import { handleClick, handleEvent } from '../../core/events.ts';
+import { handleEvent } from '../../core/events.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
 import { METRICS } from '../../core/metrics.ts';
 import { iconElement, type Icon } from './icon.ts';
+import { handlePress } from './press.ts';
 
 export type ButtonEvent = MouseEvent & Partial<GestureEvent>;
 export type ButtonCallback = (event?: ButtonEvent) => void;
@@ -37,7 +38,7 @@ export class button {
     this.set(label, image);
     // With a mouse, a slow press is a press as well.
     if (METRICS.STATIC_LAYOUT) handleEvent(this.wrapper, 'click', (event) => this.onClick(event));
-    else handleClick(this.wrapper, (event) => this.onClick(event as unknown as ButtonEvent));
+    else handlePress(this.wrapper, (event) => this.onClick(event as unknown as ButtonEvent));
   }
 
   onClick(event?: ButtonEvent): void {

@@ -111,9 +111,13 @@ test('an icon button is named by its tooltip until its owner knows better', asyn
   mute.setText('Mute');
   expect(mute.picture.ariaLabel).toBe('Incall Mute Button');
   await userEvent.click(mute.cont);
+  // Slowly.
+  await touch('touchStart', middleOf(mute.cont));
+  await new Promise((resolve) => setTimeout(resolve, 450));
+  await touch('touchEnd');
   mute.enable(false);
   await userEvent.click(mute.cont, { force: true });
-  expect(heardAll()).toEqual(['mute']);
+  expect(heardAll()).toEqual(['mute', 'mute']);
 });
 
 test('a menu entry keeps its own classes beside those of its state', () => {

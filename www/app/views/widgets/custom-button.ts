@@ -1,6 +1,6 @@
 import { addClass, ce, createDiv, setClass } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
+import { handlePress } from './press.ts';
 
 export type PressCallback = (event: GestureEvent) => void;
 
@@ -25,7 +25,7 @@ export class customButton {
     else if (labelAsContent) this.content.textContent = label;
     else createDiv(this.wrapper, 'cust-button-label', label);
     this.callback = callback ?? undefined;
-    handleClick(this.wrapper, (event) => this.onTap(event));
+    handlePress(this.wrapper, (event) => this.onTap(event));
   }
 
   protected onTap(event: GestureEvent): void {

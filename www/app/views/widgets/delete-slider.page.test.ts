@@ -48,7 +48,16 @@ test('soft deletion hides rows, in any order and once each; a new start shows th
   ]);
   expect(heard.mock.calls.flat()).toEqual(['f', 'b', 'd']);
   slider.refill();
-  expect([rows().length, slider.deletedItems(), chooser.list.length]).toEqual([6, [], 6]);
+  await vi.waitFor(() => expect(rows()).toHaveLength(6));
+  expect([slider.deletedItems(), chooser.list.length]).toEqual([[], 6]);
+});
+
+test('what is taken back at once comes back', async () => {
+  slider.fill(chooser, 44, 1, true, undefined, true);
+  await press(1);
+  slider.refill();
+  await vi.waitFor(() => expect(document.querySelector('.slide-transition')).toBeNull());
+  expect([rows().length, slider.deletedItems()]).toEqual([6, []]);
 });
 
 test('for good, rows and marks go with their items', async () => {

@@ -1,19 +1,16 @@
 import { Messenger } from '../../core/bus.ts';
-import { build } from '../../core/build.ts';
 import { addClass, ce, createDiv, hasClass, px, removeClass, setClass } from '../../core/elements.ts';
 import { handleClick } from '../../core/events.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { METRICS } from '../../core/metrics.ts';
-import { easeIntoPlaceY, runTransitionWithTimeout, setTranslateY } from '../../core/transitions.ts';
+import { runTransitionWithTimeout } from '../../core/transitions.ts';
 import { buttonTable } from './button.ts';
 import type { Chooser } from './chooser.ts';
+import { EditFooter } from './edit-footer.ts';
 import { icon } from './icon.ts';
 import { nameBy } from './layers.ts';
 import { installListKeys } from './list-keys.ts';
 
 const SLIDE_MS = 300;
-const TALL_IOS_FOOTER = 65;
 
 /** Anything whose use can be forbidden for a while, such as the button that began the editing. */
 interface Enabled {
@@ -39,32 +36,35 @@ export class DeleteSlider<Item = any> {
   /** The column. */
   readonly element: HTMLElement;
   active = false;
-  /** Slides in over the foot of its frame. */
-  footer: HTMLElement | undefined;
 
-  /** What was asked for last, while the footer may still be on its way. */
-  private isFooterWanted = false;
+  private editFooter: EditFooter | undefined;
   private marks: Marks<Item> | undefined;
+  /** What each mark deletes, until it has. */
+  private readonly targets = new Map<Element, { item: Item; row: HTMLElement }>();
   private deleted: { item: Item; index: number; row: HTMLElement }[] = [];
 
   constructor(element: HTMLElement) {
     this.element = element;
     element.role ??= 'group';
     installListKeys(element);
+    handleClick(element, ({ target }) => this.onTap((target as Element).closest('button')));
+  }
+
+  get footer(): HTMLElement | undefined {
+    return this.editFooter?.element;
   }
 
   /** Tells whether the user meant it. */
   addFooter(container: Node, onFinish: (done: boolean) => void, doneOnly = false): void {
-    this.footer = createDiv(createDiv(container, 'vfluid-hf'), 'edit-controls');
-    this.footer.style.height = px(footerHeight());
-    const buttons = new buttonTable(doneOnly ? 1 : 2, this.footer, false, true);
+    this.editFooter = new EditFooter(container);
+    const buttons = new buttonTable(doneOnly ? 1 : 2, this.editFooter.element, false, true);
     if (!doneOnly) buttons.addButton(Locale.S.Cancel, null, () => onFinish(false));
     buttons.addButton(Locale.S.Done, null, () => onFinish(true), undefined, true);
   }
 
   /**
-   * Puts a mark beside each row while the list is edited. With soft deletion the rows are only hidden, and the next filling shows them
-   * again. Rows that fail the test get a gap.
+   * Puts a mark beside each row while the list is edited; rows that fail the test get a gap. With soft deletion
+   * the rows are only hidden, and the next filling shows them again.
    */
   fill(
     chooser: Chooser<Item>,
@@ -88,12 +88,12 @@ export class DeleteSlider<Item = any> {
   /** Long lists are seldom edited: they have marks only then. */
   private drawMarks(): void {
     const column = document.createDocumentFragment();
+    this.targets.clear();
     if (this.active && this.marks) {
       const { chooser, itemHeight, borderHeight, boxSizing, canDelete } = this.marks;
       for (const [index, item] of chooser.list.entries()) {
         const row = chooser.elements[index]!;
-        const box =
-          canDelete?.(item) === false ? createDiv(column) : this.addMark(column, item, row, this.marks);
+        const box = canDelete?.(item) === false ? createDiv(column) : this.addMark(column, item, row);
         box.style.height = px(itemHeight);
         setClass(box, 'slide-delete-box-sizing', boxSizing);
         box.style[boxSizing ? 'borderBottomWidth' : 'marginBottom'] = px(borderHeight);
@@ -103,34 +103,38 @@ export class DeleteSlider<Item = any> {
     this.element.replaceChildren(column);
   }
 
-  private addMark(column: Node, item: Item, row: HTMLElement, marks: Marks<Item>): HTMLElement {
+  private addMark(column: Node, item: Item, row: HTMLElement): HTMLElement {
     const box = ce('button', 'slide-delete-box', '', column);
     box.type = 'button';
     box.tabIndex = -1;
     box.ariaLabel = Locale.S.Delete;
     nameBy(box, box, row);
     ce('span', icon('delete'), '', box);
-    const { gate } = marks;
-    let isTaken = false;
-    handleClick(box, async () => {
-      if (isTaken) return;
-      isTaken = true;
-      isTaken = !gate || (await agrees(() => gate(item, row, box)));
-      if (isTaken) this.delete(item, row, box, marks);
-    });
+    this.targets.set(box, { item, row });
     return box;
   }
 
-  private delete(item: Item, row: HTMLElement, box: HTMLElement, { chooser, softDelete }: Marks<Item>): void {
+  private async onTap(box: HTMLElement | null): Promise<void> {
+    const target = box && this.targets.get(box);
+    if (!target) return;
+    const { item, row } = target;
+    const gate = this.marks?.gate;
+    this.targets.delete(box);
+    if (!gate || (await agrees(() => gate(item, row, box)))) this.delete(item, row, box);
+    else this.targets.set(box, target);
+  }
+
+  private delete(item: Item, row: HTMLElement, box: HTMLElement): void {
+    const { chooser, softDelete } = this.marks!;
     this.deleted.push({ item, row, index: chooser.list.indexOf(item) });
     Messenger.sendBroadcastMessage({ name: 'deleteDependentSubpage', item });
     if (box === document.activeElement) (box.nextElementSibling as HTMLElement | null)?.focus();
-    collapse(box, () => {
-      if (!softDelete) box.remove();
-    });
+    collapse(box, () => (softDelete ? addClass(box, 'slide-deleted') : box.remove()));
     collapse(row, () => {
-      const index = softDelete ? -1 : chooser.list.indexOf(item);
-      if (index >= 0) chooser.splice(index, 1);
+      // Cancelled on its way.
+      if (!this.deleted.some((each) => each.row === row)) return;
+      if (softDelete) addClass(row, 'slide-deleted');
+      else if (chooser.list.includes(item)) chooser.splice(chooser.list.indexOf(item), 1);
     });
   }
 
@@ -158,44 +162,12 @@ export class DeleteSlider<Item = any> {
   }
 
   showFooter(keepOffset = false): void {
-    this.isFooterWanted = true;
-    if (this.footer?.matches('.moving, .activated')) return;
-    this.slideFooter(-footerHeight(), (footer) => {
-      addClass(footer, 'activated');
-      if (!keepOffset) setTranslateY(footer, null);
-      if (!this.isFooterWanted) this.hideFooter();
-    });
+    this.editFooter?.show(keepOffset);
   }
 
   hideFooter(): void {
-    this.isFooterWanted = false;
-    if (!this.footer?.matches('.activated')) return;
-    removeClass(this.footer, 'activated');
-    setTranslateY(this.footer, -footerHeight());
-    this.slideFooter(0, (footer) => {
-      setTranslateY(footer, null);
-      if (this.isFooterWanted) this.showFooter();
-    });
+    this.editFooter?.hide();
   }
-
-  /** Nothing is pressed while it moves. */
-  private slideFooter(offset: number, done: (footer: HTMLElement) => void): void {
-    const { footer } = this;
-    if (!footer) return;
-    kivo.app.enableUserInput(false);
-    addClass(footer, 'moving');
-    const onEnd = () => {
-      removeClass(footer, 'moving');
-      kivo.app.enableUserInput(true);
-      done(footer);
-    };
-    easeIntoPlaceY(footer, offset, onEnd, SLIDE_MS);
-  }
-}
-
-/** As high as the bar that it covers. */
-function footerHeight(): number {
-  return build.ios && kivo.v.h > 800 ? TALL_IOS_FOOTER : (METRICS.modeDefault.footerH ?? 0);
 }
 
 /** The answer is true, or a promise, which says yes by resolving. */
@@ -221,7 +193,6 @@ function collapse(element: HTMLElement, done: () => void): void {
     },
     () => {
       removeClass(element, 'slide-transition slide-transition-closed');
-      addClass(element, 'slide-deleted');
       element.style.height = height;
       done();
     },

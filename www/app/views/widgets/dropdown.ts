@@ -11,6 +11,7 @@ import { icon } from './icon.ts';
 import { removeFromTop, showOnTop } from './layers.ts';
 import { startRow } from './list-keys.ts';
 import { setPlace } from './placing.ts';
+import { handlePress } from './press.ts';
 
 export interface DropdownOptions {
   /** Sorts the options by name. */
@@ -89,7 +90,7 @@ export class dropdown<Item = any> {
     else if (this.opensUpward) addClass(this.outer, 'dropdown-openUpward');
     else addClass(this.background, 'dropdown-nolink');
 
-    handleClick(this.background, (event) => this.onFieldTap(event));
+    handlePress(this.background, (event) => this.onFieldTap(event));
     handleEvent(this.background, 'keydown', (event) => this.onFieldKey(event));
     handleClick(this.blocker, (event) => {
       event.stopPropagation();

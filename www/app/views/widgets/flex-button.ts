@@ -1,8 +1,8 @@
 import { ce, createDiv, setClass } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
 import { icon, type IconName } from './icon.ts';
 import type { Direction } from './placing.ts';
+import { handlePress } from './press.ts';
 import { Tooltip } from './tooltip.ts';
 
 /** A round button with an icon and a tooltip, as calls and meetings have them. */
@@ -30,7 +30,7 @@ export class FlexButton {
     this.picture = ce('span', '', '', ce('span', 'flex-btn-disc', '', this.cont));
     this.picture.role = 'img';
     if (tooltipText) this.setText(tooltipText);
-    if (handler) handleClick(this.cont, (event) => !this.disabled && handler(event));
+    if (handler) handlePress(this.cont, (event) => !this.disabled && handler(event));
   }
 
   setIcon(name: IconName): void {

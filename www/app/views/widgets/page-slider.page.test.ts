@@ -17,7 +17,11 @@ const shown = () => pages.flatMap(({ container }, index) => (container.hidden ? 
 async function drag(part: number, ...more: number[]): Promise<void> {
   const { x, y } = middleOf(slider.container);
   const points = [part / 2, part, ...more].map((way) => ({ x: x + way * kivo.v.w, y }));
+  const ended = new Promise((resolve) =>
+    slider.container.addEventListener('dragend', resolve, { once: true }),
+  );
   await swipe({ x, y }, ...points);
+  await ended;
   await vi.waitFor(() => expect(shown()).toHaveLength(1));
 }
 

@@ -74,6 +74,8 @@ export class CustomButtonWithPopup extends customButton {
   }
 
   protected override onTap(event: GestureEvent): void {
+    // A hold has opened the list.
+    if (event.type === 'release' && this.popup) return;
     if (this.isForced) this.openPopup(event);
     else super.onTap(event);
   }

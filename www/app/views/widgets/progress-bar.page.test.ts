@@ -27,6 +27,7 @@ test('while the dot is dragged, the drag alone moves it, and its end is reported
   const { x, y } = middleOf(bar.bar);
   await touch('touchStart', { x, y });
   for (const way of [30, 60, 100]) await touch('touchMove', { x: x + way, y });
+  await vi.waitFor(() => expect(bar.playprogress.offsetWidth).toBe(300));
   bar.set(0.1);
   expect([bar.playprogress.offsetWidth, seek.mock.calls.length]).toEqual([300, 0]);
   await touch('touchEnd');
@@ -43,8 +44,10 @@ test('a drag that ends where it began leaves the bar free', async () => {
   await touch('touchStart', { x, y });
   for (const way of [30, 60, 0]) await touch('touchMove', { x: x + way, y });
   await touch('touchEnd');
-  bar.set(0.1);
-  expect(bar.playprogress.offsetWidth).toBe(40);
+  await vi.waitFor(() => {
+    bar.set(0.1);
+    expect(bar.playprogress.offsetWidth).toBe(40);
+  });
 });
 
 test('the arrow keys move it, unless its dot is hidden', async () => {

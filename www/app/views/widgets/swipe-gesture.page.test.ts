@@ -22,6 +22,16 @@ const panel = () => row.querySelector<HTMLElement>('.swipe-container');
 /** Where the row will come to rest. */
 const offset = () => row.style.transform;
 
+/** The browser hands touches on when it has the time. */
+async function swipeFromMiddle(...ways: [dx: number, dy: number][]): Promise<void> {
+  const ended = new Promise((resolve) => row.addEventListener('dragend', resolve, { once: true }));
+  const { x, y } = middleOf(row);
+  await swipe({ x, y }, ...ways.map(([dx, dy]) => ({ x: x + dx, y: y + dy })));
+  await ended;
+  // An action that fails brings the row back a moment later.
+  await Promise.resolve();
+}
+
 beforeAll(() => void startGestures(document.body));
 beforeEach(() => {
   run.mockReset();
@@ -37,14 +47,14 @@ test('the action shows, changes once it is meant, and takes the place of the row
   await touch('touchStart', { x, y });
   await touch('touchMove', { x: x - 40, y });
   await touch('touchMove', { x: x - 100, y });
-  expect([panel()!.style.width, panel()!.className]).toEqual(['188px', 'swipe-container swipe-left']);
+  await vi.waitFor(() => expect(panel()?.style.width).toBe('188px'));
+  expect(panel()!.className).toBe('swipe-container swipe-left');
   await touch('touchMove', { x: x - 120, y });
-  expect([panel()!.className, panel()!.querySelector('.icon-check')]).toEqual([
-    'swipe-container swipe-left passed',
-    expect.anything(),
-  ]);
+  await vi.waitFor(() => expect(panel()!.className).toBe('swipe-container swipe-left passed'));
+  expect(panel()!.querySelector('.icon-check')).not.toBeNull();
   await touch('touchEnd');
-  expect([run.mock.calls.length, offset()]).toEqual([1, 'translate3d(-400px, 0px, 0px)']);
+  await vi.waitFor(() => expect(run).toHaveBeenCalledOnce());
+  expect(offset()).toBe('translate3d(-400px, 0px, 0px)');
 });
 
 test.each([
@@ -62,9 +72,8 @@ test.each([
 ] as const)('the row %s', async (_name, direction, fn, isBack) => {
   gesture.updateActions([action(direction)]);
   run.mockImplementation(fn);
-  const { x, y } = middleOf(row);
   const way = direction === 'left' ? -1 : 1;
-  await swipe({ x, y }, { x: x + way * 50, y }, { x: x + way * 150, y });
+  await swipeFromMiddle([way * 50, 0], [way * 150, 0]);
   expect([run.mock.calls.length, offset() === '']).toEqual([1, isBack]);
   Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
   expect(offset()).toBe('');
@@ -75,14 +84,12 @@ test.each([
   ['without an action on that side', 150, 0],
   ['up or down first', -15, -70],
 ])('nothing happens when it goes %s', async (_name, dx, dy) => {
-  const { x, y } = middleOf(row);
-  await swipe({ x, y }, { x: x + dx / 2, y: y + dy }, { x: x + dx, y: y + dy });
+  await swipeFromMiddle([dx / 2, dy], [dx, dy]);
   expect([run.mock.calls.length, offset()]).toEqual([0, '']);
 });
 
 test('a list that is edited is not swiped', async () => {
   gesture.editMode = true;
-  const { x, y } = middleOf(row);
-  await swipe({ x, y }, { x: x - 50, y }, { x: x - 150, y });
+  await swipeFromMiddle([-50, 0], [-150, 0]);
   expect([run.mock.calls.length, panel()]).toEqual([0, null]);
 });

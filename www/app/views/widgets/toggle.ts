@@ -1,6 +1,6 @@
 import { ce, createDiv, setClass, toggleClasses } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
 import type { GestureEvent } from '../../core/gestures.ts';
+import { handlePress } from './press.ts';
 
 export interface ToggleOptions {
   /** A press only asks: the callback gets the present state, and the owner changes it with `setCheck`. */
@@ -40,7 +40,7 @@ export class Toggle {
     this.draw();
     if (checked) this.toggle(true);
 
-    handleClick(this.outer, (event) => {
+    handlePress(this.outer, (event) => {
       event.stopPropagation();
       if (this.disabled) return;
       if (!withConfirmationDialog) this.toggle();
