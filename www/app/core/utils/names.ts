@@ -35,7 +35,7 @@ export function sortAlphabetically(entries: Sortable[]): void {
   entries.sort((a, b) => compareCodeUnits(names.get(a)!, names.get(b)!));
 }
 
-function compareCodeUnits(a: string, b: string): number {
+export function compareCodeUnits(a: string, b: string): number {
   if (a === b) return 0;
   return a < b ? -1 : 1;
 }
