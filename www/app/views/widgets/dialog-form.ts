@@ -1,7 +1,8 @@
 import { ce, createDiv, setClass } from '../../core/elements.ts';
 import { handleClick, handleEvent } from '../../core/events.ts';
 import { kivo } from '../../core/kivo.ts';
-import { SETTINGS } from '../../server/settings/index.ts';
+// Not their index: from there the way leads to dialogs that extend this class.
+import { get, set } from '../../server/settings/values.ts';
 import { RETURN_KEY } from './default-key.ts';
 import { dropdown } from './dropdown.ts';
 import { Input } from './input.ts';
@@ -87,8 +88,8 @@ export abstract class DialogForm {
     box.type = 'checkbox';
     line.append(label);
     handleEvent(box, 'change', () => {
-      const value = !SETTINGS.get(setting);
-      SETTINGS.set(setting, value);
+      const value = !get(setting);
+      set(setting, value);
       box.checked = value;
     });
   }
