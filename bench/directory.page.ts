@@ -1,0 +1,38 @@
+import { ContactCache } from '../www/app/store/contactCache.ts';
+import type { ContactFull } from '../www/app/store/contactTypes.ts';
+
+const directory = new ContactCache('directory');
+
+function timed(work: () => unknown): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
+function median(times: readonly number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!;
+}
+
+export const stage = {
+  /** Gives the number of people. */
+  fill(records: string): number {
+    directory.updateMulti(JSON.parse(records) as ContactFull[]);
+    directory.sort();
+    return directory.query('').length;
+  },
+
+  /** How long the answer to each text takes, in ms. */
+  answer: (texts: readonly string[]): number[] =>
+    texts.map((text) => median(Array.from({ length: 15 }, () => timed(() => directory.query(text))))),
+
+  /** The same for the key after the server has sent some people anew. */
+  answerAfter(records: string, text: string): number {
+    const times = Array.from({ length: 15 }, () => {
+      directory.updateMulti(JSON.parse(records) as ContactFull[]);
+      return timed(() => directory.query(text));
+    });
+    return median(times);
+  },
+};
+
+Object.assign(globalThis, { stage });

@@ -1,0 +1,68 @@
+import { readdir, rm } from 'node:fs/promises';
+import { chromium, type Page } from 'playwright-core';
+import { servePage } from '../dev/page-server.ts';
+import { buildScript } from './build.ts';
+import { ensureChromium } from './chromium.ts';
+
+/** One thing that was measured, and what it may take at most; both in ms. */
+export interface Measurement {
+  what: string;
+  took: number;
+  target: number;
+}
+
+export interface Stage {
+  /** A page in Chromium that has run this module, with the browser's build record and with storage. */
+  openPage(module: string): Promise<Page>;
+}
+
+/** What a file in bench/ exports by default. Its modules for pages end in `.page.ts`. */
+export type Bench = (stage: Stage) => Promise<Measurement[]>;
+
+const scripts = 'dist/dev/bench';
+
+/** Measures what must stay fast. Words behind the command choose the files by name. */
+async function run(wanted: string[]): Promise<boolean> {
+  const files = (await readdir('bench')).filter(
+    (file) => !file.endsWith('.page.ts') && (!wanted.length || wanted.some((word) => file.includes(word))),
+  );
+  await rm(scripts, { recursive: true, force: true });
+  await buildScript({ entry: 'www/start/browser.ts', file: 'start.js' }, scripts);
+  const server = await servePage();
+  const browser = await chromium.launch({ executablePath: await ensureChromium() });
+  const openPage = async (module: string): Promise<Page> => {
+    const file = module.replace(/.*\/|\.page\.ts$/g, '');
+    await buildScript({ entry: module, file: `${file}.js` }, scripts);
+    const page = await browser.newPage();
+    const tags = ['start', file].map((name) => `<script src="/bench/${name}.js"></script>`).join('');
+    await page.route('**/stage', (route) => route.fulfill({ contentType: 'text/html', body: tags }));
+    await page.goto(`${server.url}stage`);
+    return page;
+  };
+
+  try {
+    const results: Measurement[] = [];
+    for (const file of files) {
+      const { default: bench } = (await import(`../bench/${file}`)) as { default: Bench };
+      results.push(...(await bench({ openPage })));
+    }
+    print(results);
+    return results.length > 0 && results.every(isMet);
+  } finally {
+    await browser.close();
+    await server.close();
+  }
+}
+
+const isMet = ({ took, target }: Measurement) => took <= target;
+
+function print(results: Measurement[]): void {
+  const width = Math.max(...results.map(({ what }) => what.length));
+  for (const result of results) {
+    const [took, target] = [result.took.toFixed(1), String(result.target)];
+    const verdict = isMet(result) ? '' : '  missed';
+    console.log(`${result.what.padEnd(width)} ${took.padStart(9)} ms of ${target.padStart(5)}${verdict}`);
+  }
+}
+
+process.exit((await run(process.argv.slice(2))) ? 0 : 1);

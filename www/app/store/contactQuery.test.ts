@@ -1,0 +1,148 @@
+import { afterEach, expect, test } from 'vitest';
+import { nameText, sortAlphabetically } from '../core/utils/names.ts';
+import { replaceSettings } from '../server/settings/tree.ts';
+import { USER } from '../server/user/index.ts';
+import { ContactCache } from './contactCache.ts';
+import { ContactQuery } from './contactQuery.ts';
+import type { ContactFull, ContactLite, ContactSearchEntry } from './contactTypes.ts';
+import { isUnpublished, setUnpublished } from './unpublishedNumbers.ts';
+
+afterEach(() => {
+  USER.account = {};
+  replaceSettings({});
+});
+
+/** Ranks one contact word by word and entry by entry, in the plainest way there is. */
+function plainRank(contact: ContactLite, words: readonly string[]): number {
+  const isFull = USER.account.pbxType === 'KOLBREK_Q8820';
+  const isOpen = ([value, , kind, , , published, device]: ContactSearchEntry) =>
+    isFull
+      ? kind !== 'presence' &&
+        !(kind === 'phone' && (device === 'nonpbx' || (device === 'pbx' && !published)))
+      : !(kind === 'phone' && isUnpublished(value));
+  const entries = contact._searchList.filter(isOpen);
+  const isNamed = Boolean(contact.firstName || contact.lastName);
+  const names = (isNamed ? nameText(contact).toLowerCase() : (entries[0]?.[0] ?? '')).split(' ');
+  const free = [...names];
+  const pending = new Set<string>();
+  let priority = -1;
+  let taken = 0;
+  for (const word of words.toSorted((a, b) => b.length - a.length)) {
+    const at = free.findLastIndex((name) => name.includes(word));
+    if (at >= 0) taken += free.splice(at, 1).length;
+    else if (names.some((name) => name.includes(word))) pending.add(word);
+    const matching = entries.filter(([value]) => value.includes(word));
+    for (const [value, , kind] of matching) {
+      const isNameKey = !isFull && (kind === 'firstName' || kind === 'lastName');
+      if (!isNameKey) pending.delete(word);
+      const leads = isNamed ? kind === 'firstName' || kind === 'lastName' : kind === 'companyName';
+      const begins = leads && value.startsWith(word);
+      if (priority === 0) continue;
+      if (isNamed && taken > 1 && begins) priority = 0;
+      else if (priority === 1 || begins) priority = 1;
+      else if (priority === 2 || leads) priority = 2;
+      else priority = 3;
+    }
+    if (!matching.length || pending.has(word)) return -1;
+  }
+  return priority;
+}
+
+/** The page as it is defined: rank the list in its order, sort each rank by name, cut. */
+function plainPage(
+  contacts: readonly ContactLite[],
+  text: string,
+  skip: number,
+  limit: number,
+): ContactLite[] {
+  const words = new ContactQuery(text).query;
+  if (!words.length) {
+    const sorted = [...contacts];
+    sortAlphabetically(sorted);
+    return sorted.slice(skip, limit ? skip + limit : undefined);
+  }
+  const ranks: ContactLite[][] = [[], [], [], []];
+  let [left, remaining] = [skip, limit];
+  for (const contact of contacts) {
+    const priority = plainRank(contact, words);
+    if (priority < 0 || left-- > 0) continue;
+    ranks[priority]!.push(contact);
+    if (priority === 0 && --remaining === 0) break;
+  }
+  ranks.forEach(sortAlphabetically);
+  return limit ? ranks.flat().slice(0, limit) : ranks.flat();
+}
+
+/** A company whose few letters make every kind of match and clash likely. */
+function makeCompany(next: () => number): ContactFull[] {
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(next() * items.length)]!;
+  const names = ['Ann', 'Anna', 'An An', 'Hanna-Na', 'Ana Bab', 'Baba', 'Nab', 'ann', 'Łan', ''];
+  const numbers = ['5201', '5202', '+1 (23) 52-01', '12-34x5', '+49 30 52', '**52', 'Tel: 5201'];
+  return Array.from({ length: 400 }, (_, index) => ({
+    id: pick([`c${index}`, `${index}`, `x1#${index}`]),
+    firstName: pick(names),
+    lastName: pick(names),
+    companyName: pick(['Ab', 'Nab', '']),
+    emails: { email: [{ address: pick(['anna@b.test', 'nab@a.test', '']), preferred: next() < 0.5 }] },
+    phones: {
+      phone: [0, 1].map(() => ({
+        number: pick(numbers),
+        name: 'Work',
+        published: next() < 0.8,
+        deviceTypes: { attribute: pick([[], ['desk'], undefined]) },
+      })),
+    },
+    presences: { presence: [{ login: pick(['ann', 'baa']), presenceType: 'VorlundRAD' }] },
+  }));
+}
+
+function randomRow(seed: number): () => number {
+  let state = seed;
+  return () => (state = (state * 48_271) % 2_147_483_647) / 2_147_483_647;
+}
+
+const queries = ['', 'a', 'an', 'ann', 'an an', 'ann an a', 'na b', 'b a n', 'ab ab', 'anna-', '52', '5201'];
+const more = ['+123', '"12-34', '12-34', 'tel', 'a 52', '**', 'zz', 'ł', 'an b.test', 'nab nab nab'];
+
+test.each([
+  ['VORLUND_8820', false],
+  ['VORLUND_8820', true],
+  ['KOLBREK_Q8820', false],
+] as const)(
+  'a search finds whom the plain rules find, in their order: %s, last name first: %s',
+  (pbxType, reversed) => {
+    USER.account = { pbxType, extensionLength: 5 };
+    replaceSettings({ reverseNameOrdering: { value: reversed } });
+    const next = randomRow(reversed ? 7 : 3);
+    const cache = new ContactCache('test');
+    cache.updateMulti(makeCompany(next));
+    setUnpublished('5202', true);
+    let found = 0;
+    // People come, change and go between the keys.
+    for (let round = 0; round < 4; round++) {
+      for (const text of [...queries, ...more]) {
+        for (const [skip, limit] of [
+          [0, 0],
+          [0, 5],
+          [3, 0],
+          [7, 20],
+        ] as const) {
+          const expected = plainPage(cache.getAll(), text, skip, limit);
+          expect(cache.query(text, skip, limit).map(({ id }) => id)).toEqual(expected.map(({ id }) => id));
+          expect(new ContactQuery(text).filter(cache.getAll(), skip, limit)).toEqual(expected);
+          found += expected.length;
+        }
+      }
+      cache.updateMulti(makeCompany(next).slice(0, 40));
+      cache.deleteContacts(
+        cache
+          .getAll()
+          .slice(0, 30)
+          .map(({ id }) => id),
+      );
+    }
+    expect(found).toBeGreaterThan(10_000);
+    cache.release();
+    setUnpublished('5202', false);
+  },
+);

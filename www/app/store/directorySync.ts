@@ -1,0 +1,317 @@
+import { chunk, retry, Semaphore } from 'es-toolkit';
+import { Deferred } from '../core/deferred.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { neighbours } from '../neighbours.ts';
+import { checkHasResult } from '../server/errors.ts';
+import { SERVICES } from '../server/services/index.ts';
+import { SETTINGS } from '../server/settings/index.ts';
+import { settings } from '../server/settings/tree.ts';
+import { DialogUtils } from '../views/widgets/dialog-utils.ts';
+import { DATASTORE } from './datastore.ts';
+import { contactsOf, corporate, fullyLoadDefer, takeIn } from './directory.ts';
+import { takeDirectoryFile } from './directoryFileSync.ts';
+import { isLoadBroken, loaded } from './directoryLoad.ts';
+import { STORAGE } from './storage.ts';
+
+const TAG = 'Contacts';
+
+/** So many contacts the server gives at a time. */
+const MAX_REQ = 200;
+
+/** More changes than these come as a file, where there is a softphone to fetch it. */
+const FILE_FROM = 5000;
+
+/** With less than this share of the company, a device starts afresh. */
+const WORTH_KEEPING = 0.9;
+
+/** How long after a change list the next one is asked for, in ms. */
+const CONTACTS_REFRESH_RATE = 6 * 60 * 60 * 1000;
+
+/** Waits before each further attempt, in seconds. */
+const longWaits = [...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
+const listWaits = [...longWaits, 0, 0];
+const firstListWaits = Array<number>(5).fill(5);
+const chunkWaits = [0, ...longWaits, 0];
+
+/** After so many failures of one request the user should know, or the network's return should help. */
+const TROUBLE = 6;
+
+/** What the server says of the directory since a time stamp; without one, it names everybody. */
+export interface ChangeList {
+  modified?: { contactId?: string[] };
+  unmodified?: { contactId?: string[] };
+  deleted?: { contactId?: string[] };
+  /** Somebody left. */
+  deletion?: boolean;
+  /** For the next question. */
+  timestamp?: string;
+}
+
+let phase: 'idle' | 'running' | 'troubled' | 'failed' | 'done' = 'idle';
+let offersRefresh = false;
+let current = new AbortController();
+let nextSync: ReturnType<typeof setTimeout> | undefined;
+/** The server is asked for one chunk while another is being stored. */
+const lane = new Semaphore(2);
+
+/** Settled with the first complete sync. */
+export const syncDoneDeferred = new Deferred();
+
+/**
+ * Brings the directory up to date with the server. `clean` takes nothing for granted, `refresh` fetches everybody anew.
+ * Settles with the end of the sync; nobody needs to wait for it.
+ */
+export function startSync(clean = false, refresh = false): Promise<void> {
+  const end = loaded() ? begin((signal) => sync(clean, refresh, signal)) : refuse();
+  end.catch(() => {});
+  return end;
+}
+
+async function refuse(): Promise<never> {
+  const reason = 'startSync() onStart not yet called!';
+  LOG.e(TAG, reason);
+  throw new Error(reason);
+}
+
+/** Looks for people whom the directory lacks although the server has them, or the other way round. */
+export async function synchronizeContacts(): Promise<void> {
+  const { signal } = current;
+  const list = checkHasResult<ChangeList>(await SERVICES.getChangedContacts('', true));
+  signal.throwIfAborted();
+  await removeGone(list, true);
+  const missing = idsOf(list.modified).filter((id) => !corporate().get(id));
+  LOG.i(
+    TAG,
+    `synchronizeContacts() ${idsOf(list.modified).length} contacts, ${missing.length} of them missing`,
+  );
+  // The time stamp stays: who has changed since then is still to come.
+  await pull(missing, signal);
+  if (phase !== 'running') complete();
+}
+
+/** The user's own wish, or the return to an app whose first sync was given up. */
+export function refreshContacts(fromBackground = false): void {
+  if (fromBackground && phase !== 'idle' && phase !== 'failed') return;
+  LOG.d(TAG, `refreshContacts << come from background: ${fromBackground}`);
+  settings.contactsToPull = [];
+  void SETTINGS.save();
+  void startSync(false, true);
+}
+
+export function isSyncDone(): boolean {
+  return phase === 'done';
+}
+
+export function contactsSyncFailed(): boolean {
+  return phase === 'troubled' || phase === 'failed';
+}
+
+/** Whether the contacts page is to offer a refresh. With a value, sets it. */
+export function showRefreshButton(value = offersRefresh): boolean {
+  return (offersRefresh = value);
+}
+
+/** Whoever belonged to the directory has gone. */
+export function endSync(): void {
+  current.abort();
+  clearTimeout(nextSync);
+  phase = 'idle';
+}
+
+/** One sync at a time: a newer one takes the place of that which runs. */
+async function begin(work: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
+  endSync();
+  const { signal } = (current = new AbortController());
+  phase = 'running';
+  try {
+    const isComplete = await work(signal);
+    signal.throwIfAborted();
+    if (isComplete) complete();
+    else phase = 'idle';
+  } catch (error) {
+    if (!signal.aborted) giveUp(error);
+    throw error;
+  }
+}
+
+function complete(): void {
+  const cache = corporate();
+  LOG.d(TAG, `Contact sync completed, contacts available = ${cache.count()}`);
+  phase = 'done';
+  offersRefresh = false;
+  syncDoneDeferred.resolve();
+  // Where the stored contacts could not be read, the server's take their place.
+  fullyLoadDefer.resolve();
+  cache.postMsg('syncdone');
+}
+
+function giveUp(error: unknown): void {
+  LOG.e(TAG, `The directory's sync is given up: ${stringifyError(error)}`);
+  phase = 'failed';
+  offersRefresh = true;
+  corporate().postMsg('syncfailed');
+}
+
+function tellMissing(): void {
+  const { ContactsMissingMessage, ContactsMissingTitle } = Locale.S;
+  DialogUtils.showToast(ContactsMissingMessage, ContactsMissingTitle);
+}
+
+/** Answers false when the server had nothing to say. */
+async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Promise<boolean> {
+  await loaded();
+  signal.throwIfAborted();
+  const cache = corporate();
+  const held = isLoadBroken() ? 0 : cache.count();
+  LOG.d(
+    TAG,
+    `startSync << we currently have ${held} contacts in cache, Updating contact list clean: ${clean}`,
+  );
+  // Rows that nobody could read would come back at every start.
+  if (!held) await DATASTORE.clearContacts(SETTINGS.keepCorpContactsTable());
+
+  let since = '';
+  let list = await askForChanges(since, clean ? firstListWaits : listWaits, signal);
+  const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * idsOf(list?.modified).length;
+  if (isWorthKeeping && !clean && !refresh && !settings.generalStoreClearFailed) {
+    since = await STORAGE.getContactsTimestamp();
+    if (since) list = await askForChanges(since, listWaits, signal);
+  }
+  if (!list) return false;
+  // Until all of them are here, the next sync has to ask for everybody again.
+  if (!since) await STORAGE.clearContactsTimestamp();
+  await apply(list, since, signal);
+  if (settings.generalStoreClearFailed) {
+    delete settings.generalStoreClearFailed;
+    void SETTINGS.save();
+  }
+  return true;
+}
+
+async function apply(list: ChangeList, since: string, signal: AbortSignal): Promise<void> {
+  await removeGone(list, !since);
+  let wanted = idsOf(list.modified);
+  let { timestamp } = list;
+  LOG.d(TAG, `${wanted.length} contacts changed since "${since}"`);
+  if (wanted.length > FILE_FROM && neighbours.PSP?.supported()) {
+    try {
+      const { ids, changes } = await takeDirectoryFile(since, signal);
+      await removeGone(changes);
+      wanted = [...wanted.filter((id) => !ids.has(id)), ...idsOf(changes.modified)];
+      timestamp = changes.timestamp ?? timestamp;
+    } catch (error) {
+      signal.throwIfAborted();
+      LOG.w(TAG, `No directory file, falling back to conventional sync: ${stringifyError(error)}`);
+    }
+  }
+  await pull(wanted, signal);
+  if (timestamp) await STORAGE.setContactsTimestamp(timestamp);
+}
+
+/** Undefined when the answer has no result. */
+async function askForChanges(
+  since: string,
+  waits: readonly number[],
+  signal: AbortSignal,
+): Promise<ChangeList | undefined> {
+  let answer: unknown;
+  try {
+    answer = await persist(
+      () => SERVICES.getChangedContacts(since, Boolean(since)),
+      waits,
+      signal,
+      (failures) => {
+        if (failures === TROUBLE) phase = 'troubled';
+      },
+    );
+  } catch (error) {
+    if (!signal.aborted) tellMissing();
+    throw error;
+  }
+  phase = 'running';
+  try {
+    const list = checkHasResult<ChangeList>(answer);
+    clearTimeout(nextSync);
+    nextSync = setTimeout(() => void startSync(), CONTACTS_REFRESH_RATE);
+    return list;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A whole list names everybody who is still there; the others name who left. */
+async function removeGone(
+  { modified, unmodified, deleted, deletion }: ChangeList,
+  isWhole = false,
+): Promise<void> {
+  const cache = corporate();
+  let gone = deletion ? idsOf(deleted) : [];
+  if (isWhole || (deletion && unmodified)) {
+    const remaining = new Set([...idsOf(modified), ...idsOf(unmodified)]);
+    gone = [...cache.ids()].filter((id) => !remaining.has(id));
+  }
+  if (!gone.length) return;
+  await DATASTORE.deleteContacts(gone);
+  cache.deleteContacts(gone);
+}
+
+/** Fetches these contacts, and those whom an earlier sync still wanted. Settles when all of them are stored. */
+async function pull(ids: readonly string[], signal: AbortSignal): Promise<void> {
+  const leftOver: unknown[] = [settings.contactsToPull ?? []].flat(2);
+  const wanted = new Set([...leftOver.filter((id) => typeof id === 'string'), ...ids]);
+  const chunks = chunk([...wanted], MAX_REQ);
+  if (!chunks.length) return;
+  settings.contactsToPull = chunks;
+  void SETTINGS.save();
+  const outcomes = await Promise.allSettled(chunks.map((part) => pullChunk(part, signal)));
+  signal.throwIfAborted();
+  void SETTINGS.save();
+  const failure = outcomes.find(({ status }) => status === 'rejected');
+  if (failure) throw (failure as PromiseRejectedResult).reason;
+}
+
+async function pullChunk(ids: string[], signal: AbortSignal): Promise<void> {
+  const attempt = async () => {
+    await lane.acquire();
+    try {
+      signal.throwIfAborted();
+      const answer = await SERVICES.getContacts(ids, true);
+      signal.throwIfAborted();
+      await takeIn(contactsOf(answer)).stored;
+    } finally {
+      lane.release();
+    }
+  };
+  await persist(attempt, chunkWaits, signal, (failures) => {
+    if (failures <= TROUBLE || phase !== 'running') return;
+    phase = 'troubled';
+    tellMissing();
+  });
+  settings.contactsToPull = settings.contactsToPull?.filter((part: unknown) => part !== ids);
+}
+
+/** Tries again after each of the waits, and fails as the last attempt did. */
+function persist<Result>(
+  attempt: () => Promise<Result>,
+  waits: readonly number[],
+  signal: AbortSignal,
+  onFailure: (failures: number) => void,
+): Promise<Result> {
+  return retry(attempt, {
+    retries: waits.length,
+    delay: (failures) => waits[failures]! * 1000,
+    signal,
+    shouldRetry(error, before) {
+      if (signal.aborted) return false;
+      LOG.e(TAG, `The server gave no contacts: ${stringifyError(error)}`);
+      onFailure(before + 1);
+      return true;
+    },
+  });
+}
+
+function idsOf(list?: { contactId?: string[] }): string[] {
+  return list?.contactId ?? [];
+}
