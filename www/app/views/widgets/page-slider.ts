@@ -153,6 +153,7 @@ export class PageSlider {
       0,
       () => {
         show(leaving.container, false);
+        settle(arriving.container);
         if (turns) this.turnedTo(this.pageIdx + way);
         kivo.app.enableUserInput(true);
         this.onDragEnd?.();
@@ -218,6 +219,7 @@ export class PageSlider {
     show(incoming.container, true);
     const onEnd = () => {
       show(outgoing.container, false);
+      settle(incoming.container);
       kivo.app.enableUserInput(true);
       done?.();
     };
@@ -241,4 +243,9 @@ function wayOf({ deltaX }: Gesture): 1 | -1 {
 
 function show(container: HTMLElement, shown: boolean): void {
   container.hidden = !shown;
+}
+
+/** What has been moved would stay on a layer of its own, with softer text. */
+function settle(container: HTMLElement): void {
+  setTranslateX(container, null);
 }
