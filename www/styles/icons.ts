@@ -82,6 +82,7 @@ export const icons = {
   location: 'location',
   'location-off': 'location_off',
   globe: 'globe',
+  'qr-code': 'qr_code',
 
   // Messages and files.
   send: 'send_filled',

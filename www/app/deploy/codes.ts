@@ -24,12 +24,17 @@ let running = new AbortController();
 /** Deploys by a code, or by what a link asks for. There is one submission at a time: a newer one ends it. */
 export function submitAuthCode(code?: string, pin?: string, link?: DeployLink): void {
   LOG.i('deployu', 'submitAuthCode()');
-  running.abort();
+  endSubmission();
   const submission = (running = new AbortController());
   whatNext('spinner');
   checkNetworkThen(() => {
     if (!submission.signal.aborted) void run(submission, fetchBy(submission.signal, code, pin, link));
   });
+}
+
+/** Drops what is still to come of it. */
+export function endSubmission(): void {
+  running.abort();
 }
 
 async function run(submission: AbortController, config: Promise<DeploymentConfig>): Promise<void> {

@@ -25,6 +25,8 @@ export interface DeployuControls {
 export const viewState = {
   init: {} as DeployuInit,
   controls: undefined as DeployuControls | undefined,
+  /** Does it once no page moves. */
+  afterTurning: (action: () => void): void => action(),
   /** Each page's place in the pager. */
   pages: {} as Partial<Record<PageName, number>>,
 };
@@ -51,6 +53,11 @@ export const VIEW_REQUEST = 'updateDeployuView';
 
 export function askView(request: ViewRequest): void {
   Messenger.postBroadcastMessage({ name: VIEW_REQUEST, ...request });
+}
+
+/** Does it once the page that was last asked for stands. */
+export function onPage(action: () => void): void {
+  setTimeout(() => viewState.afterTurning(action), 0);
 }
 
 /** Without the page, the person begins at the first one. */

@@ -7,7 +7,7 @@ import { hasPreviousSession } from '../server/settings/previous-session.ts';
 import { configError } from './errorDialog.ts';
 import { decide, type Failure, type Outcome, type PageName } from './outcome.ts';
 import { ResultCode } from './results.ts';
-import { askView, showPage, viewState, type ControlName } from './viewState.ts';
+import { askView, onPage, showPage, viewState, type ControlName } from './viewState.ts';
 
 /** What the person types on a page first. */
 const firstFields: Partial<Record<PageName, ControlName>> = {
@@ -38,7 +38,8 @@ export function whatNext(outcome?: Outcome, preferManual = false): void {
   }
   if (text !== 'MissingInputParams' && text !== 'WrongPin')
     kivo.logCheckpoint(alt.checkpoint.DeploymentError);
-  configError(Locale.S.DeployuError, Locale.S[text], error?.number, error?.status, focus);
+  const { DeployuError, [text]: message } = Locale.S;
+  onPage(() => configError(DeployuError, message, error?.number, error?.status, focus));
 }
 
 function lineFor({ code, reason, httpCode }: Failure): string {

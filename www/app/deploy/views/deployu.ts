@@ -4,10 +4,12 @@ import type { Message } from '../../core/bus.ts';
 import { handleClick } from '../../core/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
 import { stdHeader } from '../../core/text/view-shortcuts.ts';
 import { ViewUtils } from '../../core/view-utils.ts';
 import type { JSView } from '../../core/view.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { endSubmission } from '../codes.ts';
 import { DEPLOYU } from '../deployu.ts';
 import {
   VIEW_REQUEST,
@@ -41,6 +43,7 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
   const list: deployuPage[] = Object.values(pages);
   const pager = new Pager(frame.pagerCont, list, names.indexOf('SPINNER'), (page) => page.onShown());
   viewState.controls = pages;
+  viewState.afterTurning = (action) => pager.afterTurning(action);
   viewState.pages = Object.fromEntries(names.map((name, index) => [name, index]));
 
   const carryOut = (request: ViewRequest): void => {
@@ -49,7 +52,10 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
         return pager.show(request.page, request.noTransition);
       case 'setFocus': {
         const [page, field] = ownerOf(request.controlName);
-        return pager.afterTurning(() => page === pager.current && field?.input.select());
+        const focus = () => page === pager.current && field?.focus();
+        // On a phone, the soft keyboard would come while the page moves. Elsewhere, people type at once.
+        if (METRICS.STATIC_LAYOUT) focus();
+        return pager.afterTurning(focus);
       }
       case 'updateControlValue': {
         const [page, field] = ownerOf(request.controlName);
@@ -76,6 +82,8 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
     // The soft keyboard has taken half of the window: the field and the buttons are at the end.
     else if (message.name === 'resize') frame.loginContent.scrollTop = frame.loginContent.scrollHeight;
   });
+
+  view.signal.addEventListener('abort', endSubmission);
 
   let taps = 0;
   handleClick(frame.loginTitle, () => {

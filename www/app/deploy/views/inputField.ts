@@ -9,6 +9,13 @@ export class deployuInputField extends Input {
     this.input.setAttribute('autocorrect', 'off');
   }
 
+  /** What stands in it gives way to what is typed. */
+  focus(): void {
+    if (document.activeElement === this.input) return;
+    this.input.focus({ preventScroll: true });
+    this.input.select();
+  }
+
   setPlaceholder(text: string): void {
     if (this.label) this.label.textContent = text;
   }

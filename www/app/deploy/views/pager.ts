@@ -9,7 +9,7 @@ export class Pager<Page extends SliderPage> {
   private readonly onShown: (page: Page) => void;
   private wanted: number;
   private duration = SLIDE_MS;
-  private whenStill: (() => void) | undefined;
+  private waiting: (() => void)[] = [];
 
   constructor(container: HTMLElement, pages: readonly Page[], first: number, onShown: (page: Page) => void) {
     this.pages = pages;
@@ -30,9 +30,9 @@ export class Pager<Page extends SliderPage> {
     if (!this.slider.inTransition) this.turn();
   }
 
-  /** Does it now, or once the last page asked for stands. */
+  /** Does it now, or once the last page asked for stands. Until then no press reaches anything. */
   afterTurning(action: () => void): void {
-    if (this.slider.inTransition) this.whenStill = action;
+    if (this.slider.inTransition) this.waiting.push(action);
     else action();
   }
 
@@ -42,8 +42,7 @@ export class Pager<Page extends SliderPage> {
       // What has been moved would keep the place of its layer.
       this.current.container.style.transform = '';
       this.onShown(this.current);
-      this.whenStill?.();
-      this.whenStill = undefined;
+      for (const action of this.waiting.splice(0)) action();
     };
     this.slider.setPage(this.wanted, turned, this.duration);
   }

@@ -74,10 +74,10 @@ export class deployuPage {
     }
     const scan = () => void DEPLOYU.qrBtnClick();
     const hasOwnRow = withQr && !applyOnly;
-    if (hasOwnRow) this.kivoQrBtn = this.addRow(1).addButton(ScanBarcode, null, scan);
+    if (hasOwnRow) this.kivoQrBtn = this.addRow(1).addButton(ScanBarcode, 'qr-code', scan);
     const row = this.addRow(applyOnly && !withQr ? 1 : 2);
     if (applyOnly) {
-      if (withQr) this.kivoQrBtn = row.addButton(ScanBarcode, null, scan);
+      if (withQr) this.kivoQrBtn = row.addButton(ScanBarcode, 'qr-code', scan);
     } else if (loginInsteadOfCancel && hasPreviousSession()) {
       this.kivoLoginBtn = row.addButton(Login, null, () => DEPLOYU.whatNext(null, true));
     } else {
