@@ -1,8 +1,6 @@
 import type { NetworkState } from './core/application/app.ts';
 import type { View } from './core/view.ts';
 import type { Destination } from './server/user/destination-record.ts';
-import type { OwnContact } from './server/user/state.ts';
-import type { ContactFull } from './store/contactTypes.ts';
 
 export interface HeaderOptions {
   /** Leaves out the element for the view's content. */
@@ -58,6 +56,7 @@ export interface DeviceReport {
 export interface PresenceRecord {
   notification?: {
     availabilities?: { availability?: readonly string[] };
+    imState?: string;
     devices?: { deviceStatus?: readonly DeviceReport[] };
     /** "true" when the person hides it. */
     presencePrivacyValue?: string;
@@ -95,14 +94,6 @@ type Notified = (message: any) => unknown;
  * takes the place of its line here.
  */
 export interface Neighbours {
-  ContactHelper: {
-    /** Phone numbers, without formatting, that their owners have not published. */
-    unpublishedNumbers(): readonly string[];
-    removeFormattingFromPhoneNumbers(text: string): string;
-    /** Hides a number that is not published. */
-    obfuscatedNumber(number: string): string;
-    getPrimPhone(contact: object, publishedOnly: boolean): string | null;
-  } | null;
   PSP: {
     /** The bus message of every change. */
     readonly CHANGE_MESSAGE: string;
@@ -118,7 +109,7 @@ export interface Neighbours {
     enablePSPStack(): void;
     onPushRegistered(token: string): void;
     /** Finds out why an address can't be reached. */
-    checkConnection(url: string | undefined, timeout: number): Promise<object>;
+    checkConnection(url: string | undefined, timeout: number): Promise<{ code: number }>;
     supported(): boolean;
     isPspOn(): boolean;
     isVideoSupported(): boolean;
@@ -195,35 +186,13 @@ export interface Neighbours {
     handleSipWakeUpPushEvent(): void;
     /** Settles once the stack runs. */
     handleCallPushEvent(): Promise<unknown>;
+    setPushFeature(on: boolean): void;
+    startForegroundService(): void;
+    stopForegroundService(): void;
     /** In so many ms; 0 calls it off. */
     schedulePspDisconnect?(delay: number): void;
     /** The user is here: an app that a push has started stays open. */
     resetAppClose(): void;
-  } | null;
-  CONTACTS: {
-    onStart(clean?: boolean): Promise<unknown>;
-    /** A forced one fetches the whole directory. */
-    startSync(force?: boolean): Promise<unknown>;
-    /** Settles once the stored directory is loaded. */
-    isFullyLoaded(): Promise<unknown>;
-    isSyncDone(): boolean;
-    readonly contactsSyncFailed: boolean;
-    /** From the background only while the first sync has not completed. */
-    refreshContacts(fromBackground?: boolean): void;
-    showRefreshButton(show: boolean): void;
-    /** A forced call asks the server. */
-    getContact(id: string | undefined, force: boolean): Promise<OwnContact>;
-    getImageUrl(contact: ContactFull): string;
-    getFullContactById(id: string, refresh: boolean): Promise<ContactFull>;
-    /** Asks the server. */
-    retrieveContacts(ids: readonly string[]): Promise<unknown>;
-  } | null;
-  DEPLOYU: {
-    openUpdatePasswordDialog(): void;
-    /** There is a configuration of this version. */
-    handleNotification(version: number): void;
-    /** Fetches the configuration. One that has changed restarts the app; else `onFailure` is called. */
-    getConfig(onFailure: () => void, loginRefused: boolean): unknown;
   } | null;
   WZAUTHMODEL: {
     /** -1 without a refresh token, 1 after a failed or too old refresh, else 0. */
@@ -242,6 +211,13 @@ export interface Neighbours {
     stopSpinner(error: unknown): void;
     handle401ForNewToken(): unknown;
     logoutUser(): Promise<unknown>;
+    setServer(server: string): void;
+    /** What was typed on the manual-login page, and is to be logged in with. */
+    setManualServer(server: string): void;
+    setManualUser(user: string): void;
+    setManualLogin(on: boolean): void;
+    /** The login that a sign-in led to has ended. */
+    setLoginFlowFinish(): void;
   } | null;
   PUSH_HANDLER: {
     /** Takes the token by which the server reaches the device. */
@@ -389,16 +365,6 @@ export interface Neighbours {
   /** Hosts pages inside a dialog. */
   ViewRoot: (new (initMsg: { type: number }, container: HTMLElement, parent: View) => View) | null;
   Header: { setHeader(view: View, title: string, options: HeaderOptions): ViewHeader } | null;
-  /** Starts the client anew, with a notice to the user when there is a message. */
-  restart: ((message?: string, title?: string) => void) | null;
-  /** The server has refused the stored credentials: starts the client anew, to ask for others. */
-  onAuthFail: (() => void) | null;
-  /** Hears of each change of the network. */
-  onNetworkStateChange: ((state: NetworkState) => void) | null;
-  /** For a moment, coming to the front is no reason to ask the server for news. */
-  withholdSync: (() => void) | null;
-  /** Starts it anew with an empty local store, or keeps the data. */
-  cleanAndRestart: ((keepData: boolean) => void) | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
   TONES: {
@@ -407,6 +373,9 @@ export interface Neighbours {
     getTone(type: string): string | undefined;
   } | null;
   CALL_UI: {
+    readonly CALL_VIEW: { readonly CURRENT: unknown };
+    showView(view: unknown): void;
+    doCancelPendingFeature(): void;
     getCalls(): readonly unknown[];
     /** Whether there may be another call now, and through what: that goes into the record. */
     isNewCallAllowed(allowed: AllowedCalls, quiet?: boolean): boolean;
@@ -448,14 +417,11 @@ export interface Neighbours {
 }
 
 export const neighbours: Neighbours = {
-  ContactHelper: null,
   PSP: null,
   Ferrun: null,
   PHONE: null,
   CALLS: null,
   PSP_PLUGIN: null,
-  CONTACTS: null,
-  DEPLOYU: null,
   WZAUTHMODEL: null,
   PUSH_HANDLER: null,
   STATUS: null,
@@ -482,11 +448,6 @@ export const neighbours: Neighbours = {
   CALLTHROUGH_HANDLER: null,
   ViewRoot: null,
   Header: null,
-  restart: null,
-  onAuthFail: null,
-  onNetworkStateChange: null,
-  withholdSync: null,
-  cleanAndRestart: null,
   TO_WINDOW_RESOLUTION: null,
   TONES: null,
   CALL_UI: null,

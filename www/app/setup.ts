@@ -1,5 +1,4 @@
 import { App } from './core/application/app.ts';
-import { cleanAndRestart, restart } from './core/application/restart.ts';
 import { bridge } from './core/bridge/index.ts';
 import { Messenger } from './core/bus.ts';
 import { domOperations } from './core/dom.ts';
@@ -10,7 +9,6 @@ import { installPromiseTracing } from './core/promise-trace.ts';
 import { screens } from './core/screens.ts';
 import { setScreens, View } from './core/view.ts';
 import { publishGlobals } from './globals.ts';
-import { neighbours } from './neighbours.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
@@ -19,8 +17,6 @@ export function setUp(): void {
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens);
-  neighbours.restart = (text, title) => restart('', text, title);
-  neighbours.cleanAndRestart = (keepData) => void cleanAndRestart(keepData);
   kivo.app = new App();
   publishGlobals();
 }

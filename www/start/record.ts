@@ -54,6 +54,8 @@ export interface BuildRecord extends Templates {
   orientations: string;
 
   settings: BuildSettings;
+  /** For development: an account that the login page fills in. */
+  readyAccount?: { user: string; password: string };
 }
 
 /** The version and build number come from the bundler, so that package and page agree. */

@@ -2,6 +2,13 @@ import type { DataStore } from '../store/datastore.ts';
 import type { HotkeyService } from './hotkeys.ts';
 import type { PlatformPlugin } from './platform-plugin.ts';
 
+/** The Windows shell's window for a call while the app lies in the background. */
+interface Floater {
+  closeFloaterTO(): void;
+  showActive(show: boolean): void;
+  backgrounded(isBackgrounded: boolean): void;
+}
+
 /**
  * Facilities that a platform may bring. An empty slot means an absent facility, and callers take that path.
  * They stand on the window under the same names.
@@ -15,7 +22,7 @@ export const slots = {
   OSX_PLUGIN: null,
   WIN10_PLUGIN: null,
   BROWSER_PLUGIN: null,
-  FLOATER: null as { closeFloaterTO(): void } | null,
+  FLOATER: null as Floater | null,
   HOTKEY: null as HotkeyService | null,
   HEADSET: null,
   DAVAVA_BRIDGE: null,

@@ -1,4 +1,7 @@
+import { checkUserAuthorization } from './authStatus.ts';
+import { startOffline } from './automaticLogin.ts';
 import { applyAuthCode, applyPinCode, qrBtnClick, submitAuthCode } from './codes.ts';
+import { checkUpdate, handleNotification } from './configUpdate.ts';
 import { cancelButtonClick, start } from './entry.ts';
 import {
   configError,
@@ -8,11 +11,13 @@ import {
   onSendBtnClick,
 } from './errorDialog.ts';
 import { checkDeployUrl } from './links.ts';
-import { applyPassword, gotConfig } from './login.ts';
+import { applyPassword, doLogin, gotConfig } from './login.ts';
+import { applyManualLogin, checkManualWZLogin, doManualLogin } from './manualLogin.ts';
 import { getConfig } from './refresh.ts';
+import { openUpdatePasswordDialog } from './updatePassword.ts';
 import { whatNext } from './whatNext.ts';
 
-/** The way from a link or a code to a configured client. */
+/** The way from a link, a code or what the user types to the app. */
 export const DEPLOYU = {
   checkDeployUrl,
   submitAuthCode,
@@ -23,7 +28,18 @@ export const DEPLOYU = {
   cancelButtonClick,
   gotConfig,
   applyPassword,
+  doLogin,
+  startOffline,
+  /** While the app opens without its server. */
+  bypassLogin: (): void => whatNext('spinner'),
+  checkUserAuthorization,
+  checkManualWZLogin,
+  applyManualLogin,
+  doManualLogin,
   getConfig,
+  checkUpdate,
+  handleNotification,
+  openUpdatePasswordDialog,
   whatNext,
   configError,
   getErrorCode,

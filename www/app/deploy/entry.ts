@@ -1,26 +1,53 @@
+import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
-import { neighbours } from '../neighbours.ts';
+import { SETTINGS } from '../server/settings/index.ts';
 import { hasPreviousSession } from '../server/settings/previous-session.ts';
-import { submitAuthCode } from './codes.ts';
+import { logInAlone } from './automaticLogin.ts';
+import { signInToCloud } from './cloudLogin.ts';
+import { endSubmission, submitAuthCode } from './codes.ts';
+import { endLogin } from './loginAttempt.ts';
+import { getConfig } from './refresh.ts';
 import { askView, viewState } from './viewState.ts';
 import { whatNext } from './whatNext.ts';
 
 /** Begins in the view that has just opened, or begins again after an error. */
 export function start(): void {
-  const { deployRequest, changeCredentials } = viewState.init;
-  if (deployRequest) submitAuthCode(undefined, undefined, deployRequest);
-  else whatNext(changeCredentials ? 'changeCredentials' : null, true);
+  leave();
+  const { authFailed, autoLogin, deployRequest, changeCredentials } = viewState.init;
+  if (deployRequest) {
+    submitAuthCode(undefined, undefined, deployRequest);
+  } else if (authFailed) {
+    LOG.i('deployu', 'start() auth failed');
+    const askUser = () => whatNext('changeCredentials');
+    if (autoLogin) getConfig(askUser).catch((error) => LOG.i('deployu', `No other configuration: ${error}`));
+    else askUser();
+  } else if (autoLogin) {
+    whatNext('spinner');
+    if (SETTINGS.isWZAuthEnable()) void signInToCloud();
+    else logInAlone();
+  } else {
+    kivo.app.closeOverlay('dialog');
+    whatNext(changeCredentials ? 'changeCredentials' : null, true);
+  }
+}
+
+/** Whatever still runs would take the user away from the page on which something else has begun. */
+export function leave(): void {
+  endSubmission();
+  endLogin();
 }
 
 /** Leaves the present page: to the first one, or with `restart` to a login with what is stored. */
 export function cancelButtonClick(restart: boolean): void {
   LOG.i('deployu', 'cancelButtonClick()');
-  if (restart) {
-    viewState.init.autoLogin = true;
-    neighbours.restart?.();
-    return;
-  }
-  for (const controlName of ['authCodeValue', 'pinCodeValue', 'passwordValue'] as const) {
+  leave();
+  if (restart) return kivo.app.restart();
+  for (const controlName of [
+    'authCodeValue',
+    'pinCodeValue',
+    'passwordValue',
+    'manualLoginPassword',
+  ] as const) {
     askView({ message: 'updateControlValue', controlName, value: '' });
   }
   whatNext(null, hasPreviousSession());

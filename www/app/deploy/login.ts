@@ -1,47 +1,129 @@
+import { build } from '../core/build.ts';
+import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
+import { TimedOut } from '../core/utils/waiting.ts';
+import { neighbours } from '../neighbours.ts';
 import { SETTINGS } from '../server/settings/index.ts';
-import type { SettingsTree } from '../server/settings/tree.ts';
+import { settings, type SettingsTree } from '../server/settings/tree.ts';
+import { WSP } from '../server/socket/index.ts';
+import { checkUserAuthorization } from './authStatus.ts';
+import { logInAlone } from './automaticLogin.ts';
+import { signInToCloud } from './cloudLogin.ts';
+import { AppNotStarted } from './completeLogin.ts';
 import type { DeploymentConfig } from './config.ts';
 import { configError } from './errorDialog.ts';
+import { attemptLogin } from './loginAttempt.ts';
+import type { Failure } from './outcome.ts';
+import { RedirectResults, ResultCode } from './results.ts';
+import { NoNetwork } from './verifyLogin.ts';
 import { askView } from './viewState.ts';
 import { whatNext } from './whatNext.ts';
 
-/** The configuration that waits for the user's password. */
+/** The configuration that came last. It is applied once the server has taken its credentials. */
 let held: SettingsTree | undefined;
+
+/** The provider of accounts that sign in through the cloud platform. */
+const CLOUD = 'Ferrun';
+const STATUS_TIMEOUT_MS = 7000;
+
+const accountOf = (config: SettingsTree): SettingsTree => config.accounts.name_of_account?.zam ?? {};
 
 /** Takes a deployment's configuration. It names an account, or a user of the cloud platform. */
 export function gotConfig({ config }: DeploymentConfig, credentials?: { password?: string }): void {
-  const account = config.accounts.name_of_account?.zam;
-  const isCloud = account?.auth_provider?.value === 'Ferrun' && Boolean(account.email);
-  if (!isCloud && !(account?.user_name?.value && account.server_ip?.value)) {
+  const account = accountOf(config);
+  const isCloud = account.auth_provider?.value === CLOUD && Boolean(account.email);
+  if (!isCloud && !(account.user_name?.value && account.server_ip?.value)) {
     LOG.e('deployu', 'gotConfig() error');
     held = undefined;
     askView({ message: 'showErrorPage', errorMessage: Locale.S.CommsFailed });
     return;
   }
   held = config;
-  if (isCloud || account.password?.value) void applyHeldConfig();
-  else if (credentials?.password) applyPassword(undefined, credentials.password);
+  if (isCloud) return void signIn(account);
+
+  for (const token of ['refresh_token', 'access_token']) SETTINGS.set(token, '');
+  SETTINGS.setAuthProvider('ZAM');
+  const provider = account.auth_provider?.value;
+  settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
+  const password = account.password?.value || credentials?.password;
+  if (password) doLogin(undefined, undefined, password);
   else whatNext('password');
 }
 
-export function applyPassword(_user: string | undefined, password: string): void {
-  const account = held?.accounts.name_of_account.zam;
-  if (!account) return whatNext();
-  account.password = { ...account.password, value: password };
-  void applyHeldConfig();
+/** The cloud platform's own page takes it from here, and comes back with a token. */
+async function signIn({ auth_provider, server_ip, user_name, email }: SettingsTree): Promise<void> {
+  whatNext('spinner');
+  SETTINGS.setAuthProvider(auth_provider.value);
+  neighbours.WZAUTHMODEL?.setServer(server_ip?.value);
+  const ask = () => checkUserAuthorization(user_name.value, server_ip.value, STATUS_TIMEOUT_MS);
+  const answer = user_name?.value && server_ip?.value ? ((await ask()) ?? (await ask())) : null;
+  if (answer?.loginid) SETTINGS.setUPN(answer.loginid.toLowerCase());
+  if (answer?.accountId) SETTINGS.setAccountId(answer.accountId);
+  await signInToCloud(email.value, answer?.loginid);
 }
 
-/** Phones and desktops restart with it. */
-async function applyHeldConfig(): Promise<void> {
+/** Logs in with the configuration that is held, else with what is stored. What is given goes before both. */
+export function doLogin(server?: string | null, user?: string | null, password?: string | null): void {
+  if (!held) return logInAlone({ server, user, password });
+  const config = held;
+  const account = accountOf(config);
+  const isCloud = account.auth_provider?.value === CLOUD;
+  const given = { server_ip: server, user_name: isCloud ? null : user, password };
+  for (const [name, value] of Object.entries(given)) {
+    if (value) account[name] = { ...account[name], value };
+  }
+  const credentials = {
+    server: account.server_ip?.value,
+    user: (isCloud && account.email?.value) || account.user_name?.value,
+    password: account.password?.value,
+  };
   whatNext('spinner');
+  void attemptLogin(credentials, {
+    goOn: () => apply(config),
+    onRefused: () => whatNext('wpassword'),
+    onUnreachable: tellConnection,
+    onFailed: () => whatNext(),
+  });
+}
+
+/** Whoever logs in by hand wants no configuration. */
+export function dropConfig(): void {
+  held = undefined;
+}
+
+/** Phones and desktops restart with it, and log in again with what is then stored. */
+async function apply(config: SettingsTree): Promise<void> {
   try {
-    await SETTINGS.applyConfig(held);
+    await SETTINGS.applyConfig(config);
   } catch (error) {
     reportException(error);
-    whatNext();
     configError(Locale.S.DeployuError, Locale.S.ConfigErrorDescr);
+    throw new AppNotStarted();
   }
+  if (build.browser) kivo.app.restart();
+}
+
+async function tellConnection(failure: unknown): Promise<void> {
+  if (failure instanceof NoNetwork) return askView({ message: 'showErrorPage' });
+  whatNext(await checkConnection(failure));
+}
+
+/** The softphone's stack can tell more of a server that it does not reach. */
+async function checkConnection(failure: unknown): Promise<Failure> {
+  const code = ResultCode.CONNECTION_CHECKED;
+  const { FAILED_ZAM_SERVER_CONNECT_TIMEOUT, FAILED_ZAM_SERVER_CONNECT_FAILED } = RedirectResults;
+  if (failure instanceof TimedOut) return { code, reason: FAILED_ZAM_SERVER_CONNECT_TIMEOUT, httpCode: 408 };
+  const { PSP } = neighbours;
+  if (PSP?.supported() && !build.browser && !build.win10)
+    return PSP.checkConnection(WSP.getLastLocation(), 0);
+  return { code, reason: FAILED_ZAM_SERVER_CONNECT_FAILED, httpCode: 0 };
+}
+
+/** The password page's. One that was refused may have been mistyped, and is tried again. */
+export function applyPassword(user: string | undefined, password: string): void {
+  if (!held) return whatNext();
+  SETTINGS.validatePassword(password, 3, user || accountOf(held).user_name?.value);
+  doLogin(undefined, undefined, password);
 }

@@ -4,7 +4,6 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { convertUPN } from '../core/utils/credentials.ts';
 import { makePersistState } from '../core/utils/sign-in-state.ts';
-import { neighbours } from '../neighbours.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings, type SettingsTree } from '../server/settings/tree.ts';
 import { WSP } from '../server/socket/index.ts';
@@ -153,7 +152,7 @@ function signInAnew(email: string): void {
   forgetTokens();
   SETTINGS.setAuthProvider(CLOUD);
   makePersistState('__wzun_', email);
-  neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+  kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
 }
 
 function valueAt(tree: SettingsTree, path: string): any {

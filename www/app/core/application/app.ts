@@ -7,14 +7,25 @@ import { kivo } from '../kivo.ts';
 import { AndroidPlugin } from '../plugin/index.ts';
 import { startGestures, type Recogniser } from '../recogniser.ts';
 import { slots } from '../slots.ts';
+import { checkIfStillAway } from './away.ts';
 import type { Blocker } from './blocker.ts';
 import { checkForCrashLog } from './crash-log.ts';
 import { installHooks } from './hooks.ts';
 import { enableUserInput, initEventHandlers } from './input.ts';
 import { onResize, toggleMenu, hideMenu, sizeAreas } from './layout.ts';
+import { onClose } from './lifecycle.ts';
+import { check24Hour, forgetAdminSettings, login } from './login.ts';
+import { showMainView } from './main-view.ts';
+import { onNetworkStateChange } from './network.ts';
+import { loginLight } from './offline-start.ts';
 import { openRequest } from './open-requests.ts';
+import { cleanAndRestart, onAuthFail, onCallEnded, restart, restartProcess } from './restart.ts';
+import { withholdSync } from './resume-sync.ts';
+import { canHandleShowRequests, doShowRequest, queueShowRequest } from './show-requests.ts';
 import { createAreas, onStart, start2, type StartCall } from './start.ts';
-import { checkEULA, checkLoginDetails, onLicenseAccepted, showSetup } from './terms.ts';
+import { checkEULA, checkLoginDetails, onLicenseAccepted, onLicenseRejected, showSetup } from './terms.ts';
+import { checkForUpdate } from './update-check.ts';
+import { onUpdated } from './upgrade.ts';
 
 /** 0 no network, 1 not yet reported, 2 connected. */
 export type NetworkState = 0 | 1 | 2;
@@ -43,6 +54,18 @@ export class App implements MessageListener {
   static landscape: boolean | undefined;
   static isLandscape: boolean | undefined;
 
+  static showRequest: Message | null = null;
+  /** Goes right after the next one. */
+  static pendingShowRequest: Message | null = null;
+  static _canHandleShowRequests = false;
+  /** Notices stay until the user sees what they are about. */
+  static showRequestInProgress = false;
+  /** The page that the main view has shown first, or what it was asked for instead. */
+  static firstViewShown: string | undefined;
+
+  static readonly queueShowRequest = queueShowRequest;
+  static readonly canHandleShowRequests = canHandleShowRequests;
+  static readonly doShowRequest = doShowRequest;
   static readonly onResize = onResize;
   static readonly toggleMenu = toggleMenu;
   static readonly enableUserInput = enableUserInput;
@@ -90,6 +113,22 @@ export class App implements MessageListener {
   readonly initEventHandlers = initEventHandlers;
   readonly startGestures = startGestures;
   readonly checkForCrashLog = checkForCrashLog;
+  readonly checkIfStillAway = checkIfStillAway;
+  readonly onNetworkStateChange = onNetworkStateChange;
+  readonly onClose = onClose;
+  readonly withholdSync = withholdSync;
+  readonly checkForUpdate = checkForUpdate;
+  readonly onUpdated = onUpdated;
+
+  readonly login = login;
+  readonly loginLight = loginLight;
+  readonly showMainView = showMainView;
+  readonly restart = restart;
+  readonly cleanAndRestart = cleanAndRestart;
+  readonly restartProcess = restartProcess;
+  readonly onAuthFail = onAuthFail;
+  readonly check24Hour = check24Hour;
+  readonly adminSettingsMenu = forgetAdminSettings;
 
   constructor() {
     // First of all: each line of the log goes through it.
@@ -128,6 +167,9 @@ export class App implements MessageListener {
   onLicenseAccepted(): void {
     onLicenseAccepted(this);
   }
+  onLicenseRejected(): void {
+    onLicenseRejected();
+  }
   checkLoginDetails(): void {
     checkLoginDetails(this);
   }
@@ -153,9 +195,16 @@ export class App implements MessageListener {
   }
 
   onMessage(message: Message): void {
-    if (message.name === 'resize') {
-      sizeAreas();
-      onResize();
+    switch (message.name) {
+      case 'resize':
+        sizeAreas();
+        return onResize();
+      case 'showPageComplete':
+      case 'showSubPageComplete':
+        App.showRequestInProgress = false;
+        return undefined;
+      case 'psp':
+        return message.type === 'callEnded' ? onCallEnded() : undefined;
     }
   }
 

@@ -4,15 +4,17 @@ import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 import { ViewUtils } from '../view-utils.ts';
 import type { App } from './app.ts';
-
-/** The menu item by which a macOS shell asks for the preferences. */
-const preferencesItem = 1000;
+import { installLifecycle } from './lifecycle.ts';
+import { installNativeMenu } from './main-view.ts';
+import { nativeCallbacks } from './native-callbacks.ts';
 
 /** What the application hears from the page and from the shell beside the start itself. */
 export function installHooks(app: App): void {
+  Object.assign(app, nativeCallbacks);
   if (build.browser) keepBackButton(app);
   if (build.osx) installNativeMenu(app);
   installErrorLogger();
+  installLifecycle();
   installKeyboardHooks();
   kivo.responseTriggered = (x, y) =>
     Messenger.sendBroadcastMessage({ name: 'nativeResponseTriggered', x, y });
@@ -32,12 +34,6 @@ function keepBackButton(app: App): void {
     }, 0);
   if (document.readyState === 'complete') listen();
   else window.addEventListener('load', listen, { once: true });
-}
-
-function installNativeMenu(app: App): void {
-  app.nativeMenuItemHandlers[preferencesItem] = () =>
-    app.mainView?.sendMessage({ name: 'showPage', pageName: 'settings' });
-  kivo.onNativeMenuItem = (id) => app.onNativeMenuItem(id);
 }
 
 function installErrorLogger(): void {

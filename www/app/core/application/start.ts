@@ -18,6 +18,7 @@ import { followNetwork } from './network.ts';
 import { afterSettings, afterStart, beforeSettings, identifyDevice, styleStatusBar } from './platforms.ts';
 import { followPushStart } from './push-start.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from './layout.ts';
+import { watchForUpdate } from './update-check.ts';
 
 /** How the shell starts the app. `loadUrl` holds a notification's payload, a link or a command line. */
 export interface StartCall {
@@ -114,6 +115,7 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
   settings.logLevel ||= LOG.DEFAULT_LEVEL;
   slots.PLATFORM_PLUGIN?.notifyLogLevel(settings.logLevel);
   if (firstOfVersion) {
+    if (settings.previousClientVersion) app.onUpdated();
     LOG.d('App', 'On update version Settings save called');
     settings.previousClientVersion = build.appVersion;
     void SETTINGS.save();
@@ -208,4 +210,5 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
     setTimeout(() => app.checkEULA(), 10);
     if (mode === 'win10deploy') app.onLoadFileRequest(loadUrl);
   });
+  if (build.browser) void watchForUpdate();
 }

@@ -1,3 +1,4 @@
+import { DEPLOYU } from '../../deploy/deployu.ts';
 import { settings } from '../../server/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { build } from '../build.ts';
@@ -5,6 +6,7 @@ import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 import { ViewUtils } from '../view-utils.ts';
 import type { App } from './app.ts';
+import { canLoginAlone, mayStartOffline } from './stored-login.ts';
 
 /** Nothing goes on before the user has accepted the terms; a desktop shell's installer has asked already. */
 export function checkEULA(app: App): void {
@@ -32,30 +34,24 @@ function acceptTerms(): void {
   void SETTINGS.save();
 }
 
+/** Until they are accepted, there is nothing to do here. */
+export function onLicenseRejected(): void {
+  LOG.i('App', 'onLicenseRejected() hiding the app');
+  kivo.returnToPhone();
+}
+
 /** Chooses between a waiting link, the offline start and the login view, with or without automatic login. */
 export function checkLoginDetails(app: App): void {
   const request = app.openRequest;
   app.openRequest = '';
   if (request && app.onLoadFileRequest(request)) return;
 
-  if (app.skipLogin) {
+  if (app.skipLogin && mayStartOffline()) {
     LOG.d('App', 'Skipping login as no server connection.');
     app.showSetup();
+    void DEPLOYU.startOffline(app.skipLoginWithoutInternet);
   } else {
     app.showSetup(canLoginAlone());
-  }
-}
-
-/** A pending deployment target, or a stored login that the user has not ended. */
-function canLoginAlone(): boolean {
-  if (settings.nextHost && settings.nextUser) return true;
-  if (!SETTINGS.zamServer() || !SETTINGS.zamUser()) return false;
-  const previous = localStorage.getItem('prevSession');
-  if (!previous) return true;
-  try {
-    return (JSON.parse(previous) as { authenticated?: boolean }).authenticated === true;
-  } catch {
-    return false;
   }
 }
 

@@ -66,7 +66,7 @@ export const phone = {
   },
   /** Coming to the front this way is no return of the user, after which the app would ask its server for news. */
   sendToForeground(): void {
-    neighbours.withholdSync?.();
+    kivo.app.withholdSync();
     zamPlugin().bringMainActivityToForeground();
   },
   /** The native part's entry. */

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../../server/user/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { Messenger, type Message } from '../bus.ts';
+import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { userProfileChangeRestartClient } from './profile.ts';
 
@@ -15,12 +15,11 @@ beforeEach(() => {
   happened = [];
   Messenger.addAppMessageListener(listener);
   USER.account = { userProfileId: 7 };
-  neighbours.restart = () => happened.push('restart');
+  Object.assign(kivo, { app: { restart: () => happened.push('restart') } });
 });
 afterEach(() => {
   Messenger.removeAppMessageListener(listener);
   USER.account = {};
-  neighbours.restart = null;
 });
 
 test.each([

@@ -1,8 +1,8 @@
-import { neighbours } from '../../neighbours.ts';
-import { USER } from '../../server/user/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { fetchAdminSettings } from '../../server/settings/admin.ts';
+import { USER } from '../../server/user/index.ts';
 import { Messenger } from '../bus.ts';
+import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
 import { stringifyError } from './records.ts';
@@ -18,7 +18,7 @@ export async function userProfileChangeRestartClient(): Promise<void> {
     const { result } = await SERVICES.getAccountInfo();
     if (result && result.userProfileId !== current) {
       LOG.d('utils', `changed UserProfile : ${result.userProfileId}`);
-      neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+      kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
       return;
     }
     LOG.d(

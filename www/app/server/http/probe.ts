@@ -4,7 +4,6 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/usage-metrics.ts';
-import { neighbours } from '../../neighbours.ts';
 import type { HttpFailure, ServerError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
@@ -48,7 +47,7 @@ async function hasNetwork(initial: boolean): Promise<boolean> {
 
 /** Whether the first report of the network came in time. */
 async function firstReport(): Promise<boolean> {
-  slots.PLATFORM_PLUGIN?.onNetworkStateChange((state) => neighbours.onNetworkStateChange?.(state), true);
+  slots.PLATFORM_PLUGIN?.onNetworkStateChange(kivo.app.onNetworkStateChange, true);
   const report = kivo.app.initialNetworkStateDeferred.promise.then(() => true);
   const inTime = await Promise.race([report, pause(FIRST_REPORT)]);
   if (inTime) return true;
@@ -82,7 +81,7 @@ async function offerRestart(): Promise<void> {
   await askServer(null, PAUSE);
   kivo.logCheckpoint(alt.checkpoint.DravixClientReestablishedServerConnection);
   const { ServerReturned, Info, Restart, Cancel } = Locale.S;
-  const restart = () => neighbours.restart?.();
+  const restart = () => kivo.app.restart();
   DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
 }
 

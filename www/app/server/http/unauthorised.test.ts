@@ -7,7 +7,7 @@ beforeEach(async () => {
   client = await startClient('browser');
   restarts = [];
   client.USER.account = { contactID: 'c100' };
-  client.neighbours.onAuthFail = () => restarts.push('authFailed');
+  Object.assign(client.kivo.app, { onAuthFail: () => restarts.push('authFailed') });
 });
 afterEach(() => void vi.useRealTimers());
 

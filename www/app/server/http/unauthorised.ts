@@ -34,7 +34,7 @@ export function credentialRefused(sent: Sent): void {
   if (!settings.accountIsLDAP && !build.browser) return;
   invalidatePasswordAuth(sent.auth, 1);
   const hasAccount = Object.keys(USER.account).length > 0;
-  if (hasAccount && !kivo.app.authFailed) neighbours.onAuthFail?.();
+  if (hasAccount && !kivo.app.authFailed) kivo.app.onAuthFail();
 }
 
 /**

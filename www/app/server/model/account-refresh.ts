@@ -1,6 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isGroupPickupCall } from '../../core/utils/gates.ts';
@@ -16,7 +17,7 @@ export async function refreshAccount(): Promise<void> {
 
   if (build.davavaEnabled && Object.keys(before).length && changed('channelsSettings')) {
     LOG.d('model', 'handleNotif -> Restart required: the settings of the team channels are others');
-    neighbours.restart?.(Locale.S.RestartNewAccountInfo);
+    kivo.app.restart('', Locale.S.RestartNewAccountInfo);
   }
   const privacy = 'presencePrivacyAccountSettings';
   if (USER.isPresencePrivacyActivated() && before[privacy] && changed(privacy)) {

@@ -2,6 +2,7 @@ import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
 import { settings } from '../settings/tree.ts';
 import type { ServerMessage } from '../socket/messages.ts';
@@ -56,7 +57,7 @@ export function handlePushMessage(message: ServerMessage): void {
 }
 
 function loadConfiguration(version?: number): void {
-  if (version) neighbours.DEPLOYU?.handleNotification(version);
+  if (version) DEPLOYU.handleNotification(version);
 }
 
 /** After each login hundreds of messages come at once: their text is made only when it will be written. */

@@ -110,7 +110,8 @@ test.each([
 ])('a number that a colleague hides, on %s', async (pbxType, expected) => {
   const { unpublishedNumbers } = await import('../../store/unpublishedNumbers.ts');
   const phones = { phone: [{ number: '2002', deviceTypes: { attribute: ['desk'] } }] };
-  Object.assign(app.neighbours, models({ CONTACTS: { getFullContactById: { id: 'c101', phones } } }));
+  const { CONTACTS } = await import('../../store/contacts.ts');
+  Object.assign(CONTACTS, models({ CONTACTS: { getFullContactById: { id: 'c101', phones } } }).CONTACTS);
   USER.account = { pbxType } as typeof USER.account;
   notify(2045, { user: 'c101', extension: '2002', published: 'false' });
   await vi.advanceTimersByTimeAsync(0);

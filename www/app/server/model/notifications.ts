@@ -1,9 +1,11 @@
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../core/utils/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CONTACTS } from '../../store/contacts.ts';
 import { setUnpublished } from '../../store/unpublishedNumbers.ts';
 import { updateAdminSettings } from '../settings/admin.ts';
 import type { ServerMessage } from '../socket/messages.ts';
@@ -60,7 +62,7 @@ const notifications: Record<number, (message: any) => unknown> = {
   2028: (message) => neighbours.MEET_MODEL?.onMeetLeft(message),
   // The organisation behind the team channels is another one.
   2029: () => {
-    if (build.davavaEnabled) neighbours.restart?.(Locale.S.RestartNewAccountInfo);
+    if (build.davavaEnabled) kivo.app.restart('', Locale.S.RestartNewAccountInfo);
   },
   2031: ({ CID }) => neighbours.DAVAVA?.removeUserFromChannelLocally(CID),
   2040: (message) => neighbours.ZEBCREATE_MODEL?.onMeetStarted(message),
@@ -96,10 +98,9 @@ const notifications: Record<number, (message: any) => unknown> = {
     post(Ferrun.ENABLED_STATE_CHANGED);
   },
   2051: ({ ferrunGuid }) => {
-    const { CONTACTS } = neighbours;
     if (ferrunGuid !== USER.account.ferrunGuid) post('meetingsEnabledChange');
     USER.updateFerrunGuid(ferrunGuid);
-    if (USER.contact?.id) return CONTACTS?.retrieveContacts([USER.contact.id]);
+    if (USER.contact?.id) return CONTACTS.retrieveContacts([USER.contact.id]);
   },
 
   2052: () => neighbours.CALL_LOGS?.fetchAllCallLogsForDelete(null),
@@ -131,7 +132,7 @@ const notifications: Record<number, (message: any) => unknown> = {
     const current = USER.account.userProfileId;
     if (message && (!current || String(current) === String(message.userprofileid))) return;
     LOG.i('model', 'Client restart required after user profile changed by admin.');
-    neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+    kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
   },
   2062: (message) => {
     if (!message) return;
@@ -199,12 +200,11 @@ interface PublishedState {
 
 /** A colleague's number became private, or public. */
 async function onPublished({ user, extension, published }: PublishedState): Promise<void> {
-  const { CONTACTS } = neighbours;
   const kind = USER.account.pbxType ?? '';
   if (!extension || !published || !['KOLBREK_Q8820', 'VORLUND_7710'].includes(kind)) return;
-  const contact = await CONTACTS?.getFullContactById(user, true);
+  const contact = await CONTACTS.getFullContactById(user, true);
   if (kind !== 'KOLBREK_Q8820') return;
-  const isOnDevice = contact?.phones?.phone?.some(
+  const isOnDevice = contact.phones?.phone?.some(
     ({ number, deviceTypes }) => number === extension && deviceTypes?.attribute?.length,
   );
   if (isOnDevice) setUnpublished(extension, published === 'false');

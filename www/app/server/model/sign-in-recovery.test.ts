@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { neighbours } from '../../neighbours.ts';
+import { kivo } from '../../core/kivo.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
 import { fetchConfigAndRestart, remedyFor } from './sign-in-recovery.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -27,15 +28,13 @@ test('the configuration is asked for twice before the user has to log in', async
   const start = Date.now();
   const done: [string, number][] = [];
   const note = (what: string) => done.push([what, Date.now() - start]);
-  Object.assign(neighbours, {
-    DEPLOYU: {
-      getConfig: (onFailure: () => void) => {
-        note('asked');
-        setTimeout(onFailure, 500);
-      },
+  Object.assign(DEPLOYU, {
+    getConfig(onFailure: () => void) {
+      note('asked');
+      setTimeout(onFailure, 500);
     },
-    onAuthFail: () => note('login'),
   });
+  Object.assign(kivo, { app: { onAuthFail: () => note('login') } });
   fetchConfigAndRestart('ACCOUNT_INACTIVE');
   await vi.runAllTimersAsync();
   expect(done).toEqual([

@@ -1,13 +1,15 @@
 import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
+import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { settings } from '../settings/tree.ts';
 import { connectToWSP } from './connect.ts';
 import { run } from './run.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 
 /** A configuration younger than this, in ms, is no reason to fetch another. */
 const FRESH = 40_000;
@@ -37,7 +39,7 @@ export function remedyFor(code: string | undefined, situation: Situation): Remed
 }
 
 export function recover(code?: string): void {
-  const { WZAUTHMODEL, onAuthFail } = neighbours;
+  const { WZAUTHMODEL } = neighbours;
   const fetched = Number(settings.configDownloadDate) || 0;
   const remedy = remedyFor(code, {
     isCloud: isWZAuthEnable(),
@@ -56,7 +58,7 @@ export function recover(code?: string): void {
     case 'new token':
       return void renewToken();
     case 'new login':
-      return onAuthFail?.();
+      return kivo.app.onAuthFail();
   }
 }
 
@@ -71,13 +73,13 @@ async function signInAgain(): Promise<void> {
 }
 
 async function renewToken(): Promise<void> {
-  const { WZAUTHMODEL, restart } = neighbours;
+  const { WZAUTHMODEL } = neighbours;
   try {
     await WZAUTHMODEL?.refreshWzAuthToken(true);
   } catch (error) {
     LOG.i('model', 'handleWSPStatus() - WZ Platform not refreshing token. Session Expired. Go to login page');
     if (error === 'no_network' || error === 'too_early') return;
-    return tell(() => (build.browser ? restart?.() : WZAUTHMODEL?.handle401ForNewToken()));
+    return tell(() => (build.browser ? kivo.app.restart() : WZAUTHMODEL?.handle401ForNewToken()));
   }
   connectToWSP(zamPassword());
 }
@@ -94,14 +96,14 @@ function tell(onClose: () => void): void {
 export function fetchConfigAndRestart(reason?: string | number): void {
   const fetch = (attempt: number, onFailure: () => void, isRefused: boolean) => {
     LOG.i('deployu', `fetchConfigAndRestart() ${reason} triggered getConfig() ${attempt}`);
-    run('configuration', () => neighbours.DEPLOYU?.getConfig(onFailure, isRefused));
+    run('configuration', () => DEPLOYU.getConfig(onFailure, isRefused));
   };
   const tryAgain = () => {
     LOG.e(
       'deployu',
       'fetchConfigAndRestart() Auth failed. First config update failed. Retrying in 15 seconds.',
     );
-    setTimeout(() => fetch(2, () => neighbours.onAuthFail?.(), Boolean(settings.newPassword)), 15_000);
+    setTimeout(() => fetch(2, () => kivo.app.onAuthFail(), Boolean(settings.newPassword)), 15_000);
   };
   setTimeout(() => fetch(1, tryAgain, true), 8000);
 }

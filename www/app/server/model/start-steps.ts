@@ -1,6 +1,7 @@
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CONTACTS } from '../../store/contacts.ts';
 import { SETTINGS } from '../settings/index.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
@@ -29,7 +30,7 @@ export const localStart = (clean: boolean): Step[] => [
 export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('settings', () => SETTINGS.onStart(clean)),
   step('dialling', () => neighbours.DIALER?.startSync(throttle)),
-  step('directory', () => neighbours.CONTACTS?.onStart(clean)),
+  step('directory', () => CONTACTS.onStart(clean)),
   step(
     'team channels',
     () => neighbours.DAVAVA?.onStart(throttle),

@@ -7,8 +7,8 @@ import { slots } from '../../core/slots.ts';
 import { resizeTOWindow } from '../../core/utils/desktop-shell.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
-import { USER } from '../user/index.ts';
 import { SERVICES } from '../services/index.ts';
+import { USER } from '../user/index.ts';
 import { isWZAuthEnable } from './account.ts';
 import { applyCalendarAccess, warnWithoutCalendar } from './calendar.ts';
 import { SETTINGS } from './index.ts';
@@ -84,7 +84,7 @@ export function updateAdminSettings(changed?: AdminSettings): void {
   if (build.win10 && enableDravixTelephonyOnlyMode !== undefined) {
     LOG.i('settings', `updateAdminSettings() telephony mode enabled: ${enableDravixTelephonyOnlyMode}`);
     if (enableDravixTelephonyOnlyMode !== old.enableDravixTelephonyOnlyMode) {
-      neighbours.restart?.(Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+      kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
     }
   }
   Messenger.postBroadcastMessage({ name: 'refreshMoreMenu' });

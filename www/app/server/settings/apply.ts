@@ -1,17 +1,19 @@
 import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { deepCopy, safeKeys } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, setAccountValue } from './account.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
+import { getServerVersion } from './known-version.ts';
 import { mergeSettings } from './merge-config.ts';
 import { updateSettings } from './normalise.ts';
 import { reset, save } from './persistence.ts';
 import { hasPreviousSession, markAuthenticated } from './previous-session.ts';
 import { loginName } from './refused.ts';
-import { getServerVersion } from './known-version.ts';
 import { replaceSettings, settings, type SettingsTree } from './tree.ts';
 import { get } from './values.ts';
 
@@ -33,7 +35,7 @@ let serverChanged = false;
 export async function applyConfig(config?: SettingsTree, replace = false): Promise<unknown> {
   const newOwner = config ? takeOver(config, replace) : false;
   settings.applyingConfig = true;
-  if (mustChangePassword()) neighbours.DEPLOYU?.openUpdatePasswordDialog();
+  if (mustChangePassword()) DEPLOYU.openUpdatePasswordDialog();
   await save();
   return build.browser ? reconfigureSoftphone(newOwner) : restartClient(newOwner);
 }
@@ -132,6 +134,6 @@ async function restartClient(newOwner: boolean): Promise<void> {
     await PSP.shutdown(true);
   }
   markAuthenticated();
-  if (newOwner) neighbours.cleanAndRestart?.(false);
-  else neighbours.restart?.();
+  if (newOwner) await kivo.app.cleanAndRestart();
+  else kivo.app.restart();
 }

@@ -12,7 +12,15 @@ const WITHOUT_TASKBAR = ['webrtccall', 'chat_preview', 'adhocmeetstart'];
 const RINGING = ['incoming', 'pickupcall'];
 
 /** Belong to the device and its installation rather than to the account. */
-const KEPT = ['configRequestUrl', 'configDownloadDate', 'newPassword', 'sipInstanceIdUuid', 'lastUserId'];
+const KEPT = [
+  'configRequestUrl',
+  'configDownloadDate',
+  'newPassword',
+  'sipInstanceIdUuid',
+  'lastUserId',
+  'wspSKeyRandom',
+  'previousClientVersion',
+];
 
 const CLOUD_SESSION = 'refresh_token access_token token_type expires_in ferrunTenant auth_provider upn'.split(
   ' ',

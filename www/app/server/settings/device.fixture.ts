@@ -35,11 +35,12 @@ export class Device {
     const { USER } = await import('../user/index.ts');
     const tree = await import('./tree.ts');
     Object.assign(kivo, namespace, bridge, {
-      app: {},
+      app: {
+        restart: () => this.restarts.push(true),
+        cleanAndRestart: async (keepData = false) => void this.restarts.push(keepData),
+      },
       getNetworkStatus: (callback: (status: number) => void) => callback(2),
     });
-    neighbours.restart = () => this.restarts.push(true);
-    neighbours.cleanAndRestart = (keepData) => this.restarts.push(keepData);
     Object.assign(slots, {
       PLATFORM_PLUGIN: {
         log: (_level: number, _tag: string, text: string) => this.logged.push(text),

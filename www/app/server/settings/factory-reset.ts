@@ -1,5 +1,5 @@
-import { kivo } from '../../core/kivo.ts';
 import { qd$ } from '../../core/bridge/promises.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/usage-metrics.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -35,7 +35,7 @@ export async function factoryReset(logout = false): Promise<void> {
     storePreviousSession({ hostname: zamServer(), ...username });
   }
   localStorage.removeItem('remember');
-  neighbours.cleanAndRestart?.(logout);
+  await kivo.app.cleanAndRestart(logout);
 }
 
 /** A logout leaves the settings; a full reset leaves the id by which the call server knows this softphone. */

@@ -7,8 +7,14 @@ import { loaded, reset, save } from './persistence.ts';
 import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
 import { get, set } from './values.ts';
 
-/** What a user has settled on this device, and a cloud account's session. */
-const KEPT = ['ftueComplete', 'licenseAccepted', 'ignoreAndroidBatteryOptimizationsRequested'];
+/** What belongs to the device, or was settled on it, and a cloud account's session. */
+const KEPT = [
+  'ftueComplete',
+  'licenseAccepted',
+  'ignoreAndroidBatteryOptimizationsRequested',
+  'wspSKeyRandom',
+  'previousClientVersion',
+];
 const CLOUD_SESSION = ['refresh_token', 'access_token', 'token_type', 'expires_in', 'ferrunTenant', 'upn'];
 
 /** A server that takes longer than this, in ms, is spared a start with all requests at once. */

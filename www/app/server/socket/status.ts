@@ -70,7 +70,7 @@ function offerRestart(): void {
   if (restartOffered) return;
   restartOffered = true;
   const { ServerReturned, Info, Restart, Cancel } = Locale.S;
-  const restart = () => neighbours.restart?.();
+  const restart = () => kivo.app.restart();
   DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
 }
 
