@@ -31,6 +31,9 @@ import { replaceSettings, settings } from './server/settings/tree.ts';
 import { WSP } from './server/socket/index.ts';
 import { RavOroSocket } from './server/socket/reconnecting.ts';
 import { USER } from './server/user/index.ts';
+import { ContactHelper } from './store/contactHelper.ts';
+import { ContactQuery } from './store/contactQuery.ts';
+import { CONTACTS } from './store/contacts.ts';
 import { DATASTORE, useDatastore } from './store/datastore.ts';
 import { DATASTORE_IDB } from './store/idb/index.ts';
 import { IMAGE_CACHE } from './store/imageCache.ts';
@@ -74,6 +77,9 @@ export const globals = {
   ...serverErrors,
   DATASTORE_IDB,
   STORAGE,
+  CONTACTS,
+  ContactHelper,
+  ContactQuery,
   PHONE_CACHE,
   IMAGE_CACHE,
   VIEW: View,

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterEach, expect, test, vi } from 'vitest';
-import { neighbours } from '../neighbours.ts';
 import { replaceSettings } from '../server/settings/tree.ts';
 import { USER } from '../server/user/index.ts';
+import { setUnpublished } from '../store/unpublishedNumbers.ts';
 import { build } from './build.ts';
 import { Locale } from './locale.ts';
 import { LOG } from './log.ts';
@@ -18,7 +18,7 @@ afterEach(() => {
   lines.length = 0;
   replaceSettings({});
   logInAs(undefined);
-  neighbours.ContactHelper = null;
+  setUnpublished('4711', false);
   vi.unstubAllGlobals();
 });
 
@@ -67,9 +67,7 @@ test.each([
 
 test('records are logged without secrets and unpublished numbers', () => {
   Object.assign(Locale, { S: { ObfuscatedNumber: '****' } });
-  neighbours.ContactHelper = {
-    unpublishedNumbers: () => ['4711'],
-  } as unknown as typeof neighbours.ContactHelper;
+  setUnpublished('4711', true);
   const contact = { pin: '4711', phones: [{ number: '4711' }, { number: '12' }] };
   const pin = LOG.getPwLogHash('4711');
   const hidden = { pin, phones: [{ number: '****' }, { number: '12' }] };

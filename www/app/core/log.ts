@@ -2,7 +2,7 @@ import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { settings } from '../server/settings/tree.ts';
 import { getUserLogin } from '../server/user/login.ts';
-import { neighbours } from '../neighbours.ts';
+import { unpublishedNumbers } from '../store/unpublishedNumbers.ts';
 import { build } from './build.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from './diagnostics.ts';
 import { kivo } from './kivo.ts';
@@ -64,7 +64,7 @@ export const LOG = {
   redact: (key: string, value: unknown): unknown => redact(key, value, LOG.getPwLogHash),
   obfuscate(key: unknown, value: unknown): unknown {
     if (typeof key !== 'string') return JSON.stringify(value, LOG.obfuscate);
-    const unpublished = neighbours.ContactHelper?.unpublishedNumbers() ?? [];
+    const unpublished = unpublishedNumbers();
     return unpublished.length ? obfuscate(key, value, unpublished, Locale.S.ObfuscatedNumber) : value;
   },
 

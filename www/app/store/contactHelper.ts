@@ -114,11 +114,11 @@ export async function removeImage(contact: AnyContact): Promise<void> {
   await IMAGE_CACHE.remove(getImageUrl(contact));
 }
 
-export function getPhones(contact: AnyContact, publishedOnly = false): string[] {
+export function getPhones(contact: object, publishedOnly = false): string[] {
   return getPhonesWithLabel(contact, publishedOnly).map(({ number }) => number);
 }
 
-export function getPrimPhone(contact: AnyContact, publishedOnly = false): string | null {
+export function getPrimPhone(contact: object, publishedOnly = false): string | null {
   return getPhones(contact, publishedOnly)[0] ?? null;
 }
 
@@ -127,7 +127,7 @@ export function hasPublishedNumber(contact: AnyContact): boolean {
 }
 
 export function getPhonesWithLabel(
-  contact: AnyContact,
+  contact: object,
   publishedOnly = false,
 ): { label: string; number: string }[] {
   const phones = isLite(contact)
@@ -138,15 +138,15 @@ export function getPhonesWithLabel(
   return phones.filter(({ number }) => number && !(publishedOnly && isUnpublished(number)));
 }
 
-export function getEmails(contact: AnyContact): string[] {
+export function getEmails(contact: object): string[] {
   return emailsOf(contact).map(({ address }) => address);
 }
 
-export function getPrimEmail(contact: AnyContact): string | null {
+export function getPrimEmail(contact: object): string | null {
   return getEmails(contact)[0] ?? null;
 }
 
-export function getPreferredEmail(contact: AnyContact): string {
+export function getPreferredEmail(contact: object): string {
   const emails = emailsOf(contact);
   return (emails.find(({ preferred }) => preferred) ?? emails[0])?.address ?? '';
 }
@@ -156,7 +156,7 @@ export function anyoneHasPrimEmail(contacts: readonly ContactLite[]): boolean {
   return contacts.some((contact) => contact.login !== USER.getUserLogin() && getEmails(contact).length > 0);
 }
 
-function emailsOf(contact: AnyContact): { address: string; preferred: boolean }[] {
+function emailsOf(contact: object): { address: string; preferred: boolean }[] {
   const emails = isLite(contact)
     ? entriesOf(contact, 'email').map(([address, , , , preferred]) => ({ address, preferred }))
     : isFull(contact)

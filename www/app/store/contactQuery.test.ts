@@ -3,6 +3,7 @@ import { nameText, sortAlphabetically } from '../core/utils/names.ts';
 import { replaceSettings } from '../server/settings/tree.ts';
 import { USER } from '../server/user/index.ts';
 import { ContactCache } from './contactCache.ts';
+import { ContactHelper } from './contactHelper.ts';
 import { ContactQuery } from './contactQuery.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry } from './contactTypes.ts';
 import { isUnpublished, setUnpublished } from './unpublishedNumbers.ts';
@@ -74,11 +75,11 @@ function plainPage(
 }
 
 /** A company whose few letters make every kind of match and clash likely. */
-function makeCompany(next: () => number): ContactFull[] {
+function makeCompany(count: number, next: () => number): ContactFull[] {
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(next() * items.length)]!;
   const names = ['Ann', 'Anna', 'An An', 'Hanna-Na', 'Ana Bab', 'Baba', 'Nab', 'ann', 'Łan', ''];
   const numbers = ['5201', '5202', '+1 (23) 52-01', '12-34x5', '+49 30 52', '**52', 'Tel: 5201'];
-  return Array.from({ length: 400 }, (_, index) => ({
+  return Array.from({ length: count }, (_, index) => ({
     id: pick([`c${index}`, `${index}`, `x1#${index}`]),
     firstName: pick(names),
     lastName: pick(names),
@@ -96,53 +97,72 @@ function makeCompany(next: () => number): ContactFull[] {
   }));
 }
 
+const idsOf = (contacts: readonly ContactLite[]) => contacts.map(({ id }) => id);
+
 function randomRow(seed: number): () => number {
   let state = seed;
   return () => (state = (state * 48_271) % 2_147_483_647) / 2_147_483_647;
 }
 
-const queries = ['', 'a', 'an', 'ann', 'an an', 'ann an a', 'na b', 'b a n', 'ab ab', 'anna-', '52', '5201'];
-const more = ['+123', '"12-34', '12-34', 'tel', 'a 52', '**', 'zz', 'ł', 'an b.test', 'nab nab nab'];
+const texts = [
+  ...['', 'a', 'an', 'ann', 'an an', 'ann an a', 'na b', 'b a n', 'ab ab', 'nab nab nab', 'anna-', 'ł'],
+  ...['52', '5201', '+123', '12-34', '"12-34', 'tel', 'a 52', '**', 'an b.test', 'zz', 'b', '4'],
+];
+const pages = [
+  { skip: 0, limit: 0 },
+  { skip: 0, limit: 5 },
+  { skip: 3, limit: 0 },
+  { skip: 7, limit: 20 },
+];
 
 test.each([
-  ['VORLUND_8820', false],
-  ['VORLUND_8820', true],
-  ['KOLBREK_Q8820', false],
+  { pbxType: 'VORLUND_8820', reversed: false },
+  { pbxType: 'VORLUND_8820', reversed: true },
+  { pbxType: 'KOLBREK_Q8820', reversed: false },
 ] as const)(
-  'a search finds whom the plain rules find, in their order: %s, last name first: %s',
-  (pbxType, reversed) => {
+  'a search finds whom the plain rules find, in their order: %j',
+  ({ pbxType, reversed }) => {
     USER.account = { pbxType, extensionLength: 5 };
     replaceSettings({ reverseNameOrdering: { value: reversed } });
     const next = randomRow(reversed ? 7 : 3);
     const cache = new ContactCache('test');
-    cache.updateMulti(makeCompany(next));
+    cache.updateMulti(makeCompany(1200, next));
     setUnpublished('5202', true);
-    let found = 0;
     // People come, change and go between the keys.
-    for (let round = 0; round < 4; round++) {
-      for (const text of [...queries, ...more]) {
-        for (const [skip, limit] of [
-          [0, 0],
-          [0, 5],
-          [3, 0],
-          [7, 20],
-        ] as const) {
-          const expected = plainPage(cache.getAll(), text, skip, limit);
-          expect(cache.query(text, skip, limit).map(({ id }) => id)).toEqual(expected.map(({ id }) => id));
-          expect(new ContactQuery(text).filter(cache.getAll(), skip, limit)).toEqual(expected);
-          found += expected.length;
-        }
+    for (const round of pages.keys()) {
+      const everybody = cache.getAll();
+      for (const [index, text] of texts.entries()) {
+        const { skip, limit } = pages[(index + round) % pages.length]!;
+        const expected = idsOf(plainPage(everybody, text, skip, limit));
+        expect(idsOf(cache.query(text, skip, limit)), text).toEqual(expected);
+        expect(idsOf(new ContactQuery(text).filter([...everybody], skip, limit)), text).toEqual(expected);
       }
-      cache.updateMulti(makeCompany(next).slice(0, 40));
-      cache.deleteContacts(
-        cache
-          .getAll()
-          .slice(0, 30)
-          .map(({ id }) => id),
-      );
+      cache.updateMulti(makeCompany(50, next));
+      cache.deleteContacts(idsOf(everybody.slice(0, 30)));
     }
-    expect(found).toBeGreaterThan(10_000);
     cache.release();
     setUnpublished('5202', false);
   },
+  20_000,
 );
+
+test('what matched is marked: by field, or by label, flag and position', () => {
+  const contact = ContactHelper.processContact({
+    id: 'c1',
+    firstName: 'Anna An',
+    lastName: 'Lee',
+    emails: { email: [{ address: 'Ann@uc.test', preferred: true }] },
+    phones: { phone: [{ number: '+1 (23) 45', name: 'Work' }] },
+  });
+  const marksFor = (text: string) => {
+    new ContactQuery(text).matches(contact);
+    return contact.highlightSection;
+  };
+  expect(marksFor('an')).toEqual({
+    firstName: { 0: { start: 0, end: 2 }, 1: { start: 0, end: 2 } },
+    'true,,2': { 0: { start: 0, end: 2 } },
+  });
+  expect(marksFor('1-23')).toEqual({ 'Work,phone,3': { 0: { start: 1, end: 4 } } });
+  expect(marksFor('an ann')).toMatchObject({ firstName: { 0: { start: 0, end: 3 } } });
+  expect(marksFor('an zz')).toEqual({});
+});

@@ -93,7 +93,7 @@ export async function synchronizeContacts(): Promise<void> {
 
 /** The user's own wish, or the return to an app whose first sync was given up. */
 export function refreshContacts(fromBackground = false): void {
-  if (fromBackground && phase !== 'idle' && phase !== 'failed') return;
+  if (fromBackground && phase !== 'failed') return;
   LOG.d(TAG, `refreshContacts << come from background: ${fromBackground}`);
   settings.contactsToPull = [];
   void SETTINGS.save();
@@ -129,7 +129,7 @@ async function begin(work: (signal: AbortSignal) => Promise<boolean>): Promise<v
     const isComplete = await work(signal);
     signal.throwIfAborted();
     if (isComplete) complete();
-    else phase = 'idle';
+    else phase = 'failed';
   } catch (error) {
     if (!signal.aborted) giveUp(error);
     throw error;

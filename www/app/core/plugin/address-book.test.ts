@@ -99,7 +99,6 @@ test('single contacts asked for together come each to its own asker, by the ids 
 
 test('a contact goes into the address book with its cached picture', async () => {
   const picture = vi.spyOn(IMAGE_CACHE, 'getCachedImage').mockResolvedValue('data:image/png;base64,QQ==');
-  Object.assign(neighbours, { CONTACTS: { getImageUrl: () => 'https://uc.test/1.png' } });
   const outcomes = [true, false];
   const calls = nativePart({ writeContact: () => outcomes.shift()! });
   const anna = { id: '1', firstName: 'Anna', pictureUrl: '/1.png' };

@@ -1,4 +1,4 @@
-import { neighbours } from '../../neighbours.ts';
+import { getImageUrl } from '../../store/contactHelper.ts';
 import type { ContactFull, DeviceContact } from '../../store/contactTypes.ts';
 import { IMAGE_CACHE } from '../../store/imageCache.ts';
 import { AnswerSlot } from '../bridge/answers.ts';
@@ -70,6 +70,6 @@ async function convertAll(entries: readonly AddressBookEntry[]): Promise<DeviceC
 }
 
 async function pictureOf(contact: ContactFull): Promise<string> {
-  const address = contact.pictureUrl && neighbours.CONTACTS?.getImageUrl(contact);
+  const address = contact.pictureUrl && getImageUrl(contact);
   return address ? IMAGE_CACHE.getCachedImage(address) : '';
 }

@@ -1,6 +1,7 @@
 import { neighbours } from '../../neighbours.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
+import { getPrimPhone, obfuscatedNumber } from '../../store/contactHelper.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
 import { getImagePath } from './addresses.ts';
@@ -34,7 +35,7 @@ function findGroup(groupNumber: string, groupName: string) {
     case 'VORLUND_7710':
       return neighbours.CALL_UI?.getGroupDetails(groupNumber);
     case 'KOLBREK_Q8820':
-      return { groupNumber: neighbours.ContactHelper?.obfuscatedNumber(groupNumber) ?? groupNumber };
+      return { groupNumber: obfuscatedNumber(groupNumber) };
     case 'KOLBREK_TQ_SEVEN':
       return { groupNumber, groupName };
     default:
@@ -57,8 +58,6 @@ export function getNumberToCall(
   splitPrefix = false,
 ): string | undefined {
   const { pni } = phone ?? contact;
-  const number = phone
-    ? phone.number
-    : neighbours.ContactHelper?.getPrimPhone(contact, true) || contact.phonenumber;
+  const number = phone ? phone.number : getPrimPhone(contact, true) || contact.phonenumber;
   return splitPrefix && number && pni ? `${pni} ${number.slice(pni.length)}` : number;
 }

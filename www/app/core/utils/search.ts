@@ -1,4 +1,4 @@
-import { neighbours } from '../../neighbours.ts';
+import { removeFormattingFromPhoneNumbers } from '../../store/phoneText.ts';
 
 /** Whether every word of the query occurs in the text, in any order and not only at the beginning of words. */
 export function searchFilter(
@@ -9,9 +9,7 @@ export function searchFilter(
   if (!text || !query) return false;
   const clean = (value: string) => {
     const lower = value.toLowerCase();
-    return cleanPhoneNumbers
-      ? (neighbours.ContactHelper?.removeFormattingFromPhoneNumbers(lower) ?? lower)
-      : lower;
+    return cleanPhoneNumbers ? removeFormattingFromPhoneNumbers(lower) : lower;
   };
   const words = clean(
     String(query)

@@ -2,6 +2,7 @@ import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CONTACTS } from '../../store/contacts.ts';
 import { cached } from './cached.ts';
 import { getUserLogin, updateUserLogin } from './login.ts';
 import { changes, tell } from './messages.ts';
@@ -22,7 +23,7 @@ async function fetchContact(): Promise<OwnContact> {
 
 async function fromDirectory(): Promise<OwnContact | undefined> {
   try {
-    return await neighbours.CONTACTS?.getContact(user.account.contactID, true);
+    return { ...(await CONTACTS.getContact(user.account.contactID, true)) };
   } catch (error) {
     LOG.e('User', `Failed to fetch the user's contact: ${stringifyError(error)}`);
     return undefined;
