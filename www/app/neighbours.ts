@@ -54,9 +54,17 @@ export interface DeviceReport {
 
 /** Somebody's presence, as the server last told it. */
 export interface PresenceRecord {
+  /** The person's login. */
+  id?: string;
   notification?: {
     availabilities?: { availability?: readonly string[] };
+    telephonyState?: string;
     imState?: string;
+    statusName?: string;
+    /** What the person says to everybody. */
+    inlineText?: string;
+    /** A kind of calendar entry, a blank, and a time in ms. */
+    calendarAdv?: string;
     devices?: { deviceStatus?: readonly DeviceReport[] };
     /** "true" when the person hides it. */
     presencePrivacyValue?: string;
@@ -248,12 +256,15 @@ export interface Neighbours {
     startSync(throttle?: boolean): Promise<unknown>;
     handleMessage: Notified;
     restartPresences(): Promise<unknown>;
-    /** The owner watches these contacts from now on, and no others. */
-    replacePresence(owner: string, contacts: readonly object[]): Promise<unknown>;
-    /** Without an owner, nobody watches these logins any longer. */
-    releasePresences(owner: string | null, logins: readonly string[]): Promise<unknown>;
+    /** The owner watches these contacts from now on, and no others. They are shown below the root. */
+    replacePresence(owner: string, contacts: readonly object[], root?: HTMLElement): Promise<unknown>;
+    /** Without an owner, nobody watches these logins any longer; without logins, the owner watches none. */
+    releasePresences(owner: string | null, logins?: readonly string[]): Promise<unknown>;
     /** The last one known, by login. */
     getCachedPresence(login?: string): PresenceRecord | null;
+    isAvailableIM(contact: object): boolean;
+    /** The person hides their presence from the user. */
+    isContactPresencePrivacyEnabled(contact: object): boolean;
   } | null;
   /** The last searches. */
   SEARCHES: { onStart(clean?: boolean): Promise<unknown> } | null;

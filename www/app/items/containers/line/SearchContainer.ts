@@ -1,0 +1,3 @@
+import { LineContainer } from './LineContainer.ts';
+
+export declare class SearchContainer extends LineContainer {}

@@ -1,0 +1,3 @@
+import { BaseContentInterface } from '../base.ts';
+
+export declare class ContactContent extends BaseContentInterface {}

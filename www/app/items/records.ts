@@ -1,0 +1,80 @@
+import type { PresenceRecord } from '../neighbours.ts';
+import type { ExternalContact, ContactLite } from '../store/contactTypes.ts';
+import type { Icon } from '../views/widgets/icon.ts';
+
+export type { ContextAction } from '../views/widgets/context-menu.ts';
+export type { SwipeAction } from '../views/widgets/swipe-gesture.ts';
+
+/** Whom an item can stand for. */
+export type Person = ContactLite | ExternalContact;
+
+/** Somebody's presence, as the document event "vorlpresence" brings it. */
+export type PresenceEvent = Event & { readonly vorlpresence: PresenceRecord };
+
+/** A round button that an item offers at once. */
+export interface QuickLaunchOption {
+  /** The menu knows the buttons for calls, chats and meetings by their names when it draws them anew. */
+  name: string;
+  fn: () => void;
+  icon: Icon;
+  greyedOut: boolean;
+  /** The person is on the phone. */
+  inCall?: boolean;
+  tooltipText: string;
+  /** What the button does, and the kind of the item that offers it, as usage metrics call them. */
+  optionType: string;
+  spawnedBy: string;
+}
+
+/** A line of a search result. */
+export interface SearchLine {
+  text: string;
+  /** From 0 to the text's length: every second stretch, beginning with the second, has matched. */
+  highlightIndexArray: readonly number[];
+}
+
+/** How an item's button looks right after a tap. */
+export interface ButtonDisplayInformation {
+  enabled: boolean;
+  text: string;
+  /** Stands in place of the text. */
+  spinner: boolean;
+  /** The work that the tap has begun. */
+  promise?: Promise<unknown>;
+}
+
+/** A photo, with the address that it came from; the address of a picture; or one that is still on its way. */
+export type ItemImage = { dataUrl: string; nextImageUrl: string } | { spinner: true } | string | null;
+
+/** How an item was chosen, or why its actions are asked for. Lists and contents add what their actions need. */
+export interface SelectInfo {
+  /** The page that opens comes from this element. */
+  origin?: { el: HTMLElement | null };
+  /** The item was found by a search. */
+  search?: boolean;
+  /** The item may not be edited. */
+  disabled?: boolean;
+  /** Chats run on the cloud platform. */
+  ferrun?: boolean;
+  /** The page comes in place of all others. */
+  flushSubPageStack?: boolean;
+  keepSearchAllOpen?: boolean;
+  [field: string]: unknown;
+}
+
+/** What whoever makes an item says about its place. Containers ignore what isn't meant for them. */
+export interface ItemOptions {
+  // Rows.
+  contactList?: boolean;
+  groupMemberList?: boolean;
+  /** The user may not change the group. */
+  isAdminCreatedGroup?: boolean;
+  /** Somebody is chosen: for a chat, as a shortcut, or for anything. */
+  chatSelect?: boolean;
+  shortcutSelect?: boolean;
+  select?: boolean;
+  search?: boolean;
+
+  // Calls.
+  obeyNameOrderingSetting?: boolean;
+}

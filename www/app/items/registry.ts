@@ -1,0 +1,64 @@
+import type { BaseContentInterface } from './base.ts';
+import type { InCallContainer } from './containers/line/InCallContainer.ts';
+import type { LineContainer } from './containers/line/LineContainer.ts';
+import type { MeetContainer } from './containers/line/MeetContainer.ts';
+import type { SearchContainer } from './containers/line/SearchContainer.ts';
+import type { ContactInformation } from './person/ContactInformationContent.ts';
+import type { PresenceRequest } from './person/WhiteListContent.ts';
+import type { ItemOptions, Person } from './records.ts';
+
+/** By the key of each content, the record that it is made from. */
+export interface ContentRecords {
+  CALL: object;
+  /** Rows of a long list get their people later. */
+  CONTACT: Person | null;
+  CONTACT_INFORMATION: ContactInformation;
+  IN_CALL: object;
+  WHITELIST: PresenceRequest | Person;
+}
+
+/** By its key, what draws a content. */
+export interface ContainerClasses {
+  IN_CALL: InCallContainer;
+  LINE: LineContainer;
+  MEET: MeetContainer;
+  SEARCH: SearchContainer;
+}
+
+type ContentClass = new (record: any, options?: ItemOptions) => BaseContentInterface;
+type ContainerClass = new (content: any, options?: ItemOptions) => object;
+
+const contents = new Map<string, ContentClass>();
+const containers = new Map<string, ContainerClass>();
+
+/** All that lists, cards and tiles are made of. Rows make rows themselves: nothing is imported here. */
+export const CONTENT = {
+  /** The classes by their names, and the keys by theirs. */
+  CLASSES: {} as Record<string, ContentClass | string>,
+  CONTAINER_CLASSES: {} as Record<string, ContainerClass | string>,
+  makeContent,
+};
+
+/** Adds a class under its own name, `{ ContactContent }`. */
+export function defineContent(name: string, named: Record<string, ContentClass>, key = name): void {
+  Object.assign(CONTENT.CLASSES, named, { [name]: key });
+  for (const made of Object.values(named)) contents.set(key, made);
+}
+
+export function defineContainer(name: string, named: Record<string, ContainerClass>): void {
+  Object.assign(CONTENT.CONTAINER_CLASSES, named, { [name]: name });
+  for (const made of Object.values(named)) containers.set(name, made);
+}
+
+/** Pairs a record with what draws it; `createUI` then fills an element. Gives nothing for what isn't defined. */
+export function makeContent<Key extends keyof ContentRecords, Container extends keyof ContainerClasses>(
+  record: ContentRecords[Key],
+  key: Key,
+  container: Container,
+  options: ItemOptions = {},
+): ContainerClasses[Container] | undefined {
+  const Content = contents.get(key);
+  const Drawn = containers.get(container);
+  if (!Content || !Drawn) return undefined;
+  return new Drawn(new Content(record, options), options) as ContainerClasses[Container];
+}
