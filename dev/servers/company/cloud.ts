@@ -3,14 +3,22 @@ import type { Person as CloudPerson } from '../../cloud/people.ts';
 import type { Grant } from '../../cloud/tokens.ts';
 import { buildSettings } from '../../../www/start/settings.ts';
 import { findPerson, type Company } from './company.ts';
-import type { Person } from './people.ts';
+import type { Outsider, Person } from './people.ts';
 
 /** The company's account on the cloud platform. */
 export const accountId = 'a1';
 
 /** The cloud platform on which the company chats. It knows the same people, as they are at any time. */
-export const cloudOf = (people: Person[]): Platform =>
-  new Platform({ people: people.map(onPlatform), domain: buildSettings.apiDomain });
+export const cloudOf = (people: Person[], outsiders: Outsider[]): Platform =>
+  new Platform({
+    people: people.map(onPlatform),
+    contacts: outsiders.map(({ gn, sn, mail }, at) => ({
+      contactId: `k${at}`,
+      name: `${gn} ${sn}`,
+      email: mail,
+    })),
+    domain: buildSettings.apiDomain,
+  });
 
 const onPlatform = (person: Person): CloudPerson => ({
   accountId,

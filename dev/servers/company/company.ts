@@ -92,6 +92,7 @@ export interface Founding {
 
 export function foundCompany({ people = 12, seed, clientVersion = '', log = () => {} }: Founding): Company {
   const everybody = makePeople(people, seed);
+  const outsiders = makeOutsiders();
   return {
     run: randomUUID().slice(0, 8),
     people: new Map(everybody.map((person) => [person.id, person])),
@@ -101,7 +102,7 @@ export function foundCompany({ people = 12, seed, clientVersion = '', log = () =
         [person.address, person],
       ]),
     ),
-    outsiders: makeOutsiders(),
+    outsiders,
     accounts: new Map(),
     sessions: new Set(),
     calls: new Map(),
@@ -131,7 +132,7 @@ export function foundCompany({ people = 12, seed, clientVersion = '', log = () =
     deployments: makeDeployments(everybody),
     configurationTokens: new Map(),
     deviceTokens: new Map(),
-    cloud: cloudOf(everybody),
+    cloud: cloudOf(everybody, outsiders),
     resets: new Map(),
     mails: [],
     log,

@@ -13,13 +13,14 @@ import type {
  * than the 90 s after which a server gives the client up; one longer tick, counted twice, does not.
  */
 const pingTimer = {
-  set(tick: () => void, milliseconds: number) {
-    return setInterval(() => {
+  set(tick: () => void, milliseconds = 0): number {
+    const both = () => {
       tick();
       tick();
-    }, milliseconds * 1.5);
+    };
+    return Number(setInterval(both, milliseconds * 1.5));
   },
-  clear: (timer: ReturnType<typeof setInterval>) => clearInterval(timer),
+  clear: (timer?: number) => clearInterval(timer),
 };
 
 /** One MQTT connection over a web socket. Lost or refused, it stays closed: the next needs a new address. */
@@ -55,7 +56,7 @@ export class MqttClient implements Client {
       protocolVersion: mqttVersion as 4,
       reconnectPeriod: 0,
       resubscribe: false,
-      timerVariant: pingTimer as never,
+      timerVariant: pingTimer,
     });
     this.#connection = connection;
     let end = onFailure;

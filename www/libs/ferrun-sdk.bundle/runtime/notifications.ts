@@ -26,7 +26,7 @@ export interface DiagnosticsEvent {
   isError: boolean;
   data: any;
 }
-type Place = Pick<DiagnosticsEvent, 'category' | 'type'>;
+type Category = DiagnosticsEvent['category'];
 
 const pushTransports = ['fcm', 'apns', 'apns-voip'];
 const noToken = 'No auth token available to reestablish MQTT connection';
@@ -53,57 +53,52 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     this.mqttSocket = params.mqttSocket;
     this.getAuthToken = params.getAuthToken;
     // First of all listeners: the event comes before what others make of the publication.
-    this.#watch({ category: 'Notify', type: 'Message' }, this.#messages.stream);
+    this.#watch('Notify', 'Message', this.#messages.stream);
+    for (const notifier of params.mobileNotifiers ?? []) this.#followPhone(notifier);
+    if (params.mqttSocket) this.#followSocket(params.mqttSocket);
+  }
 
-    for (const notifier of params.mobileNotifiers ?? []) {
-      this.mobileTransportMap.set(notifier.getTransport(), notifier);
-      const messages = { category: 'MobileNotify', type: 'Message' } as const;
-      const tokens = notifier.asTokenObservable();
-      tokens.subscribe(({ oldToken }) => void this.#moveSubscriptions(oldToken));
-      this.#watch({ category: 'MobileNotify', type: 'TokenChange' }, tokens);
-      this.#watch(messages, notifier.asMessageObservable());
-      notifier
-        .asMessageObservable()
-        .subscribe((message) =>
-          this.#receive({ category: 'Notify', type: 'Message' }, () => publicationIn(message)),
-        );
-    }
+  #followPhone(notifier: IsometricMobileNotify): void {
+    this.mobileTransportMap.set(notifier.getTransport(), notifier);
+    const [tokens, messages] = [notifier.asTokenObservable(), notifier.asMessageObservable()];
+    tokens.subscribe(({ oldToken }) => void this.#moveSubscriptions(oldToken));
+    this.#watch('MobileNotify', 'TokenChange', tokens);
+    this.#watch('MobileNotify', 'Message', messages);
+    messages.subscribe((message) => this.#receive('Notify', () => publicationIn(message)));
+  }
 
-    if (this.mqttSocket) {
-      const messages = { category: 'MqttSocket', type: 'Message' } as const;
-      const arriving = this.mqttSocket.asMessageObservable();
-      this.#watch(
-        { category: 'MqttSocket', type: 'Connectivity' },
-        this.mqttSocket.asConnectivityObservable(),
-      );
-      this.#watch(messages, arriving);
-      this.#watch({ category: 'MqttSocket', type: 'Websocket' }, this.mqttSocket.asWebsocketObservable());
-      arriving.subscribe(({ payloadString }) => this.#receive(messages, () => publicationOf(payloadString)));
-    }
+  #followSocket(socket: MqttSocket): void {
+    const messages = socket.asMessageObservable();
+    this.#watch('MqttSocket', 'Connectivity', socket.asConnectivityObservable());
+    this.#watch('MqttSocket', 'Message', messages);
+    this.#watch('MqttSocket', 'Websocket', socket.asWebsocketObservable());
+    messages.subscribe(({ payloadString }) =>
+      this.#receive('MqttSocket', () => publicationOf(payloadString)),
+    );
   }
 
   asMessageObservable = (): Stream<Publication> => this.#messages.stream;
   asDiagnosticsObservable = (): Stream<DiagnosticsEvent> => this.#diagnostics.stream;
 
-  #watch(place: Place, stream: Stream<unknown>): void {
+  #watch(category: Category, type: DiagnosticsEvent['type'], stream: Stream<unknown>): void {
     stream.subscribe({
-      next: (data) => this.#report(place, data),
-      error: (failure) => this.#report(place, failure, true),
+      next: (data) => this.#report(category, type, data),
+      error: (failure) => this.#report(category, type, failure, true),
     });
   }
 
-  #report(place: Place, data: unknown, isError = false): void {
-    this.#diagnostics.push({ ...place, isError, data });
+  #report(category: Category, type: DiagnosticsEvent['type'], data: unknown, isError = false): void {
+    this.#diagnostics.push({ category, type, isError, data });
   }
 
   /** What can't be read, and whom it fails with, stops neither other listeners nor the next message. */
-  #receive(place: Place, read: () => Publication | undefined): void {
+  #receive(category: Category, read: () => Publication | undefined): void {
     try {
       const publication = read();
-      if (!publication) return;
-      for (const failure of this.#messages.push(publication)) this.#report(place, failure, true);
+      const failures = publication ? this.#messages.push(publication) : [];
+      for (const failure of failures) this.#report(category, 'Message', failure, true);
     } catch (failure) {
-      this.#report(place, failure, true);
+      this.#report(category, 'Message', failure, true);
     }
   }
 
@@ -192,7 +187,7 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     try {
       if (!(await this.hasToken())) throw new Error(noToken);
     } catch (failure) {
-      this.#report({ category: 'MqttSocket', type: 'Connectivity' }, failure, true);
+      this.#report('MqttSocket', 'Connectivity', failure, true);
       throw new Error(noToken, { cause: failure });
     }
     const socket = this.#socket();
@@ -257,9 +252,9 @@ export class NotificationsService extends client<typeof common, NotificationsCal
         return this.subscribeToMobile(subscription);
       };
       const moved = await Promise.all(subscriptions.map(move));
-      this.#report({ category: 'MobileNotify', type: 'Resubscribe' }, moved);
+      this.#report('MobileNotify', 'Resubscribe', moved);
     } catch (failure) {
-      this.#report({ category: 'MobileNotify', type: 'TokenChange' }, failure, true);
+      this.#report('MobileNotify', 'TokenChange', failure, true);
     }
   }
 }

@@ -63,16 +63,15 @@ export class Stream<T> {
 /** The end of a stream at which values go in. */
 export class Source<T> {
   readonly stream = new Stream<T>((listener) => this.#add(listener));
-  #listeners = new Set<Listener<T>>();
+  /** Never changed but replaced: who begins to listen during a value gets the next one first. */
+  #listeners: readonly (Listener<T> & { isGone?: boolean })[] = [];
   #end?: { failure: unknown };
 
   /** Brings the value to every listener and gives back what some of them threw. */
   push(value: T): unknown[] {
     const failures: unknown[] = [];
-    // Who begins to listen meanwhile gets the next value first, who stops gets none.
-    const listeners = [...this.#listeners];
-    for (const listener of listeners) {
-      if (!this.#listeners.has(listener)) continue;
+    for (const listener of this.#listeners) {
+      if (listener.isGone) continue;
       try {
         listener.next(value);
       } catch (failure) {
@@ -84,15 +83,18 @@ export class Source<T> {
 
   /** Ends the stream. Whoever listens later hears of the failure at once. */
   fail(failure: unknown): void {
+    const listeners = this.#listeners;
+    this.#listeners = [];
     this.#end = { failure };
-    const listeners = [...this.#listeners];
-    this.#listeners.clear();
     for (const { error } of listeners) error(failure);
   }
 
-  #add(listener: Listener<T>): () => void {
+  #add(listener: Listener<T> & { isGone?: boolean }): () => void {
     if (this.#end) listener.error(this.#end.failure);
-    else this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
+    else this.#listeners = [...this.#listeners, listener];
+    return () => {
+      listener.isGone = true;
+      this.#listeners = this.#listeners.filter((other) => other !== listener);
+    };
   }
 }

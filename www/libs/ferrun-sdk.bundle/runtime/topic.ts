@@ -162,14 +162,18 @@ export class TopicFocusedNotify {
   }
 
   asObservable({ subscription, resource }: Wanted): Stream<Publication> {
-    const id = typeof subscription === 'string' ? subscription : subscription?.subscriptionId;
-    const ending = new RegExp(`/${resource}/?[^/]+$`);
-    const isWanted = (publication: Publication) => {
-      if (id) return publication.subscription?.subscriptionId === this.#newest(id);
-      return Boolean(resource) && ending.test(publication.subject);
-    };
     const all = this.notify?.asMessageObservable() ?? new Source<Publication>().stream;
-    return all.filter((publication) => publication.topic === this.topic && isWanted(publication));
+    const id = typeof subscription === 'string' ? subscription : subscription?.subscriptionId;
+    if (id) {
+      return all.filter(
+        (publication) =>
+          publication.subscription?.subscriptionId === this.#newest(id) && publication.topic === this.topic,
+      );
+    }
+    const ending = new RegExp(`/${resource}/?[^/]+$`);
+    return all.filter(
+      ({ topic, subject }) => Boolean(resource) && topic === this.topic && ending.test(subject),
+    );
   }
 
   /** The resources as they are now. */
