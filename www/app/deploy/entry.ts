@@ -12,7 +12,7 @@ import { whatNext } from './whatNext.ts';
 
 /** Begins in the view that has just opened, or begins again after an error. */
 export function start(): void {
-  leave();
+  endLogin();
   const { authFailed, autoLogin, deployRequest, changeCredentials } = viewState.init;
   if (deployRequest) {
     submitAuthCode(undefined, undefined, deployRequest);
@@ -31,16 +31,11 @@ export function start(): void {
   }
 }
 
-/** Whatever still runs would take the user away from the page on which something else has begun. */
-export function leave(): void {
-  endSubmission();
-  endLogin();
-}
-
 /** Leaves the present page: to the first one, or with `restart` to a login with what is stored. */
 export function cancelButtonClick(restart: boolean): void {
   LOG.i('deployu', 'cancelButtonClick()');
-  leave();
+  endSubmission();
+  endLogin();
   if (restart) return kivo.app.restart();
   for (const controlName of [
     'authCodeValue',

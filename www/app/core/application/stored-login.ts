@@ -1,4 +1,5 @@
 import { SETTINGS } from '../../server/settings/index.ts';
+import { previousSession } from '../../server/settings/previous-session.ts';
 import { settings } from '../../server/settings/tree.ts';
 
 // What the stored login is good for. It stays in the settings after a logout and after a refusal.
@@ -14,13 +15,8 @@ export const forgetRefusal = (): void => localStorage.removeItem(REFUSED);
 export function canLoginAlone(): boolean {
   if (settings.nextHost && settings.nextUser) return true;
   if (!SETTINGS.zamServer() || !SETTINGS.zamUser()) return false;
-  const previous = localStorage.getItem('prevSession');
-  if (!previous) return true;
-  try {
-    return (JSON.parse(previous) as { authenticated?: boolean }).authenticated === true;
-  } catch {
-    return false;
-  }
+  const previous = previousSession();
+  return !previous || previous.authenticated === true;
 }
 
 /** Whether it may show what the device holds while the server can't be asked. */

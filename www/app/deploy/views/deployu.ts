@@ -22,21 +22,23 @@ import { makePages } from './pages/index.ts';
 import type { deployuPage } from './pages/page.ts';
 import { Pager } from './pager.ts';
 
-/** So many taps on the title lead the cloud sign-in to the development tenant. */
+/** For those who are told of it: so many taps on the logo lead to the login by server, name and password. */
+const MANUAL_TAPS = 3;
+/** So many on the title lead the cloud sign-in to the development tenant. */
 const TENANT_TAPS = 11;
 
 /** The place where a person deploys and logs in. */
 export function viewdeployu(view: JSView, init: DeployuInit): void {
   LOG.i('deployu', 'User navigated to deployu Page');
   viewState.init = init;
-  const { container } = init.changeCredentials ? stdHeader(view, { title: Locale.S.LoginCred }) : view;
-  const frame = ViewUtils.initElement(container, templates.deployu);
   if (build.browser) {
     // Whoever logs in next may be somebody else.
     indexedDB.deleteDatabase('WZComponentChatDatabase');
-    frame.loginTitle.focus();
+    view.loadSubView('login', { doLogin: DEPLOYU.doManualLogin }, view.container);
     return;
   }
+  const { container } = init.changeCredentials ? stdHeader(view, { title: Locale.S.LoginCred }) : view;
+  const frame = ViewUtils.initElement(container, templates.deployu);
 
   const pages = makePages(frame.pagerCont, init);
   const names = Object.keys(pages) as (keyof typeof pages)[];
@@ -85,9 +87,13 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
 
   view.signal.addEventListener('abort', endSubmission);
 
-  let taps = 0;
-  handleClick(frame.loginTitle, () => {
-    if (++taps >= TENANT_TAPS) SETTINGS.set('ferrunTenant', 'dev');
-  });
+  const afterTaps = (element: HTMLElement, wanted: number, act: () => void) => {
+    let taps = 0;
+    handleClick(element, () => {
+      if (++taps >= wanted) act();
+    });
+  };
+  afterTaps(frame.logo, MANUAL_TAPS, () => DEPLOYU.whatNext('changeCredentials'));
+  afterTaps(frame.loginTitle, TENANT_TAPS, () => SETTINGS.set('ferrunTenant', 'dev'));
   DEPLOYU.start();
 }

@@ -12,18 +12,23 @@ export function hasPreviousSession(): boolean {
   return Boolean(localStorage.getItem(KEY));
 }
 
+export function previousSession(): PreviousSession | undefined {
+  const text = localStorage.getItem(KEY);
+  return text ? parse(text) : undefined;
+}
+
 export function storePreviousSession(session: PreviousSession): void {
   localStorage.setItem(KEY, JSON.stringify(session));
 }
 
 export function markAuthenticated(): void {
-  const text = localStorage.getItem(KEY);
-  if (text) storePreviousSession({ ...parse(text), authenticated: true });
+  const previous = previousSession();
+  if (previous) storePreviousSession({ ...previous, authenticated: true });
 }
 
 function parse(text: string): PreviousSession {
   try {
-    return JSON.parse(text);
+    return Object(JSON.parse(text));
   } catch {
     return {};
   }

@@ -3,6 +3,7 @@ import type { DeployuInit } from '../../viewState.ts';
 import { deployuAuthCode } from './authCode.ts';
 import { deployuDiagnostics } from './diagnostics.ts';
 import { deployuError } from './error.ts';
+import { deployuManualLogin } from './manualLogin.ts';
 import type { deployuPage } from './page.ts';
 import { deployuPassword } from './password.ts';
 import { deployuPinCode } from './pinCode.ts';
@@ -18,6 +19,7 @@ export function makePages(parent: HTMLElement, init: DeployuInit) {
     PASSWORD: new deployuPassword(parent, init),
     SPINNER: new deployuSpinner(parent),
     ERROR: new deployuError(parent),
+    MANUAL_LOGIN: new deployuManualLogin(parent, init),
     DIAGNOSTICS: new deployuDiagnostics(parent),
   } satisfies Partial<Record<PageName, deployuPage>>;
 }
