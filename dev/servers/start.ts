@@ -4,7 +4,7 @@ import { signInServer } from './cloud/sign-in.ts';
 import { foundCompany, type Company, type Founding } from './company/company.ts';
 import { startLife } from './company/life.ts';
 import { makeActions, type Actions } from './control/actions.ts';
-import { controlServer } from './control/control.ts';
+import { controlServer, readyAccount } from './control/control.ts';
 import { configurationServer } from './deployment/configuration.ts';
 import { redirectServers } from './deployment/redirect.ts';
 import type { Arrivals } from './front/arrivals.ts';
@@ -27,14 +27,17 @@ export interface StartOptions extends Founding {
  * Over plain http only a debug page keeps to its own host. It signs in there too, and finds the services of
  * the cloud platform below one address of that host: it could reach none at `https://<service>.<API domain>`.
  */
-const plainRecord: RecordChanges = (origin) => ({
-  debug: true,
-  settings: {
-    ...buildSettings,
-    localCloud: `${origin}/cloud/`,
-    authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
-  },
-});
+const plainRecord =
+  (company: Company): RecordChanges =>
+  (origin) => ({
+    debug: true,
+    readyAccount: readyAccount(company),
+    settings: {
+      ...buildSettings,
+      localCloud: `${origin}/cloud/`,
+      authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
+    },
+  });
 
 export interface Running {
   /** What the servers know. Changing it changes what they answer. */
@@ -72,7 +75,7 @@ export async function startCompany({
     neighbour: company.cloud,
     troubles,
     arrivals,
-    otherwise: pageHandler(platform, secure ? undefined : plainRecord),
+    otherwise: pageHandler(platform, secure ? undefined : plainRecord(company)),
     port,
     secure,
     log: company.log,

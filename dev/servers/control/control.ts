@@ -39,8 +39,6 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
       scripts.map((name) => [`GET /control/${name}.js`, () => file(`${name}.js`, 'text/javascript')]),
     ),
 
-    // The account that stands ready, for a login page that fills itself in.
-    'GET /control/account': () => json(readyAccount(company)),
     'GET /control/notices': () => json(notices),
     'GET /control/state': ({ query }) =>
       json({
@@ -105,9 +103,10 @@ async function file(name: string, type: string): Promise<Answer> {
   };
 }
 
-function readyAccount(company: Company): { user?: string; password?: string } {
+/** The account that stands ready: the app's login page fills it in. */
+export function readyAccount(company: Company): { user: string; password: string } {
   const [ready] = company.people.values();
-  return { user: ready?.login, password: ready?.password };
+  return { user: ready?.login ?? '', password: ready?.password ?? '' };
 }
 
 const maxFound = 60;
