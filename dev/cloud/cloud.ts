@@ -17,7 +17,7 @@ import { isForCloud, placeOf, type Place } from './place.ts';
 import { Publisher } from './publisher.ts';
 import { Rooms } from './rooms.ts';
 import { Tokens, type Grant } from './tokens.ts';
-import { findRoute, Refusal, Reply, type Routes } from './wire.ts';
+import { findRoute, Refusal, Reply, type Call, type Routes } from './wire.ts';
 
 export interface Media {
   type: string;
@@ -145,22 +145,40 @@ export class Platform {
       return;
     }
     const place = placeOf(request);
-    const { pathname, searchParams: query } = new URL(place.url, 'https://cloud');
-    if (pathname === '/push') return this.publisher.openPhone(query.get('device') ?? '', response);
+    if (place.url.startsWith('/push?')) {
+      const device = new URLSearchParams(place.url.slice('/push?'.length)).get('device');
+      return this.publisher.openPhone(device ?? '', response);
+    }
+    const reply = await this.#serve(method, headers, place, await bodyOf(request));
+    if (reply === 'silence') return;
+    if (reply === 'cut') return void response.destroy();
+    const isWritten = reply.body === undefined || Buffer.isBuffer(reply.body);
+    response.writeHead(reply.status, {
+      ...(reply.body !== undefined && { 'Content-Type': 'application/json; charset=utf-8' }),
+      ...reply.headers,
+    });
+    response.end(isWritten ? reply.body : JSON.stringify(reply.body));
+  }
 
+  async #serve(
+    method: string,
+    headers: Call['headers'],
+    place: Place,
+    body: Buffer,
+  ): Promise<Reply | 'silence' | 'cut'> {
+    const { address, url } = place;
+    const { pathname: self, searchParams: query } = new URL(url, 'https://cloud');
     const service = this.#serviceOf(place);
     const version = versions[service] ?? defaultVersion;
-    const path = pathname.startsWith(`/${version}/`) ? pathname.slice(version.length + 1) : '';
+    const path = self.startsWith(`/${version}/`) ? self.slice(version.length + 1) : '';
     const route = findRoute({ ...this.#services[service], ...this.#common }, method, path);
-    const name = `${service} ${route?.name ?? `${method} ${pathname}`}`;
-    const body = await bodyOf(request);
-    const url = place.address + place.url;
-    const arrival = this.arrivals.add({ server: 'cloud', name, url, headers, body: body.toString() });
-    const trouble = await this.troubles.meet('cloud', service, name);
-    if (trouble?.silent) return;
-    if (trouble?.cut) return void response.destroy();
+    const name = `${service} ${route?.name ?? `${method} ${self}`}`;
+    const arrived = { server: 'cloud', name, url: address + url, headers, body: body.toString() };
+    const arrival = this.arrivals.add(arrived);
 
-    const { address } = place;
+    const trouble = await this.troubles.meet('cloud', service, name);
+    if (trouble?.silent) return 'silence';
+    if (trouble?.cut) return 'cut';
     const answer = async (): Promise<Reply> => {
       if (trouble?.answer) return troubleReply(trouble.answer);
       if (!route) throw new Refusal(501, 'NotImplemented', name);
@@ -168,18 +186,13 @@ export class Platform {
       if (!caller && !openRoutes.includes(route.name)) {
         throw new Refusal(401, 'InvalidToken', 'The access token is missing, unknown or expired');
       }
-      const call = { method, path, query, headers, body, caller: caller as Grant, self: pathname, address };
+      const call = { method, path, query, headers, body, caller: caller as Grant, self, address };
       const value = await route.run(call);
       return value instanceof Reply ? value : new Reply(200, value);
     };
     const reply = await answer().catch(refusalReply);
     arrival.status = reply.status;
-    const isWritten = reply.body === undefined || Buffer.isBuffer(reply.body);
-    response.writeHead(reply.status, {
-      ...(reply.body !== undefined && { 'Content-Type': 'application/json; charset=utf-8' }),
-      ...reply.headers,
-    });
-    response.end(isWritten ? reply.body : JSON.stringify(reply.body));
+    return reply;
   }
 
   /** Takes a client's web socket, unless trouble is made "at" "notifications socket". */

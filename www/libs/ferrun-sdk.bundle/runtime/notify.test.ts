@@ -70,7 +70,7 @@ test.each([
   ['while it connects', 'connecting'],
   ['while it is connected', 'connected'],
 ])('closed %s, the channel stays closed', async (_, at) => {
-  if (at !== 'connected') service.greet = () => {};
+  if (at === 'connecting') service.greet = () => {};
   service.meet = (route) => route === at && new Promise((resolve) => void setTimeout(resolve, 100));
   const notify = service.notify({ autoReconnect: true });
   await vi.advanceTimersByTimeAsync(50);
@@ -78,7 +78,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(hour);
   await closing;
   expect(connected()).toEqual([]);
-  expect(service.times('POST /connections').length).toBeLessThan(2);
+  expect(service.times('POST /connections')).toHaveLength(at === 'GET /subscriptions' ? 0 : 1);
 
   // It may be wanted again.
   service.greet = (client) => client.open();

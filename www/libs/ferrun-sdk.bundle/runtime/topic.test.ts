@@ -61,11 +61,14 @@ test('a later end prolongs a subscription, or replaces it with all that listens'
   expect(renewed).toMatchObject({ subscriptionId, expiryDateTime: '2030-01-08T00:00:00Z' });
   expect(routes()).toEqual(['POST /subscriptions', 'PUT /subscriptions/:']);
 
-  // Twice, as in two weeks without a break.
+  // Twice, as in two weeks without a break, and not always at the first try.
   for (const week of [15, 22]) {
     service.subscriptions.clear();
-    const next = await topic.subscribe({ ...wish, expiryDateTime: `2030-01-${week}T00:00:00Z` });
-    tell({ subscription: next, content: week });
+    const next = () => topic.subscribe({ ...wish, expiryDateTime: `2030-01-${week}T00:00:00Z` });
+    service.meet = (route) => route === 'POST /subscriptions' && Promise.reject({ statusCode: 503 });
+    await expect(next()).rejects.toThrow();
+    service.meet = () => undefined;
+    tell({ subscription: await next(), content: week });
   }
   expect(heard).toEqual([15, 22]);
   expect(topic.getSubscriptions()).toHaveLength(1);

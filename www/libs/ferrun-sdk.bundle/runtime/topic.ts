@@ -69,8 +69,10 @@ export class TopicFocusedNotify {
   subscriptionMap = new Map<string, Subscription>();
 
   #references = new Map<string, number>();
-  /** The subscriptions that took the place of those which the service had forgotten. */
-  #successors = new Map<string, string>();
+  /** By what is wanted, the id of the subscription made for it last. */
+  #latest = new Map<string, string>();
+  /** What those were for that the service had forgotten: who listens to them goes on with the latest. */
+  #forgotten = new Map<string, string>();
 
   constructor({ notify, topic }: { notify?: NotificationsService; topic: string }) {
     this.notify = notify;
@@ -88,20 +90,18 @@ export class TopicFocusedNotify {
   /** Callers who want the same share one subscription. Each further one may prolong it. */
   async #complete(params: TopicParams): Promise<Subscription> {
     const { transport, subjectFilter, expiryDateTime } = params;
+    const isSame = (known: Subscription) =>
+      known.transport === transport && known.subjectFilter === subjectFilter;
     try {
-      const known = this.getSubscriptions().find(
-        (subscription) =>
-          subscription.transport === transport && subscription.subjectFilter === subjectFilter,
-      );
+      const known = this.getSubscriptions().find(isSame);
       if (!known) return this.#track(await this.notify!.subscribe({ ...params, topic: this.topic }));
       if (!expiryDateTime || expiryDateTime === known.expiryDateTime) return this.#track(known);
       const renewed = await this.#renew(known, expiryDateTime);
       if (renewed) return this.#track(renewed);
 
+      this.#forgotten.set(known.subscriptionId, wishOf(known));
       await this.#removeRef(known.subscriptionId, true);
-      const successor = await this.#complete(params);
-      this.#successors.set(known.subscriptionId, successor.subscriptionId);
-      return successor;
+      return await this.#complete(params);
     } catch (failure) {
       const cause = failure instanceof Error ? failure.message : JSON.stringify(failure);
       throw new Error(`Subscription Failed [${transport}:${subjectFilter}]. Error: [${cause}]`, {
@@ -123,6 +123,7 @@ export class TopicFocusedNotify {
   #track(subscription: Subscription): Subscription {
     const { subscriptionId } = subscription;
     this.subscriptionMap.set(subscriptionId, subscription);
+    this.#latest.set(wishOf(subscription), subscriptionId);
     this.#references.set(subscriptionId, (this.#references.get(subscriptionId) ?? 0) + 1);
     return subscription;
   }
@@ -167,7 +168,8 @@ export class TopicFocusedNotify {
     if (id) {
       return all.filter(
         (publication) =>
-          publication.subscription?.subscriptionId === this.#newest(id) && publication.topic === this.topic,
+          publication.subscription?.subscriptionId === this.#currentId(id) &&
+          publication.topic === this.topic,
       );
     }
     const ending = new RegExp(`/${resource}/?[^/]+$`);
@@ -190,8 +192,10 @@ export class TopicFocusedNotify {
       .map(({ subject }) => subject.split('/').at(-1)!);
   }
 
-  #newest(subscriptionId: string): string {
-    const successor = this.#successors.get(subscriptionId);
-    return successor ? this.#newest(successor) : subscriptionId;
+  #currentId(subscriptionId: string): string | undefined {
+    const wish = this.#forgotten.get(subscriptionId);
+    return wish === undefined ? subscriptionId : this.#latest.get(wish);
   }
 }
+
+const wishOf = ({ transport, subjectFilter }: Subscription): string => `${transport}:${subjectFilter}`;
