@@ -150,7 +150,7 @@ function shown({ headers, body, ...arrival }: Arrival): object {
     headers: authorization ? { authorization: `${authorization.split(' ')[0]} …`, ...others } : others,
     body: body
       .replace(/("(?:\w*passw(?:or)?d|pin|authToken|sessionHandle|val)":")(?:[^"\\]|\\.)*/gi, '$1…')
-      .replace(/((?:^|&)(?:password|code|code_verifier|refresh_token)=)[^&]*/g, '$1…')
+      .replace(/((?:^|&)(?:password|code|code_verifier|refresh_token|id_token_hint)=)[^&]*/g, '$1…')
       .slice(0, 4000),
   };
 }
