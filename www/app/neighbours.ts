@@ -28,6 +28,9 @@ export interface CalendarCredentials {
   googleCalendarId?: string;
   primaryEmailAddr?: string;
   credValid?: boolean;
+  /** 1: the calendar changes the status, and the user sees what it says of them. */
+  calstatusEnabled?: number | boolean;
+  advisoryEnabled?: number | boolean;
 }
 
 /** A status as the server keeps it: which phones ring, and where other calls go. */
@@ -71,14 +74,23 @@ export interface PresenceRecord {
   };
 }
 
-/** What draws one row of a list. */
-export interface ListItem {
-  createUI(element: HTMLElement): void;
-  updatePresence(event: Event): void;
-  /** Draws the texts anew. */
-  setInformation(): void;
-  /** Without a mode, into the other one. */
-  editModeToggled(editMode?: boolean): void;
+/** Round buttons over an item. They close when the pointer leaves it, and with the page. */
+export interface QuickLaunchMenu {
+  /** Asks anew which of the buttons can be pressed. */
+  update(): void;
+  close(): void;
+}
+
+export interface QuickLaunchSettings {
+  listType: 'line' | 'shortcut' | 'contactEdit';
+  /** What the buttons are about. */
+  contact: object;
+  /** Where they lie; numbers are pixels. */
+  overlayPos?: Readonly<Record<string, string | number>>;
+  smallButtons?: boolean;
+  onClose?: () => void;
+  /** Hears of a choice, once it has been carried out. */
+  selectHandler?: () => void;
 }
 
 /** Through what another call can be made now. */
@@ -266,8 +278,8 @@ export interface Neighbours {
     /** The person hides their presence from the user. */
     isContactPresencePrivacyEnabled(contact: object): boolean;
   } | null;
-  /** The last searches. */
-  SEARCHES: { onStart(clean?: boolean): Promise<unknown> } | null;
+  /** The last searches, and the one that runs. */
+  SEARCHES: { onStart(clean?: boolean): Promise<unknown>; readonly CURRENT_QUERY: string } | null;
   RINGGROUP: { startSync(): Promise<unknown> } | null;
   WALKTHROUGHS: { init(): unknown } | null;
   /** Cameras, microphones and speakers. */
@@ -279,9 +291,16 @@ export interface Neighbours {
     /** What is dialled before the extensions of each other node of the call server. A forced call asks the server. */
     getPeerPrefixes(force?: boolean): Promise<Readonly<Record<string, string>>>;
   } | null;
+  /** Who may see the user's presence although it is hidden. */
   WHITELIST: {
     startSync(throttle?: boolean): Promise<unknown>;
     fetchWhiteListMembers(): Promise<unknown>;
+    isContactInWhitelist(contact: object): boolean;
+    addWhiteListMembers(logins: readonly string[]): Promise<unknown>;
+    removeWhiteListMembers(logins: readonly string[]): Promise<unknown>;
+    /** Asks the contact for a place on theirs. */
+    sendRequestToGetWhiteListed(contact: object): Promise<unknown>;
+    rejectRequestPresencePrivacy(contact: object): Promise<unknown>;
     getRequestPresencePrivacy: Notified;
     removeRequestPresencePrivacy: Notified;
     onEnterprisePresenceSettingReceived(setting: string): void;
@@ -336,7 +355,14 @@ export interface Neighbours {
     /** From the device, without asking the server. */
     load(start: boolean, fromDevice?: boolean): Promise<unknown>;
     readonly GROUP: unknown;
-    checkForShortcut(id: unknown, kind: unknown): { key: string; value: any } | undefined;
+    readonly CONTACT: unknown;
+    readonly SPEED_DIAL_EXTERNAL_CONTACT: unknown;
+    checkForShortcut(id: unknown, kind: unknown): { key: string; value: any; editable?: boolean } | undefined;
+    /** True when they were there already. */
+    addContactShortcuts(contacts: readonly object[], tell: boolean): Promise<boolean>;
+    /** Has the user choose a name and a number for it. */
+    editShortcut(contact: object, kind: unknown): Promise<void>;
+    deleteShortcutsAndUpdateIndices(shortcuts: readonly object[]): Promise<unknown>;
     updateShortcut(key: string, value: unknown): Promise<unknown>;
     shortcutAdded(key: string): void;
     shortcutUpdated(key: string): void;
@@ -383,7 +409,30 @@ export interface Neighbours {
     /** The tone's file for the user's country; none for a type that it doesn't know. */
     getTone(type: string): string | undefined;
   } | null;
+  /** Dials, through the phone that the user calls with. */
+  PHONE_UI: {
+    makePhoneCall(number: string, contact: object | null, prompt: boolean, options: object): unknown;
+  } | null;
+  /** Opens chats, on the server and on the cloud platform. */
+  CHATS: {
+    startChat(
+      contacts: readonly object[],
+      messageId: string | null,
+      conversationId: string | null,
+      showHistory: boolean,
+      options: object,
+    ): Promise<unknown>;
+  } | null;
+  /** The app for meetings. */
+  MEETAPP_MODEL: {
+    startMeet(meeting: { type: 'adhoc'; participantsGuid: string; participantsEmail: string }): unknown;
+  } | null;
   CALL_UI: {
+    /** What a call waits for a number for, such as "consult". */
+    getPendingFeature(): string;
+    /** In what ways the call can then go on. */
+    getAvailableConsultTypes(): readonly ('transfer' | 'blindTransfer' | 'conference')[];
+    doExecutePendingConsultFeature(number: string, contactId: string, type: string): unknown;
     readonly CALL_VIEW: { readonly CURRENT: unknown };
     showView(view: unknown): void;
     doCancelPendingFeature(): void;
@@ -421,10 +470,14 @@ export interface Neighbours {
   } | null;
   /** Pictures for people and channels, as data addresses. */
   PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
-  CONTENT: {
-    /** A row, a card or a tile that draws the record, by the keys of content and container. */
-    makeContent(record: unknown, content: string, container: string): ListItem;
-  } | null;
+  QuickLaunch:
+    | (new (
+        container: HTMLElement,
+        target: HTMLElement,
+        buttons: readonly object[],
+        settings: QuickLaunchSettings,
+      ) => QuickLaunchMenu)
+    | null;
 }
 
 export const neighbours: Neighbours = {
@@ -461,11 +514,14 @@ export const neighbours: Neighbours = {
   Header: null,
   TO_WINDOW_RESOLUTION: null,
   TONES: null,
+  PHONE_UI: null,
+  CHATS: null,
+  MEETAPP_MODEL: null,
   CALL_UI: null,
   MEET_MODEL: null,
   MainView: null,
   RAYBAUM: null,
   MAINMENU: null,
   PHOTO: null,
-  CONTENT: null,
+  QuickLaunch: null,
 };

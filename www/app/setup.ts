@@ -9,6 +9,7 @@ import { installPromiseTracing } from './core/promise-trace.ts';
 import { screens } from './core/screens.ts';
 import { setScreens, View } from './core/view.ts';
 import { publishGlobals } from './globals.ts';
+import { defineItems } from './items/index.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
@@ -17,6 +18,7 @@ export function setUp(): void {
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens);
+  defineItems();
   kivo.app = new App();
   publishGlobals();
 }

@@ -166,7 +166,7 @@ export class BaseContentInterface {
   shouldMeetEnd(): Maybe { return null; }
   isConferenceHeader(): Maybe { return null; }
   isConferenceParticipant(): Maybe { return null; }
-  getConferenceParticipants(): readonly unknown[] | null { return null; }
+  getConferenceParticipants(): readonly object[] | null { return null; }
   startMeetApp(): unknown { return null; }
 
   // Streams.

@@ -1,12 +1,18 @@
 import type { PresenceRecord } from '../neighbours.ts';
-import type { ExternalContact, ContactLite } from '../store/contactTypes.ts';
+import type { ContactLite } from '../store/contactTypes.ts';
 import type { Icon } from '../views/widgets/icon.ts';
 
 export type { ContextAction } from '../views/widgets/context-menu.ts';
 export type { SwipeAction } from '../views/widgets/swipe-gesture.ts';
 
-/** Whom an item can stand for. */
-export type Person = ContactLite | ExternalContact;
+/** Whom an item can stand for: a colleague, somebody from the device's address book, or from another company. */
+export interface Person extends Omit<ContactLite, 'departmentName'> {
+  isExternal?: boolean;
+  /** Where somebody has only this one. */
+  phonenumber?: string;
+  /** Can't be chosen from the list. */
+  disabled?: boolean;
+}
 
 /** Somebody's presence, as the document event "vorlpresence" brings it. */
 export type PresenceEvent = Event & { readonly vorlpresence: PresenceRecord };

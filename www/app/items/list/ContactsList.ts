@@ -1,7 +1,19 @@
 import type { Deferred } from '../../core/deferred.ts';
+import { createDiv, setClass } from '../../core/elements.ts';
+import { handleEvent } from '../../core/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { scrollTop } from '../../core/utils/touch.ts';
+import { neighbours } from '../../neighbours.ts';
+import { settings } from '../../server/settings/tree.ts';
 import type { LineContainer } from '../containers/line/LineContainer.ts';
 import type { ContactContent } from '../person/ContactContent.ts';
-import type { ItemOptions, Person } from '../records.ts';
+import type { ItemOptions, Person, PresenceEvent } from '../records.ts';
+import { makeContent } from '../registry.ts';
+import { ContactListIndex } from './ContactListIndex.ts';
+import { nextIndex } from './listKeys.ts';
+import { compareNames, NameOrder, sortName } from './nameOrder.ts';
+import { VirtualList } from './VirtualList.ts';
 
 export interface ContactsListOptions extends Pick<ItemOptions, 'chatSelect' | 'shortcutSelect' | 'select'> {
   rowClass?: string;
@@ -20,34 +32,272 @@ export interface ContactsListOptions extends Pick<ItemOptions, 'chatSelect' | 's
 /** A row of the list. It shows somebody else whenever the list moves. */
 export interface ContactRow extends LineContainer<ContactContent> {
   el: HTMLElement;
+  /** -1 while it shows nobody. */
   currentIndex: number;
 }
 
+/** While somebody searches the directory, those who are found are watched under this name. */
+const FOUND = 'query';
+
+let lists = 0;
+
 /** People in any number, in a scrolling list with few rows. */
-export declare class ContactsList {
+export class ContactsList {
   readonly element: HTMLElement;
   /** Hears which row was chosen; the event is missing when nobody pressed it, the row when there is none. */
   selectHandler: ((row?: ContactRow, event?: Event, index?: number) => void) | undefined;
 
-  constructor(container: HTMLElement, options?: ContactsListOptions);
-  /** Shows other people. The list stays where it is. */
-  setContacts(contacts: Person[]): void;
-  /** Draws somebody's row anew. */
-  updateContact(contact: Person): void;
-  getContacts(): readonly Person[];
-  /** Where somebody stands; -1 for nobody in the list. */
-  indexOf(id: string): number;
-  /** The window, or the list's place in it, has another size. */
-  onSize(): void;
-  /** Who has a row now; `last` is not included. */
-  activeRange(): { first: number; last: number };
-  /** Brings the row into view and chooses it. */
-  setIndex(index: number): void;
+  private readonly options: ContactsListOptions;
+  private readonly itemHeight = METRICS.general.contactElementHeight;
+  private readonly rows: ContactRow[] = [];
+  private readonly list: VirtualList<ContactRow>;
+  private readonly index: ContactListIndex | undefined;
+  private readonly order = new NameOrder();
+  private contacts: Person[] = [];
+  /** Where everybody stands, by id; made when somebody asks. */
+  private places: ReadonlyMap<string, number> | undefined;
+
+  // Rows are handed on, so the list remembers people.
   /** Whose row opened the page beside the list. */
-  getHighlightedIndex(): number | undefined;
-  /** To the first row at once, or visibly. */
-  resetScroll(): void;
-  scrollToTop(): void;
+  private highlighted: string | undefined;
+  /** Whom the arrow keys have come to. */
+  private active: string | undefined;
+
+  constructor(container: HTMLElement, options: ContactsListOptions = {}) {
+    this.options = options;
+    this.element = createDiv(container, 'contact-list-outer vorlpresence');
+    const provider = {
+      listLength: () => this.contacts.length,
+      makeElement: (page: HTMLElement) => this.makeRow(page),
+      setElement: (_div: HTMLElement, row: ContactRow, index: number) => this.fillRow(row, index),
+    };
+    const id = `contacts-${++lists}`;
+    this.list = new VirtualList(this.element, provider, this.itemHeight, 'contact-list-inner');
+    this.list.element.id = id;
+    this.list.onScrolled = (moved) => {
+      kivo.app.closeOverlay('quicklaunch');
+      if (moved) this.markActive();
+    };
+    this.list.onScrollEnded = (moved) => moved && this.settle();
+    this.list.selectHandler = (index, row, event) => {
+      this.active = this.contacts[index]?.id;
+      this.markActive();
+      this.selectHandler?.(row, event, index);
+    };
+    handleEvent(this.element, 'vorlpresence', (event) => {
+      for (const row of this.rows) row.onVorlPresence(event as PresenceEvent);
+    });
+    this.installKeys();
+    if (options.noIndex) return;
+    this.index = new ContactListIndex(this.element, this.itemHeight);
+    this.index.onIndexSelected = (letter) => this.list.scrollToIndex(this.indexOfLetter(letter));
+  }
+
+  private makeRow(page: HTMLElement): { element: ContactRow; div: HTMLElement } {
+    const { rowClass = '', chatSelect, shortcutSelect, select } = this.options;
+    const div = createDiv(page, `contact-row ${rowClass}`.trim());
+    const line = makeContent(null, 'CONTACT', 'LINE', {
+      chatSelect,
+      shortcutSelect,
+      select,
+      contactList: true,
+    })!;
+    line.createUI(div);
+    const row = Object.assign(line as LineContainer<ContactContent>, { el: div, currentIndex: -1 });
+    this.rows.push(row);
+    div.id = `${this.list.element.id}-${this.rows.length}`;
+    div.role = 'option';
+    // The page stack marks the row from which it has opened a page.
+    const highlight = (id?: string) => {
+      this.highlighted = id;
+      for (const each of this.rows) this.markHighlighted(each);
+    };
+    Object.assign(div, {
+      kivoOnHighlight: () => highlight(row.contentObject.person?.id),
+      kivoOnHighlightRemoved: () => highlight(),
+    });
+    return { element: row, div };
+  }
+
+  private fillRow(row: ContactRow, index: number): void {
+    const contact = this.contacts[index];
+    const { el } = row;
+    row.currentIndex = index;
+    row.showContact(contact ?? null);
+    if (!contact) return;
+    el.ariaPosInSet = String(index + 1);
+    el.ariaSetSize = String(this.contacts.length);
+    setClass(el, 'first-el', index === 0);
+    setClass(el, 'last-el', index === this.contacts.length - 1);
+    setClass(el, 'disabled-item', contact.disabled);
+    this.markHighlighted(row);
+    this.options.onRow?.(row, contact);
+  }
+
+  private markHighlighted({ el, contentObject }: ContactRow): void {
+    const isHighlighted = this.highlighted !== undefined && contentObject.person?.id === this.highlighted;
+    setClass(el, 'active-page-origin', isHighlighted);
+    el.ariaSelected = String(isHighlighted);
+  }
+
+  /** Rows have come to rest: now they are worth a photo, and the presence of their people. */
+  private settle(): void {
+    const [first, last] = [this.list.firstVisible(), this.list.lastVisible()];
+    const isSeen = ({ currentIndex }: ContactRow) => currentIndex >= first && currentIndex < last;
+    const rows = this.list.activeElements();
+    for (const row of rows.filter(isSeen)) void row.getImage();
+    for (const row of rows) if (!isSeen(row)) void row.getImage();
+
+    const { observer } = this.options;
+    const people = rows.flatMap(({ contentObject: { person } }) => (person?.login ? [person] : []));
+    if (!observer || people.length === 0) return;
+    const { PRESENCE } = neighbours;
+    const isSearch = Boolean(settings.corpSearchString);
+    PRESENCE?.replacePresence(isSearch ? FOUND : observer, people, this.element).catch(() => {});
+    if (!isSearch) PRESENCE?.releasePresences(FOUND).catch(() => {});
+  }
+
+  /** Shows other people. Whoever is at the list's top stays there. */
+  setContacts(contacts: Person[]): void {
+    const { scrollTop } = this.list.element;
+    const first = scrollTop > 0 ? this.contacts[this.list.firstVisible()] : undefined;
+    if (this.options.alphabetical) this.order.sort(contacts);
+    this.contacts = contacts;
+    this.places = undefined;
+    this.list.element.hidden = contacts.length === 0;
+    this.index?.setContactsList(contacts);
+    const place = first ? this.indexOf(first.id) : -1;
+    this.list.listChanged(place < 0 ? scrollTop : place * this.itemHeight + (scrollTop % this.itemHeight));
+  }
+
+  /** Draws somebody's row anew. */
+  updateContact(contact: Person): void {
+    const index = this.indexOf(contact.id);
+    if (index < 0) return;
+    this.contacts[index] = contact;
+    this.list.elementByIndex(index)?.setContact(contact);
+  }
+
+  getContacts(): readonly Person[] {
+    return this.contacts;
+  }
+
+  /** Where somebody stands; -1 for nobody in the list. */
+  indexOf(id: string): number {
+    this.places ??= new Map(this.contacts.map((contact, index) => [contact.id, index]));
+    return this.places.get(id) ?? -1;
+  }
+
+  /** Past the last name, the list's end. */
+  private indexOfLetter(letter: string): number {
+    return this.contacts.findIndex((contact) => compareNames(sortName(contact), letter) >= 0);
+  }
+
+  /** The window, or the list's place in it, has another size. */
+  onSize(): void {
+    this.list.onSize();
+    this.index?.onSize();
+  }
+
+  /** Who has a row now; `last` is not included. */
+  activeRange(): { first: number; last: number } {
+    return this.list.activeRange();
+  }
+
+  /** Brings the row into view and chooses it. */
+  setIndex(index: number): void {
+    const row = this.bringIntoView(index);
+    if (row) this.selectHandler?.(row, undefined, index);
+    else this.selectHandler?.();
+  }
+
   /** Brings the row into view and answers it; for -1 it answers null and leaves the list where it is. */
-  highlightElement(index: number, answer: Deferred<ContactRow | null>): void;
+  highlightElement(index: number, answer: Deferred<ContactRow | null>): void {
+    answer.resolve(this.bringIntoView(index) ?? null);
+  }
+
+  private bringIntoView(index: number): ContactRow | undefined {
+    if (!this.contacts[index]) return undefined;
+    this.list.reveal(index);
+    return this.list.elementByIndex(index);
+  }
+
+  /** Whose row opened the page beside the list; -1 for nobody in it. */
+  getHighlightedIndex(): number {
+    return this.highlighted === undefined ? -1 : this.indexOf(this.highlighted);
+  }
+
+  /** To the first row at once, or visibly. */
+  resetScroll(): void {
+    this.list.scrollToIndex(0);
+  }
+  scrollToTop(): void {
+    scrollTop(this.list.element);
+  }
+
+  /** The list is one stop of the Tab key, and has the focus itself: a row may be somebody else's at the next moment. */
+  private installKeys(): void {
+    const { element } = this.list;
+    element.role = 'listbox';
+    element.tabIndex = 0;
+    element.ariaLabel = this.options.label ?? null;
+    handleEvent(element, 'keydown', (event) => this.onKey(event));
+    handleEvent(element, 'focus', () => {
+      if (element.matches(':focus-visible') && this.activeIndex() < 0) this.activate(this.startIndex());
+    });
+    // The menu key's event comes to what has the focus.
+    handleEvent(element, 'contextmenu', (event) => {
+      const row = this.list.elementByIndex(this.activeIndex());
+      if (event.target !== element || !row) return;
+      event.preventDefault();
+      const { left, bottom } = row.place('image').getBoundingClientRect();
+      row.el.dispatchEvent(
+        new MouseEvent('contextmenu', { cancelable: true, clientX: left, clientY: bottom }),
+      );
+    });
+  }
+
+  private activeIndex(): number {
+    return this.active === undefined ? -1 : this.indexOf(this.active);
+  }
+
+  private startIndex(): number {
+    return Math.max(this.getHighlightedIndex(), this.list.firstVisible(), 0);
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const index = this.activeIndex();
+    const isPlain = !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (event.key === 'Enter' || event.key === ' ') {
+      const row = this.bringIntoView(index);
+      if (row) this.selectHandler?.(row, event, index);
+    } else if (isPlain && /^\p{L}$/u.test(event.key)) {
+      this.activate(this.indexOfLetter(event.key));
+    } else {
+      const next = nextIndex(event.key, index < 0 ? this.startIndex() - 1 : index, {
+        length: this.contacts.length,
+        window: Math.floor(this.list.element.clientHeight / this.itemHeight),
+      });
+      if (next === undefined) return;
+      this.activate(next);
+    }
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  private activate(index: number): void {
+    const contact = this.contacts.at(index);
+    if (!contact) return;
+    this.active = contact.id;
+    this.list.reveal(index < 0 ? this.contacts.length + index : index);
+    this.markActive();
+  }
+
+  private markActive(): void {
+    const active = this.active && this.list.elementByIndex(this.activeIndex());
+    for (const row of this.rows) setClass(row.el, 'active-row', row === active);
+    const { element } = this.list;
+    if (active) element.setAttribute('aria-activedescendant', active.el.id);
+    else element.removeAttribute('aria-activedescendant');
+  }
 }

@@ -1,6 +1,6 @@
 import type { GestureEvent } from '../../core/gestures.ts';
 import { METRICS } from '../../core/metrics.ts';
-import { neighbours, type ListItem } from '../../neighbours.ts';
+import { makeContent } from '../../items/registry.ts';
 import { Chooser, type SelectHandler } from './chooser.ts';
 import { DeleteSlider } from './delete-slider.ts';
 
@@ -11,6 +11,16 @@ interface WithContact {
 
 /** A presence update, as rows hear of it. */
 export type PresenceEvent = Event & { vorlpresence: { id: string } };
+
+/** What draws one row. */
+export interface ListItem {
+  createUI(element: HTMLElement): void;
+  updatePresence(event: PresenceEvent): void;
+  /** Draws the texts anew. */
+  setInformation(): void;
+  /** Without a mode, into the other one. */
+  editModeToggled(editMode?: boolean): void;
+}
 
 /** Which people a search finds. */
 interface Query {
@@ -118,7 +128,7 @@ export class FilteredContactList<Item extends object = any> {
 
   /** What draws the record's row. */
   protected makeItem(item: Item): ListItem | undefined {
-    return neighbours.CONTENT?.makeContent(item, 'CALL', 'LINE');
+    return makeContent(item, 'CALL', 'LINE');
   }
 
   /** What has drawn the row. */

@@ -3,8 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { ce } from '../../core/elements.ts';
 import { Locale } from '../../core/locale.ts';
-import type { ListItem } from '../../neighbours.ts';
-import { FilteredContactList, type PresenceEvent } from './contact-list.ts';
+import { FilteredContactList, type ListItem, type PresenceEvent } from './contact-list.ts';
 import { imageBlock } from './image-block.ts';
 
 interface Call {

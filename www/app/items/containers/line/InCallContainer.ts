@@ -1,3 +1,17 @@
 import { LineContainer } from './LineContainer.ts';
+import type { LineButton } from './lineButtons.ts';
+import type { Line } from './lineTemplate.ts';
 
-export declare class InCallContainer extends LineContainer {}
+/** A call, a conference or somebody in it, in the list of what goes on now. */
+export class InCallContainer extends LineContainer {
+  protected override describe(): Line {
+    return { ...super.describe(), duration: '', date: '' };
+  }
+
+  override setRightHandContent(): void {
+    const wanted: LineButton[] = [];
+    if (this.contentObject.requiresTransferButton()) wanted.push('transfer');
+    if (this.contentObject.requiresConferenceButton()) wanted.push('conference');
+    this.buttons.show(wanted);
+  }
+}

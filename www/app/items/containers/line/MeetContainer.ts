@@ -1,3 +1,12 @@
 import { LineContainer } from './LineContainer.ts';
+import type { Line } from './lineTemplate.ts';
 
-export declare class MeetContainer extends LineContainer {}
+/** A meeting in one line: its name and its picture. */
+export class MeetContainer extends LineContainer {
+  protected override describe(): Line {
+    const nothingElse = { status: '', lead: '', text: '', more: '', duration: '', date: '' };
+    return { ...super.describe(), ...nothingElse, leadClasses: '', leadLabel: '' };
+  }
+
+  override setRightHandContent(): void {}
+}

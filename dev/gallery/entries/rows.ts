@@ -1,0 +1,140 @@
+import { createDiv } from '../../../www/app/core/elements.ts';
+import { ContactsList } from '../../../www/app/items/list/ContactsList.ts';
+import { makeContent } from '../../../www/app/items/registry.ts';
+import { neighbours, type PresenceRecord } from '../../../www/app/neighbours.ts';
+import { processContact } from '../../../www/app/store/contactHelper.ts';
+import type { ContactLite } from '../../../www/app/store/contactTypes.ts';
+import { makePeople } from '../../servers/company/people.ts';
+import { section } from '../parts.ts';
+import type { Entry } from './index.ts';
+
+const everything = { availabilities: { availability: ['AvailableCall', 'AvailableIM'] } };
+const until = `2 ${new Date().setHours(23, 30)}`;
+
+/** What the server has said of somebody, with the name that the row shows. */
+const people: [first: string, last: string, said?: PresenceRecord['notification'], title?: string][] = [
+  ['Ann', 'Reed'],
+  ['Bob', 'Hale', { ...everything, telephonyState: 'idle', imState: 'Idle', statusName: 'In office' }],
+  [
+    'Carla',
+    'Mendes',
+    {
+      ...everything,
+      telephonyState: 'idle',
+      imState: 'Away',
+      statusName: 'In office',
+      inlineText: 'Back at 3 :)',
+    },
+    'Head of Design',
+  ],
+  [
+    'Dev',
+    'Patel',
+    {
+      ...everything,
+      telephonyState: 'idle',
+      imState: 'Idle',
+      statusName: 'Busy',
+      inlineText: 'Quarterly review',
+      calendarAdv: until,
+    },
+  ],
+  [
+    'Elin',
+    'Strand',
+    { ...everything, telephonyState: 'in a call', imState: 'Idle', statusName: 'In office' },
+  ],
+  ['Farid', 'Amini', { ...everything, telephonyState: 'ringing', imState: 'Idle', statusName: 'In office' }],
+  [
+    'فريد',
+    'أميني',
+    { ...everything, telephonyState: 'dnd', statusName: 'Do not disturb', inlineText: 'في اجتماع' },
+  ],
+  [
+    'Grace',
+    'Okoro-Whitfield of the Department for Remarkably Long Names',
+    { ...everything, telephonyState: 'idle', imState: 'Idle', statusName: 'Working from home' },
+  ],
+  [
+    'Hugo',
+    'Laurent',
+    {
+      availabilities: { availability: ['AvailableCall'] },
+      telephonyState: 'idle',
+      imState: 'Offline',
+      statusName: 'In office',
+      inlineText:
+        'Travelling through Scandinavia until the end of the month, call my deputy for anything urgent',
+    },
+  ],
+  ['Iris', 'Novák', { telephonyState: 'offline', imState: 'Offline', statusName: '' }],
+  ['', '', undefined],
+];
+
+const records = new Map<string, PresenceRecord>();
+
+function contactOf(id: string, firstName: string, lastName: string, said?: PresenceRecord['notification']) {
+  const login = `${id}@uc.test`;
+  if (said) records.set(login, { id: login, notification: said });
+  return processContact({
+    id,
+    firstName,
+    lastName,
+    emails: { email: [{ address: login }] },
+    presences: { presence: [{ login, presenceType: 'VorlundRAD' }] },
+  });
+}
+
+/** Nobody watches anybody here: what there is to know is known. */
+function knowPresence(signal: AbortSignal): void {
+  const before = neighbours.PRESENCE;
+  neighbours.PRESENCE = {
+    startSync: async () => {},
+    restartPresences: async () => {},
+    handleMessage: () => {},
+    replacePresence: async () => {},
+    releasePresences: async () => {},
+    getCachedPresence: (login = '') => records.get(login) ?? null,
+    isAvailableIM: () => true,
+    isContactPresencePrivacyEnabled: () => false,
+  };
+  signal.addEventListener('abort', () => (neighbours.PRESENCE = before));
+}
+
+/** Everybody of a large company, made once. */
+let company: ContactLite[] | undefined;
+
+function makeCompany(): ContactLite[] {
+  const states = people.flatMap(([, , said]) => said ?? []);
+  return makePeople(50_000).map(({ id, firstName, lastName }, index) =>
+    contactOf(id, firstName, lastName, states[index % states.length]),
+  );
+}
+
+export const rows: Entry[] = [
+  {
+    name: 'rows',
+    title: 'People in lists',
+    show(stage, signal) {
+      knowPresence(signal);
+      const list = createDiv(section(stage, 'A row in every state'), 'gallery-frame gallery-rows');
+      for (const [index, [firstName, lastName, said, title]] of people.entries()) {
+        const contact = { ...contactOf(`row${index}`, firstName, lastName, said), title };
+        const row = makeContent(contact, 'CONTACT', 'LINE', { contactList: true });
+        row?.createUI(createDiv(list, 'contact-row'));
+      }
+    },
+  },
+  {
+    name: 'everybody',
+    title: '50,000 people',
+    show(stage, signal) {
+      knowPresence(signal);
+      const frame = createDiv(stage, 'gallery-frame gallery-tall');
+      const list = new ContactsList(frame, { alphabetical: true, label: 'Corporate' });
+      list.setContacts([...(company ??= makeCompany())]);
+      const resize = () => list.onSize();
+      addEventListener('resize', resize, { signal });
+    },
+  },
+];

@@ -1,0 +1,35 @@
+import { ce, createDiv } from '../../../core/elements.ts';
+import { handleClick } from '../../../core/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import { Chooser } from '../../../views/widgets/chooser.ts';
+import { icon } from '../../../views/widgets/icon.ts';
+import { makeContent } from '../../registry.ts';
+
+/** Those who take part in a conference, below its row; the arrow in the row shows and hides them. */
+export class ConferenceParticipants {
+  readonly element = createDiv(null, 'line-participants');
+  readonly expander = ce('button', `line-expander ${icon('chevron-down')}`);
+
+  constructor(participants: readonly object[]) {
+    const { Participants } = Locale.S;
+    this.element.hidden = true;
+    this.expander.type = 'button';
+    this.expander.ariaLabel = Participants;
+    this.expander.ariaExpanded = 'false';
+    handleClick(this.expander, (event) => {
+      event.stopPropagation();
+      this.toggle();
+    });
+
+    ce('h3', '', Participants, this.element);
+    const chooser = new Chooser(ce('ul', '', '', this.element), [...participants]);
+    chooser.itemRenderFunc = (row, participant) =>
+      makeContent(participant, 'IN_CALL', 'IN_CALL')?.createUI(row);
+    chooser.fill();
+  }
+
+  toggle(): void {
+    this.element.hidden = !this.element.hidden;
+    this.expander.ariaExpanded = String(!this.element.hidden);
+  }
+}

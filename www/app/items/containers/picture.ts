@@ -1,0 +1,44 @@
+import { Locale } from '../../core/locale.ts';
+import type { imageBlock } from '../../views/widgets/image-block.ts';
+import { iconElement, type Icon } from '../../views/widgets/icon.ts';
+import type { BaseContentInterface } from '../base.ts';
+import type { ItemImage } from '../records.ts';
+
+/** What each block waits for. A picture that comes later than the next question is of somebody else. */
+const awaited = new WeakMap<imageBlock, object>();
+
+/** Shows who it is before there is a photo, and nothing of whom the picture has shown before. */
+export function showInitials(block: imageBlock, content: BaseContentInterface): void {
+  awaited.delete(block);
+  block.setInitialsBackgroundColor(content.getBackgroundColor() ?? '');
+  const initials = content.getInitials();
+  if (initials) block.setInitialsText(initials);
+  else block.initials.replaceChildren(iconElement('person'));
+  block.setImage('');
+}
+
+/** Asks the content for its picture. While that takes time, what is there stays. */
+export async function showPicture(block: imageBlock, content: BaseContentInterface): Promise<void> {
+  const request = {};
+  awaited.set(block, request);
+  const show = (picture: ItemImage) => awaited.get(block) === request && draw(block, picture);
+  show(await content.getImageUrl(null, false, show, content.isConferenceHeader() ?? false));
+}
+
+function draw(block: imageBlock, picture: ItemImage): void {
+  if (!picture) block.setImage('');
+  else if (typeof picture === 'string') drawAddress(block, picture);
+  else if ('spinner' in picture) block.setImage('', null, true);
+  else block.setImage(picture.dataUrl, null, false, Locale.S.ProfilePhoto);
+}
+
+/** A picture says nothing that the text beside it doesn't; an icon stands in the place of the initials. */
+function drawAddress(block: imageBlock, picture: string): void {
+  if (picture.includes('/')) {
+    block.setImage(picture);
+    block.img.alt = '';
+  } else {
+    block.initials.replaceChildren(iconElement(picture as Icon));
+    block.setImage('');
+  }
+}

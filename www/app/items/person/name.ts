@@ -1,0 +1,28 @@
+import { LOG } from '../../core/log.ts';
+import { nameText } from '../../core/utils/names.ts';
+import { getPrimEmail, getPrimPhone } from '../../store/contactHelper.ts';
+import type { Person } from '../records.ts';
+
+/** Lists of members put it in the place of those who have left the directory. */
+export const UNKNOWN_CONTACT = 'Unknown Contact';
+
+const nameless = new WeakSet<Person>();
+
+/** Name and title. Whoever has no name goes by an address or a number. */
+export function displayName(contact: Person, firstNameFirst = false): string {
+  const name = nameText(contact, firstNameFirst);
+  if (name) return contact.title ? `${name}, ${contact.title}` : name;
+  noteNameless(contact);
+  return getPrimEmail(contact) || contact.primaryEmail || getPrimPhone(contact) || '';
+}
+
+/** Once for each: rows are drawn again and again. */
+function noteNameless(contact: Person): void {
+  if (nameless.has(contact)) return;
+  nameless.add(contact);
+  const { firstName, lastName } = contact;
+  LOG.d(
+    'ContactRelatedContent',
+    `Contact object supplied to setContact() contains no firstName (${firstName}) and lastName (${lastName})`,
+  );
+}

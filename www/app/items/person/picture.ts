@@ -1,0 +1,40 @@
+import { CONTACTS } from '../../store/contacts.ts';
+import type { ContactLite } from '../../store/contactTypes.ts';
+import type { ItemImage } from '../records.ts';
+import type { ContactRelatedContent } from './ContactRelatedContent.ts';
+
+/**
+ * The photo of the content's person, or an icon for who has none. A photo that was shown last is there at once; another
+ * one may take its time, and `interim` hears of what can stand in for it.
+ */
+export async function pictureOf(
+  self: ContactRelatedContent,
+  newAddress?: string | null,
+  refresh = false,
+  interim?: ((picture: string) => void) | null,
+): Promise<ItemImage> {
+  const contact = refresh ? self.refreshContact() : self.person;
+  if (!contact) return 'person';
+  const address = newAddress || contact.pictureUrl || contact.devicePictureUrl || '';
+  if (!refresh && address && address === self.currentImageUrl) return shown(self);
+  if (!contact.pictureUrl && !contact.devicePictureUrl) return null;
+  if (newAddress) contact.checkedImageUpdate = false;
+
+  const request = new AbortController();
+  self.imageRequest = request;
+  const { signal } = request;
+  const onDevice = () => interim?.('mobile');
+  const dataUrl = await CONTACTS.getImageRequest(contact as ContactLite, onDevice, {
+    signal,
+    onProgress: interim ?? undefined,
+  }).catch(() => '');
+  if (self.imageRequest === request) self.imageRequest = null;
+  // By now the content may be about somebody else.
+  if (!dataUrl.startsWith('data:image') || self.person?.id !== contact.id) return null;
+  Object.assign(self, { dataUrl, currentImageUrl: address });
+  return shown(self);
+}
+
+function shown({ dataUrl, currentImageUrl }: ContactRelatedContent): ItemImage {
+  return { dataUrl, nextImageUrl: currentImageUrl };
+}

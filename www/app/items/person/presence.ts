@@ -1,0 +1,42 @@
+import { createCalCode } from '../../core/utils/calendar.ts';
+import { Locale } from '../../core/locale.ts';
+import { neighbours, type PresenceRecord } from '../../neighbours.ts';
+import { getUserLogin } from '../../server/user/login.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
+import type { Person } from '../records.ts';
+
+/** The last one known. People of other companies, and those of the device's address book, have none. */
+export function presenceOf(contact: Person | null): PresenceRecord | null {
+  return (contact?.login && neighbours.PRESENCE?.getCachedPresence(contact.login)) || null;
+}
+
+/** Whether a chat can be offered: also to those who hide whether they are there. */
+export function isReachableForChat(contact: Person): boolean {
+  const { PRESENCE } = neighbours;
+  return Boolean(PRESENCE?.isContactPresencePrivacyEnabled(contact) || PRESENCE?.isAvailableIM(contact));
+}
+
+export interface PresenceTexts {
+  status: string;
+  /** In the person's own words. */
+  message: string;
+  calendar: string;
+}
+
+/** All that is said about somebody beside the name. It follows from these two alone, so a row keeps nothing of others. */
+export function presenceTexts(contact: Person | null, presence: PresenceRecord | null): PresenceTexts {
+  const { statusName, inlineText, calendarAdv } = presence?.notification ?? {};
+  const tells = Boolean(contact && presence && !isBasicUser());
+  return {
+    status: tells ? statusName || Locale.S.StatusUnknown : '',
+    message: tells && typeof inlineText === 'string' ? inlineText : '',
+    calendar: contact && calendarAdv && showsCalendar(contact) ? createCalCode(calendarAdv) : '',
+  };
+}
+
+/** The user sees their own calendar only where they want to. */
+function showsCalendar({ login }: Person): boolean {
+  if (login !== getUserLogin()) return true;
+  const { calstatusEnabled, advisoryEnabled } = neighbours.STATUS?.getCalCredentials() ?? {};
+  return !isBasicUser() && Number(calstatusEnabled) === 1 && Number(advisoryEnabled) === 1;
+}
