@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ platform: 'win10' });
+const browser = useBrowser(company.browserArgs);
+
+test('a new user gets in by the keyboard alone', async () => {
+  const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+  await page.goto(company.address);
+  const { keyboard } = page;
+  const type = async (label: string, text: string) => {
+    await page.getByLabel(label).waitFor();
+    // As it comes in, it takes what is typed.
+    await expect.poll(() => page.evaluate('document.activeElement.ariaPlaceholder')).toBe(label);
+    await keyboard.type(text);
+    await keyboard.press('Enter');
+  };
+  await page.getByRole('button', { name: 'Accept' }).press('Enter');
+  await type('Enter Authentication Key', '555 000 0002');
+  await type('Enter PIN', '1111');
+  await page.getByText('Wrong pin').waitFor();
+  await keyboard.press('Escape');
+  await type('Enter PIN', '2468');
+  await page.waitForEvent('load');
+  await expect.poll(() => page.evaluate('SETTINGS.zamUser()')).toBe('bob');
+});
