@@ -5,11 +5,14 @@ interface Point {
   y: number;
 }
 
+type Step = 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel';
+
 /** Real touches in a page test: where the fingers are now; none lifts them. */
-export async function touch(
-  type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
-  ...fingers: Point[]
-) {
+export function touch(type: Step, ...fingers: Point[]): Promise<void> {
+  return touchAt(Date.now(), type, fingers);
+}
+
+async function touchAt(time: number, type: Step, fingers: Point[]): Promise<void> {
   // The page under test is a frame, scaled to fit, and the browser counts from the window's corner.
   const frame = window.frameElement!.getBoundingClientRect();
   const scale = frame.width / window.innerWidth;
@@ -20,15 +23,21 @@ export async function touch(
   }));
   await (cdp() as unknown as { send(method: string, params: unknown): Promise<void> }).send(
     'Input.dispatchTouchEvent',
-    { type, touchPoints },
+    { type, touchPoints, timestamp: time / 1000 },
   );
 }
 
-/** One finger that goes from point to point and lifts at the last. */
-export async function swipe(from: Point, ...points: Point[]) {
-  await touch('touchStart', from);
-  for (const point of points) await touch('touchMove', point);
-  await touch('touchEnd');
+const STEP_MS = 16;
+
+/**
+ * One finger that goes from point to point and lifts at the last; without points, a tap. However busy the machine
+ * is, the page is told of a quick movement.
+ */
+export async function swipe(from: Point, ...points: Point[]): Promise<void> {
+  let time = Date.now();
+  await touchAt(time, 'touchStart', [from]);
+  for (const point of points) await touchAt((time += STEP_MS), 'touchMove', [point]);
+  await touchAt(time + STEP_MS, 'touchEnd', []);
 }
 
 export function middleOf(element: Element): Point {

@@ -2,10 +2,12 @@ import { build } from '../build.ts';
 import { hearPresses } from '../gestures.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
+import { tryCall } from '../namespace.ts';
 import { startGestures } from '../recogniser.ts';
 import { slots } from '../slots.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { App } from './app.ts';
+import { checkIfStillAway } from './away.ts';
 
 /** Longer than any movement during which screens switch input off: whoever did so has lost sight of its end. */
 const LONGEST_OFF_MS = 5000;
@@ -18,7 +20,10 @@ export function initEventHandlers(): void {
   const allOurs = build.android && Number(kivo.platformData?.OJ) >= TOUCHES_ARE_OURS;
   App.gestureRecogniser = startGestures(document.body, {
     touchAction: allOurs ? 'none' : 'pan-y',
-    onInput: () => (App.lastInteraction = Date.now()),
+    onInput() {
+      App.lastInteraction = Date.now();
+      tryCall(checkIfStillAway);
+    },
   });
 
   // An object near the screen is a cheek, and must not press buttons.
