@@ -1,0 +1,109 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ platform: 'android' });
+const browser = useBrowser(company.browserArgs);
+const phone = { viewport: { width: 390, height: 844 }, hasTouch: true };
+let page: Page;
+
+beforeEach(async () => {
+  page = await browser.newPage(phone);
+  await page.clock.install();
+  await page.goto(company.address);
+  await tap(button('Accept'));
+});
+afterEach(() => {
+  company.servers.troubles.end();
+  company.servers.actions.changePerson({ person: 'ann', password: 'pw1' });
+});
+
+const button = (name: string) => page.getByRole('button', { name }).last();
+
+/** While a page moves, nobody's presses count. */
+async function tap(what: Locator): Promise<void> {
+  await what.waitFor();
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await what.tap();
+}
+const ann = () => page.getByRole('heading', { name: 'Ann Reed' });
+const cutOff = () => page.getByText('No server connection.');
+const killServer = () => company.servers.troubles.make({ at: 'service', cut: true });
+
+/** With her deployment code; the client restarts and logs in by itself. */
+async function deploy(): Promise<void> {
+  await page.getByLabel('Enter Authentication Key').fill('5550000001');
+  await tap(button('Login'));
+  await ann().waitFor();
+}
+
+async function logInByHand(user = 'ann', password = 'pw1'): Promise<void> {
+  for (let time = 0; time < 3; time++) await tap(page.locator('.gate-brand img'));
+  await page.getByLabel('Server Hostname').fill(' uc.test ');
+  await page.getByLabel('Enter Email or Login ID').fill(user);
+  await tap(button('Next'));
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await tap(button('Login'));
+}
+
+/** Lets time pass until it has come to this. */
+const wait = (condition: () => Promise<boolean>, step = 5000) =>
+  expect
+    .poll(async () => (await condition()) || (await page.clock.fastForward(step), condition()), {
+      timeout: 20_000,
+    })
+    .toBe(true);
+
+test('a deployed client works on without its server, and offers to restart when it is back', async () => {
+  await deploy();
+  const revive = killServer();
+  await page.reload();
+  await ann().waitFor();
+  await cutOff().waitFor();
+  revive();
+  await wait(() => button('Restart').isVisible(), 60_000);
+  await tap(button('Restart'));
+  await page.waitForEvent('load');
+  await ann().waitFor();
+  await cutOff().waitFor({ state: 'hidden' });
+});
+
+test('a changed password ends in one notice, and then in the login, also without the server', async () => {
+  await logInByHand();
+  await ann().waitFor();
+  await wait(() => page.evaluate('CONTACTS.isSyncDone()'), 100);
+  company.servers.actions.changePerson({ person: 'ann', password: 'pw2' });
+  const notice = page.getByText('Authentication failed.');
+  await wait(() => notice.isVisible());
+  expect(await notice.count()).toBe(1);
+  await tap(button('OK'));
+  await wait(() => page.getByLabel('Server Hostname').isVisible(), 500);
+
+  killServer();
+  await page.reload();
+  await wait(() => button('Retry').isVisible(), 10_000);
+  expect(await ann().count()).toBe(0);
+});
+
+test('typed credentials open nothing while the server is away', async () => {
+  await deploy();
+  await tap(button('Log out'));
+  await tap(button('OK'));
+  await wait(() => page.getByLabel('Enter Email or Login ID').isVisible(), 1000);
+  killServer();
+  await page.getByLabel('Enter Email or Login ID').fill('eve');
+  await tap(button('Next'));
+  await page.getByLabel('Password', { exact: true }).fill('anything');
+  await tap(button('Login'));
+  await wait(() => page.getByText('Cannot connect to the server').isVisible(), 10_000);
+  expect(await ann().count()).toBe(0);
+});
+
+test('a new configuration brings itself in', async () => {
+  await deploy();
+  company.servers.actions.setCompany({ configurationVersion: 8 });
+  const version = () => page.evaluate(`SETTINGS.get('general.config_version')`).catch(() => undefined);
+  await wait(async () => (await version()) === '8', 30_000);
+  await ann().waitFor();
+});
