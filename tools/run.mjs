@@ -1,7 +1,7 @@
 // The door to every npm script. Plain JavaScript without packages, so that it runs on a fresh clone:
 // it installs what is missing and hands over to the command's own file.
 import { spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
 const [command, ...args] = process.argv.slice(2);
 
@@ -11,9 +11,12 @@ function run(program, programArgs) {
   return status ?? 1;
 }
 
-const installed = 'node_modules/.package-lock.json';
-if (!existsSync(installed) || statSync(installed).mtimeMs < statSync('package-lock.json').mtimeMs) {
+// What was installed last. Its text counts, not its age: switching branches touches the lock file too.
+const installed = 'node_modules/.installed-lock.json';
+const wanted = readFileSync('package-lock.json', 'utf8');
+if (!existsSync(installed) || readFileSync(installed, 'utf8') !== wanted) {
   console.log('Installing packages …');
   if (run('npm', ['ci', '--no-audit', '--no-fund']) !== 0) process.exit(1);
+  writeFileSync(installed, wanted);
 }
 process.exit(run(process.execPath, ['--import', 'tsx', `tools/${command}.ts`, ...args]));
