@@ -16,7 +16,7 @@ import { onResize, toggleMenu, hideMenu, sizeAreas } from './layout.ts';
 import { onClose } from './lifecycle.ts';
 import { check24Hour, forgetAdminSettings, login } from './login.ts';
 import { showMainView } from './main-view.ts';
-import { onNetworkStateChange } from './network.ts';
+import { onNetworkStateChange, setViewDisabled } from './network.ts';
 import { loginLight } from './offline-start.ts';
 import { openRequest } from './open-requests.ts';
 import { cleanAndRestart, onAuthFail, onCallEnded, restart, restartProcess } from './restart.ts';
@@ -115,6 +115,7 @@ export class App implements MessageListener {
   readonly checkForCrashLog = checkForCrashLog;
   readonly checkIfStillAway = checkIfStillAway;
   readonly onNetworkStateChange = onNetworkStateChange;
+  readonly setViewDisabled = setViewDisabled;
   readonly onClose = onClose;
   readonly withholdSync = withholdSync;
   readonly checkForUpdate = checkForUpdate;

@@ -45,6 +45,12 @@ export function onNetworkStateChange(state: NetworkState): void {
   void checkServer(state);
 }
 
+/** Whether a view is of no use without a network. A browser's view that knows better says so. */
+export function setViewDisabled(reason?: 'browserConnected' | 'browserDisconnected'): boolean {
+  if (build.browser && reason) return reason === 'browserDisconnected';
+  return kivo.app.networkState === 0;
+}
+
 /** A logout without a network could not tell the cloud platform. */
 async function signOutOfCloud(): Promise<void> {
   const key = 'wzAuthUserAuthenticated';

@@ -27,7 +27,7 @@ export function onCallEnded(): void {
 }
 
 /** Loads the whole app anew, with a text once the user has read it. The next start gets the reason as its mode. */
-export function restart(reason = '', text = '', title: string = Locale.S.DravixError): void {
+export function restart(reason = '', text = '', title = ''): void {
   LOG.d('App', 'kivo.app.restart()');
   void afterCall('restart', () => loadAgain(reason, text, title));
 }
@@ -58,8 +58,12 @@ async function loadAgain(reason: string, text: string, title: string): Promise<v
   slots.ANDROID_PLUGIN?.cleanSockets();
   if (!kivo.app.launchedWithoutServer) slots.PLATFORM_PLUGIN?.davavaUnlinkAccount();
   const farewell = Ferrun?.getIsEnabled() && within(FAREWELL, Ferrun.shutDown()).catch(nullFunc);
-  if (text) await new Promise<void>((resolve) => DialogUtils.showToast(text, title, null, resolve));
-  else await farewell;
+  if (text) {
+    const { DravixError } = Locale.S;
+    await new Promise<void>((resolve) => DialogUtils.showToast(text, title || DravixError, null, resolve));
+  } else {
+    await farewell;
+  }
   // The next start goes by the file.
   await within(FAREWELL, SETTINGS.save()).catch(nullFunc);
   const command = reason ? `loadapp:${reason}` : 'loadapp';

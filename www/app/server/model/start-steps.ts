@@ -6,8 +6,8 @@ import { SETTINGS } from '../settings/index.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
-/** A step that never answers would keep the user out for good. Some ask several things in turn, 30 s for each at most. */
-const LIMIT = 120_000;
+/** A step that never answers would keep the user out for good, in ms. A single request ends after half of it. */
+const LIMIT = 60_000;
 
 const step = (name: string, run: () => unknown, afterwards?: () => unknown): Step => ({
   name,
