@@ -46,6 +46,8 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
       emptyOutDir: false,
       target: ['chrome120', 'safari17'],
       sourcemap: true,
+      // Hosts load the page from disk or a near server, as one script a subject.
+      chunkSizeWarningLimit: 4000,
       reportCompressedSize: false,
       rolldownOptions: {
         input: entry,
