@@ -49,31 +49,6 @@ export interface UserStatus {
   userDefinedRE?: boolean;
 }
 
-/** What the call server says of a phone: its states, separated by commas. */
-export interface DeviceReport {
-  number: string;
-  status?: string;
-}
-
-/** Somebody's presence, as the server last told it. */
-export interface PresenceRecord {
-  /** The person's login. */
-  id?: string;
-  notification?: {
-    availabilities?: { availability?: readonly string[] };
-    telephonyState?: string;
-    imState?: string;
-    statusName?: string;
-    /** What the person says to everybody. */
-    inlineText?: string;
-    /** A kind of calendar entry, a blank, and a time in ms. */
-    calendarAdv?: string;
-    devices?: { deviceStatus?: readonly DeviceReport[] };
-    /** "true" when the person hides it. */
-    presencePrivacyValue?: string;
-  };
-}
-
 /** Round buttons over an item. They close when the pointer leaves it, and with the page. */
 export interface QuickLaunchMenu {
   /** Asks anew which of the buttons can be pressed. */
@@ -149,6 +124,9 @@ export interface Neighbours {
     getAudioPath(): number;
     isPSPActive(): boolean;
     isPSPReady(): boolean;
+    /** Which of the user's devices has the softphone's registration. */
+    getStackClaimState(): number;
+    readonly CS_ClaimedElsewhere: number;
     /** Settles once the stack has nothing to do and there is no call. */
     checkPSPReady(wait: true): Promise<unknown>;
     /** Chooses between the browser's softphones, by account and server. */
@@ -200,6 +178,8 @@ export interface Neighbours {
     /** Forgets the desk phones' calls. */
     clearCtiCalls(): void;
     handleCallNotification: Notified;
+    /** The user's own presence has changed: the phones may be in use elsewhere. */
+    handlePresenceStateChange(presence: object): void;
   } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
@@ -250,6 +230,7 @@ export interface Neighbours {
   STATUS: {
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
+    getDeviceLocked(): boolean;
     /** The user doesn't want to be disturbed. */
     isDND(): boolean;
     getCalCredentials(): CalendarCredentials | undefined;
@@ -263,20 +244,6 @@ export interface Neighbours {
     updateStatus(status: UserStatus): Promise<unknown>;
     /** Sets anew what depends on the device: locked, busy. */
     connected(): void;
-  } | null;
-  PRESENCE: {
-    startSync(throttle?: boolean): Promise<unknown>;
-    handleMessage: Notified;
-    restartPresences(): Promise<unknown>;
-    /** The owner watches these contacts from now on, and no others. They are shown below the root. */
-    replacePresence(owner: string, contacts: readonly object[], root?: HTMLElement): Promise<unknown>;
-    /** Without an owner, nobody watches these logins any longer; without logins, the owner watches none. */
-    releasePresences(owner: string | null, logins?: readonly string[]): Promise<unknown>;
-    /** The last one known, by login. */
-    getCachedPresence(login?: string): PresenceRecord | null;
-    isAvailableIM(contact: object): boolean;
-    /** The person hides their presence from the user. */
-    isContactPresencePrivacyEnabled(contact: object): boolean;
   } | null;
   /** The last searches, and the one that runs. */
   SEARCHES: { onStart(clean?: boolean): Promise<unknown>; readonly CURRENT_QUERY: string } | null;
@@ -489,7 +456,6 @@ export const neighbours: Neighbours = {
   WZAUTHMODEL: null,
   PUSH_HANDLER: null,
   STATUS: null,
-  PRESENCE: null,
   SEARCHES: null,
   RINGGROUP: null,
   WALKTHROUGHS: null,

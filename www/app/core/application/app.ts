@@ -9,6 +9,7 @@ import { startGestures, type Recogniser } from '../recogniser.ts';
 import { slots } from '../slots.ts';
 import { checkIfStillAway } from './away.ts';
 import type { Blocker } from './blocker.ts';
+import { onSoftphoneChange, type PendingCall } from './call-to.ts';
 import { checkForCrashLog } from './crash-log.ts';
 import { installHooks } from './hooks.ts';
 import { enableUserInput, initEventHandlers } from './input.ts';
@@ -62,6 +63,10 @@ export class App implements MessageListener {
   static showRequestInProgress = false;
   /** The page that the main view has shown first, or what it was asked for instead. */
   static firstViewShown: string | undefined;
+
+  /** A link for a call that waits for the login, and a call that waits for the softphone. */
+  static _startSearch = '';
+  static pendingCall: PendingCall | null = null;
 
   static readonly queueShowRequest = queueShowRequest;
   static readonly canHandleShowRequests = canHandleShowRequests;
@@ -205,7 +210,8 @@ export class App implements MessageListener {
         App.showRequestInProgress = false;
         return undefined;
       case 'psp':
-        return message.type === 'callEnded' ? onCallEnded() : undefined;
+        if (message.type === 'callEnded') onCallEnded();
+        return onSoftphoneChange(message);
     }
   }
 

@@ -6,6 +6,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
 import { dialogBase } from '../../views/widgets/dialog-base.ts';
 import { build } from '../build.ts';
 import { Messenger } from '../bus.ts';
@@ -90,11 +91,11 @@ function onResume(): void {
 
 /** Meanwhile the server may have forgotten what the app wants to hear, and others have called and written. */
 function catchUp(): void {
-  const { PSP, PRESENCE, CALL_UI } = neighbours;
+  const { PSP, CALL_UI } = neighbours;
   COMMS.restartProxyServer().catch(reportException);
   WSP.registerPhoneEvents();
-  if (build.ios) PRESENCE?.restartPresences().catch(nullFunc);
-  if (USER.contact) PRESENCE?.replacePresence('selfpresence', [USER.contact]).catch(nullFunc);
+  if (build.ios) PRESENCE.restartPresences(true).catch(nullFunc);
+  if (USER.contact) PRESENCE.replacePresence('selfpresence', [USER.contact]).catch(nullFunc);
   void check24Hour();
   if (PSP?.isActiveCall() && PSP.isAnsweredCall()) CALL_UI?.showView(CALL_UI.CALL_VIEW.CURRENT);
   else void DEPLOYU.checkUpdate();

@@ -16,6 +16,7 @@ import { slots } from '../slots.ts';
 import { isAndroidPushEnabled } from '../utils/gates.ts';
 import { stringifyError } from '../utils/records.ts';
 import { makeTimeLoggingFunc } from '../utils/steps.ts';
+import { dialAfterLogin } from './call-to.ts';
 import { cleanAndRestart, clearCookies } from './restart.ts';
 
 /** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
@@ -55,6 +56,7 @@ async function startApp(changed: boolean): Promise<void> {
   // Whole directories take their time, and the user works meanwhile.
   CONTACTS.startSync(changed).catch((error) => LOG.e('SYNC', `Directory: ${stringifyError(error)}`));
   AVDEVICEMODEL?.onStart();
+  dialAfterLogin();
 }
 
 /** There a call may be waiting: the softphone comes before the database and the models. */

@@ -4,7 +4,7 @@ import { Device } from '../../server/settings/device.fixture.ts';
 let app: Awaited<ReturnType<Device['start']>>;
 let loginLight: (withoutInternet?: boolean) => Promise<boolean>;
 let shown: boolean;
-let account: object;
+let account: { contactID?: string };
 
 beforeEach(async () => {
   app = await new Device().start('android');

@@ -9,9 +9,11 @@ import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
-import { format } from '../namespace.ts';
+import { format, tryCall } from '../namespace.ts';
+import { slots } from '../slots.ts';
 import { ViewUtils } from '../view-utils.ts';
-import type { App } from './app.ts';
+import { App } from './app.ts';
+import { handleCallTo, readCallTo } from './call-to.ts';
 
 /**
  * Acts on a link that the shell hands over, at the start or at any later time.
@@ -20,7 +22,15 @@ import type { App } from './app.ts';
 export function openRequest(app: App, url: string): boolean {
   LOG.i('App', `onLoadFileRequest() url = ${LOG.hideSecrets(url)}`);
   const link = DEPLOYU.checkDeployUrl(url);
-  return link ? onDeploymentLink(app, url, link) : false;
+  if (link) return onDeploymentLink(app, url, link);
+  tryCall(() => {
+    const callTo = readCallTo(url);
+    if (!callTo) return;
+    if (!callTo.direct) slots.PLATFORM_PLUGIN?.foregroundApp();
+    // Only what waits for the login is looked at again after it.
+    App._startSearch = handleCallTo(callTo) ? '' : url;
+  });
+  return false;
 }
 
 function onDeploymentLink(app: App, url: string, link: DeployLink): boolean {

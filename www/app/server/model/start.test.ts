@@ -10,10 +10,10 @@ let broken: string;
 
 const models =
   'GROUPS CHATMODEL SEARCHES LOCATIONS SCHEDULES CALL_LOGS STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
-  'VOICEMAIL PRESENCE WHITELIST RINGGROUP PHONE SHORTCUTS CALLS';
+  'VOICEMAIL WHITELIST RINGGROUP PHONE SHORTCUTS CALLS';
 
 /** A model that answers later, as each does. */
-const model = (name: string) => {
+const model = (name: string): Record<string, () => unknown> => {
   const operation = (verb: string) => async () => {
     asked.push(`${name}.${verb}`);
     await new Promise((resolve) => setTimeout(resolve, 1));
