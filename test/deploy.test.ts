@@ -24,16 +24,12 @@ const steps = ['nonce', 'token', 'getconfigtokenandurl/:code'].map((step) => `GE
 const [nonceStep, tokenStep, codeStep] = steps as [string, string, string];
 const configStep = 'GET /jxrapi/v1/getconfigforuser';
 
-async function openNewClient(): Promise<void> {
+beforeEach(async () => {
+  company.servers.arrivals.all.length = 0;
   page = await browser.newPage(phone);
   await page.goto(company.address);
   await tap('Accept');
   await code().waitFor();
-}
-
-beforeEach(async () => {
-  company.servers.arrivals.all.length = 0;
-  await openNewClient();
 });
 afterEach(() => company.servers.troubles.end());
 
@@ -216,13 +212,12 @@ test('a scanned link brings the configuration from the device that shows it', as
   await scan('https://www.example.org/');
   await page.getByText('not a valid client deployment code').waitFor();
   await tap('OK');
+  await scan(link.replace(/token=.*/, 'token=of-another-time'));
+  await page.getByText('The code has expired').waitFor();
+  await tap('OK');
   const configured = configuredFor();
   await scan(link);
   expect(await configured).toBe('uc.test ann pw1');
-
-  await openNewClient();
-  await scan(link);
-  await page.getByText('The code has expired').waitFor();
 });
 
 test('a link configures a new client at once; one that has an account asks first', async () => {
