@@ -39,6 +39,7 @@ import { DATASTORE_IDB } from './store/idb/index.ts';
 import { IMAGE_CACHE } from './store/imageCache.ts';
 import { PHONE_CACHE } from './store/phoneIndex.ts';
 import { STORAGE } from './store/storage.ts';
+import { PRESENCE } from './views/presence/index.ts';
 import { button, buttonTable } from './views/widgets/button.ts';
 import { Chooser } from './views/widgets/chooser.ts';
 import { DeleteSlider } from './views/widgets/delete-slider.ts';
@@ -82,6 +83,7 @@ export const globals = {
   ContactQuery,
   PHONE_CACHE,
   IMAGE_CACHE,
+  PRESENCE,
   VIEW: View,
   VIEW_UTILS: ViewUtils,
   button,

@@ -1,9 +1,10 @@
 import { createDiv } from '../../../www/app/core/elements.ts';
 import { ContactsList } from '../../../www/app/items/list/ContactsList.ts';
 import { makeContent } from '../../../www/app/items/registry.ts';
-import { neighbours, type PresenceRecord } from '../../../www/app/neighbours.ts';
 import { processContact } from '../../../www/app/store/contactHelper.ts';
 import type { ContactLite } from '../../../www/app/store/contactTypes.ts';
+import { known } from '../../../www/app/views/presence/known.ts';
+import type { PresenceNotification } from '../../../www/app/views/presence/record.ts';
 import { makePeople } from '../../servers/company/people.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
@@ -12,7 +13,7 @@ const everything = { availabilities: { availability: ['AvailableCall', 'Availabl
 const until = `2 ${new Date().setHours(23, 30)}`;
 
 /** What the server has said of somebody, with the name that the row shows. */
-const people: [first: string, last: string, said?: PresenceRecord['notification'], title?: string][] = [
+const people: [first: string, last: string, said?: PresenceNotification, title?: string][] = [
   ['Ann', 'Reed'],
   ['Bob', 'Hale', { ...everything, telephonyState: 'idle', imState: 'Idle', statusName: 'In office' }],
   [
@@ -71,11 +72,9 @@ const people: [first: string, last: string, said?: PresenceRecord['notification'
   ['', '', undefined],
 ];
 
-const records = new Map<string, PresenceRecord>();
-
-function contactOf(id: string, firstName: string, lastName: string, said?: PresenceRecord['notification']) {
+function contactOf(id: string, firstName: string, lastName: string, said?: PresenceNotification) {
   const login = `${id}@uc.test`;
-  if (said) records.set(login, { id: login, notification: said });
+  if (said) known.set(login, { id: login, notification: said });
   return processContact({
     id,
     firstName,
@@ -83,22 +82,6 @@ function contactOf(id: string, firstName: string, lastName: string, said?: Prese
     emails: { email: [{ address: login }] },
     presences: { presence: [{ login, presenceType: 'VorlundRAD' }] },
   });
-}
-
-/** Nobody watches anybody here: what there is to know is known. */
-function knowPresence(signal: AbortSignal): void {
-  const before = neighbours.PRESENCE;
-  neighbours.PRESENCE = {
-    startSync: async () => {},
-    restartPresences: async () => {},
-    handleMessage: () => {},
-    replacePresence: async () => {},
-    releasePresences: async () => {},
-    getCachedPresence: (login = '') => records.get(login) ?? null,
-    isAvailableIM: () => true,
-    isContactPresencePrivacyEnabled: () => false,
-  };
-  signal.addEventListener('abort', () => (neighbours.PRESENCE = before));
 }
 
 /** Everybody of a large company, made once. */
@@ -115,8 +98,7 @@ export const rows: Entry[] = [
   {
     name: 'rows',
     title: 'People in lists',
-    show(stage, signal) {
-      knowPresence(signal);
+    show(stage) {
       const list = createDiv(section(stage, 'A row in every state'), 'gallery-frame gallery-rows');
       for (const [index, [firstName, lastName, said, title]] of people.entries()) {
         const contact = { ...contactOf(`row${index}`, firstName, lastName, said), title };
@@ -129,7 +111,6 @@ export const rows: Entry[] = [
     name: 'everybody',
     title: '50,000 people',
     show(stage, signal) {
-      knowPresence(signal);
       const frame = createDiv(stage, 'gallery-frame gallery-tall');
       const list = new ContactsList(frame, { alphabetical: true, label: 'Corporate' });
       list.setContacts([...(company ??= makeCompany())]);

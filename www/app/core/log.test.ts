@@ -38,6 +38,9 @@ test.each([
   replaceSettings({ logLevel });
   for (const level of ['d', 'v', 'i', 'w', 'e'] as const) LOG[level]('tag', 'text');
   expect(lines).toEqual([...written].map((letter) => `${'DVIWE'.indexOf(letter)} tag: text`));
+  const make = vi.fn(() => 'text');
+  LOG.d('tag', make);
+  expect(make).toHaveBeenCalledTimes(written.includes('D') ? 1 : 0);
 });
 
 test("a secret's hash depends on the user", () => {

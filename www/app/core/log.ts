@@ -15,6 +15,8 @@ import { trace } from './trace.ts';
 const DEFAULT_LEVEL = 31;
 const levelChars = ['D', 'V', 'I', 'W', 'E'];
 
+type Text = string | (() => string);
+
 /**
  * The app's one logging facility: each line has a level and the tag of the area that writes it. Secrets in
  * JSON and in addresses are hidden here, whoever writes the line; a bare secret looks like any other word and
@@ -25,10 +27,11 @@ export const LOG = {
   /** The tags that a desktop host's console shows in debug builds; none stands for all. */
   kivoLogFilterTags: [] as string[],
 
-  d: (tag: string, text: string) => line(0, 1, tag, text),
-  v: (tag: string, text: string) => line(1, 2, tag, text),
-  i: (tag: string, text: string) => line(2, 4, tag, text),
-  w: (tag: string, text: string) => line(3, 8, tag, text),
+  // A text that takes time to make comes as a function: it runs only when the level is written.
+  d: (tag: string, text: Text) => line(0, 1, tag, text),
+  v: (tag: string, text: Text) => line(1, 2, tag, text),
+  i: (tag: string, text: Text) => line(2, 4, tag, text),
+  w: (tag: string, text: Text) => line(3, 8, tag, text),
   /** Errors are written whatever the settings say. */
   e: (tag: string, text: string) => LOG.log(4, tag, text),
 
@@ -95,6 +98,7 @@ export const LOG = {
   clearLogFiles: (): void => slots.PLATFORM_PLUGIN?.clearLogFiles(),
 };
 
-function line(level: number, bit: number, tag: string, text: string): void {
-  if ((settings.logLevel ?? DEFAULT_LEVEL) & bit) LOG.log(level, tag, text);
+function line(level: number, bit: number, tag: string, text: Text): void {
+  if ((settings.logLevel ?? DEFAULT_LEVEL) & bit)
+    LOG.log(level, tag, typeof text === 'function' ? text() : text);
 }

@@ -1,4 +1,4 @@
-import type { PresenceRecord } from '../neighbours.ts';
+import type { PresenceRecord } from '../views/presence/record.ts';
 import type {
   ButtonDisplayInformation,
   ContextAction,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Messenger, type Message } from '../core/bus.ts';
-import { neighbours } from '../neighbours.ts';
+import { PRESENCE } from '../views/presence/index.ts';
+import { known } from '../views/presence/known.ts';
 import { ContactCache } from './contactCache.ts';
 import type { ContactFull } from './contactTypes.ts';
 import { PHONE_CACHE } from './phoneIndex.ts';
@@ -19,7 +20,6 @@ beforeEach(() => {
 afterEach(() => {
   cache.release();
   Messenger.removeAppMessageListenerFunc(listener);
-  neighbours.PRESENCE = null;
   vi.useRealTimers();
 });
 
@@ -76,15 +76,16 @@ test('an address belongs to the first of the own node; a login to the last who h
 });
 
 test('whoever gets another login is no longer watched under the old one', () => {
-  const released: string[] = [];
-  Object.assign(neighbours, {
-    PRESENCE: { releasePresences: async (_: null, logins: string[]) => released.push(...logins) },
-  });
+  PRESENCE.replacePresence('list', [{ login: 'ann' }]).catch(() => {});
+  known.set('ann', { id: 'ann' });
   const withLogin = (login?: string) => [
     person('1', 'Ann', '', { presences: { presence: [{ login, presenceType: 'VorlundRAD' }] } }),
   ];
-  for (const login of [undefined, 'ann', 'ann', 'anna']) cache.updateMulti(withLogin(login));
-  expect(released).toEqual(['ann']);
+  const isKnown = [undefined, 'ann', 'ann', 'anna'].map((login) => {
+    cache.updateMulti(withLogin(login));
+    return known.has('ann');
+  });
+  expect(isKnown).toEqual([true, true, true, false]);
 });
 
 test('the address book tells what has changed in it, and nothing else', () => {

@@ -2,7 +2,7 @@ import { isEqual, omit } from 'es-toolkit';
 import { Messenger, type Message } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { compareCodeUnits } from '../core/utils/names.ts';
-import { neighbours } from '../neighbours.ts';
+import { PRESENCE } from '../views/presence/index.ts';
 import { ContactHelper } from './contactHelper.ts';
 import { ContactQuery, currentReading, MARKED, NO_MARKS, type Searchable } from './contactQuery.ts';
 import { cardOf, type Card, type Reading } from './contactRank.ts';
@@ -272,5 +272,5 @@ function isSameContact(a: ContactLite, b: ContactLite): boolean {
 function releasePresence(before?: string, now?: string): void {
   if (!before || !now || before === now) return;
   LOG.d(TAG, "updateMulti -> a user's login has been changed");
-  neighbours.PRESENCE?.releasePresences(null, [before]).catch(() => {});
+  PRESENCE.releasePresences(null, [before]).catch(() => {});
 }

@@ -3,6 +3,7 @@ import { neighbours, type AllowedCalls } from '../../neighbours.ts';
 import { replaceSettings } from '../../server/settings/tree.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
+import { known } from '../../views/presence/known.ts';
 import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 import { isCallthroughDestination } from './callthrough.ts';
@@ -34,11 +35,16 @@ beforeEach(() => {
   Object.assign(USER, nobody, {
     account: { pbxType: 'VORLUND_7710' },
     isTelephonyPresenceEnabled: () => true,
+    getUserLogin: () => 'ann',
   });
   replaceSettings({ currentServerVersion: { value: '9.6' } });
-  const deviceStatus = () => reports.map(([number, status]) => ({ number, status }));
+  const devices = {
+    get deviceStatus() {
+      return reports.map(([number, status]) => ({ number, status }));
+    },
+  };
+  known.set('ann', { id: 'ann', notification: { devices } });
   Object.assign(neighbours, {
-    PRESENCE: { getCachedPresence: () => ({ notification: { devices: { deviceStatus: deviceStatus() } } }) },
     PSP: { supported: () => true, isPSPReady: () => true },
     PHONE: { getSipPhoneDestination: () => softphone, callUsing: () => callUsing },
     CALL_UI: {

@@ -1,8 +1,10 @@
-import { neighbours, type AllowedCalls, type DeviceReport } from '../../neighbours.ts';
+import { neighbours, type AllowedCalls } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../server/settings/tree.ts';
 import { isSameId, type Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
+import { getCachedPresence } from '../../views/presence/known.ts';
+import type { DeviceReport } from '../../views/presence/record.ts';
 import { build } from '../build.ts';
 import { LOG } from '../log.ts';
 import { isIpad, isKolbrekPbx, oneNumberServiceActive } from './gates.ts';
@@ -23,8 +25,7 @@ export function updateDialablesBasedOnStatus(
 ): Destination[] {
   const log = (text: string) => LOG.d('utils', `updateDialablesBasedOnStatus << ${text}`);
   if (!quiet) log(LOG.stringifyRedacted(destinations));
-  const reports =
-    neighbours.PRESENCE?.getCachedPresence(USER.getUserLogin())?.notification?.devices?.deviceStatus ?? [];
+  const reports = getCachedPresence(USER.getUserLogin())?.notification?.devices?.deviceStatus ?? [];
   log(LOG.stringifyRedacted(reports));
 
   const dialable = new Set<Destination>();

@@ -1,11 +1,11 @@
 import type { Deferred } from '../../core/deferred.ts';
 import { createDiv, setClass } from '../../core/elements.ts';
 import { handleEvent } from '../../core/events.ts';
-import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/metrics.ts';
+import { activeOverlays, closeOverlay } from '../../core/overlays.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
-import { neighbours } from '../../neighbours.ts';
 import { settings } from '../../server/settings/tree.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
 import type { LineContainer } from '../containers/line/LineContainer.ts';
 import type { ContactContent } from '../person/ContactContent.ts';
 import type { ItemOptions, Person, PresenceEvent } from '../records.ts';
@@ -75,7 +75,7 @@ export class ContactsList {
     this.list = new VirtualList(this.element, provider, this.itemHeight, 'contact-list-inner');
     this.list.element.id = id;
     this.list.onScrolled = (moved) => {
-      kivo.app.closeOverlay('quicklaunch');
+      if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
       if (moved) this.markActive();
     };
     this.list.onScrollEnded = (moved) => moved && this.settle();
@@ -151,10 +151,9 @@ export class ContactsList {
     const { observer } = this.options;
     const people = rows.flatMap(({ contentObject: { person } }) => (person?.login ? [person] : []));
     if (!observer || people.length === 0) return;
-    const { PRESENCE } = neighbours;
     const isSearch = Boolean(settings.corpSearchString);
-    PRESENCE?.replacePresence(isSearch ? FOUND : observer, people, this.element).catch(() => {});
-    if (!isSearch) PRESENCE?.releasePresences(FOUND).catch(() => {});
+    PRESENCE.replacePresence(isSearch ? FOUND : observer, people, this.element).catch(() => {});
+    if (!isSearch) PRESENCE.releasePresences(FOUND).catch(() => {});
   }
 
   /** Shows other people. Whoever is at the list's top stays there. */

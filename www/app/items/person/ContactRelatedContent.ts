@@ -1,5 +1,5 @@
 import { setContactColor } from '../../core/utils/names.ts';
-import type { PresenceRecord } from '../../neighbours.ts';
+import type { PresenceRecord } from '../../views/presence/record.ts';
 import { CONTACTS } from '../../store/contacts.ts';
 import { answers, BaseContentInterface } from '../base.ts';
 import type {

@@ -1,19 +1,20 @@
 import { createCalCode } from '../../core/utils/calendar.ts';
 import { Locale } from '../../core/locale.ts';
-import { neighbours, type PresenceRecord } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
+import type { PresenceRecord } from '../../views/presence/record.ts';
 import type { Person } from '../records.ts';
 
 /** The last one known. People of other companies, and those of the device's address book, have none. */
 export function presenceOf(contact: Person | null): PresenceRecord | null {
-  return (contact?.login && neighbours.PRESENCE?.getCachedPresence(contact.login)) || null;
+  return PRESENCE.getCachedPresence(contact);
 }
 
 /** Whether a chat can be offered: also to those who hide whether they are there. */
 export function isReachableForChat(contact: Person): boolean {
-  const { PRESENCE } = neighbours;
-  return Boolean(PRESENCE?.isContactPresencePrivacyEnabled(contact) || PRESENCE?.isAvailableIM(contact));
+  return PRESENCE.isContactPresencePrivacyEnabled(contact) || PRESENCE.isAvailableIM(contact);
 }
 
 export interface PresenceTexts {

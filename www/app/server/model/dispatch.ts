@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
 import { settings } from '../settings/tree.ts';
 import type { ServerMessage } from '../socket/messages.ts';
 import { handleNotification } from './notifications.ts';
@@ -18,7 +19,7 @@ const receivers: Record<string, Receiver> = {
     // The device's own part has kept messages, and hands them over one by one.
     return neighbours.CHATMODEL?.pullFromBackground(handlePushMessage);
   },
-  pres: (message) => neighbours.PRESENCE?.handleMessage(message),
+  pres: (message) => PRESENCE.handleMessage(message),
   notif: handleNotification,
   callNotif: (message) => neighbours.CALLS?.handleCallNotification(message),
   connectResp: () => {},

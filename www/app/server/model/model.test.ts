@@ -154,9 +154,9 @@ test('a push brings chat and nothing else', () => {
 test('what nobody knows, and a model that fails, stop nothing', async () => {
   const fail = () => Promise.reject(new Error('down'));
   Object.assign(app.neighbours, models({ LOCATIONS: { fetchCorpLocations: fail } }));
-  Object.assign(app.neighbours, { PRESENCE: { handleMessage: () => JSON.parse('?') } });
+  Object.assign(app.neighbours, { CALLS: { handleCallNotification: () => JSON.parse('?') } });
   Object.assign((globalThis as unknown as { Quendar: object }).Quendar, { log: () => {} });
-  for (const source of ['pres', 'constructor', 'new']) MODEL.handleWSPMessage({ source });
+  for (const source of ['callNotif', 'constructor', 'new']) MODEL.handleWSPMessage({ source });
   notify(2001);
   notify(2008);
   notify(2004);

@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
 import { codes, type SessionStatus } from '../socket/codes.ts';
 import { WSP } from '../socket/index.ts';
 import { run } from './run.ts';
@@ -27,11 +28,11 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
 
 function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
-  const { CALLS, PRESENCE, CHATMODEL, STATUS } = neighbours;
+  const { CALLS, CHATMODEL, STATUS } = neighbours;
   // The server reports the desk phones' calls afresh.
   run('calls', () => CALLS?.clearCtiCalls());
   run('phone events', () => WSP.registerPhoneEvents());
-  run('presence', () => PRESENCE?.restartPresences());
+  run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL?.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS?.connected());
   if (!isUpdatePending) return;

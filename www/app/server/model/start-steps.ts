@@ -2,6 +2,7 @@ import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
 import { CONTACTS } from '../../store/contacts.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
 import { SETTINGS } from '../settings/index.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
@@ -52,7 +53,7 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   step('schedules', () => neighbours.SCHEDULES?.startSync()),
   step('settings', () => SETTINGS.startSync()),
   step('call history', () => neighbours.CALL_LOGS?.startSync(throttle)),
-  step('presence', () => neighbours.PRESENCE?.startSync()),
+  step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => neighbours.WHITELIST?.startSync(throttle)),
   step('ring groups', () => neighbours.RINGGROUP?.startSync()),
   // A clean start of the voicemail has asked already.

@@ -1,8 +1,8 @@
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
 import { CONTACTS } from '../../store/contacts.ts';
+import { PRESENCE } from '../../views/presence/index.ts';
 import { cached } from './cached.ts';
 import { getUserLogin, updateUserLogin } from './login.ts';
 import { changes, tell } from './messages.ts';
@@ -48,7 +48,7 @@ export function setContact(contact: OwnContact): boolean {
   if (isEqual(contact, held.contact)) return false;
   held.contact = user.contact = contact;
   updateUserLogin();
-  neighbours.PRESENCE?.replacePresence('user', [contact]).catch(() => {});
+  PRESENCE.replacePresence('user', [contact]).catch(() => {});
   tell(changes.CONTACT_UPDATED, { contact });
   return true;
 }

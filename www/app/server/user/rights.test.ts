@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
-import { neighbours } from '../../neighbours.ts';
+import { known } from '../../views/presence/known.ts';
+import type { PresenceNotification } from '../../views/presence/record.ts';
 import { replaceSettings } from '../settings/tree.ts';
 import type { Account } from './account-record.ts';
 import { USER } from './index.ts';
@@ -123,11 +124,10 @@ test.each([
     account: { ...private_, presencePrivacyAccountSettings: 'enabled' },
     user: { contact: { login: 'ann' } },
   });
-  const getCachedPresence = () => ({ notification: { presencePrivacyValue } });
-  Object.assign(neighbours, { PRESENCE: { getCachedPresence } });
+  const notification = { presencePrivacyValue } as PresenceNotification;
+  known.set('bob', { id: 'bob', notification });
   expect([USER.isRequestPresenceVisible(contact), USER.isPresenceContextualActionRequired(contact)]).toEqual([
     asks,
     shares,
   ]);
-  neighbours.PRESENCE = null;
 });

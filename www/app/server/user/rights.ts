@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { getCachedPresence } from '../../views/presence/known.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAdminSettings } from '../settings/admin.ts';
 import { settings } from '../settings/tree.ts';
@@ -136,7 +137,7 @@ export function isPresencePrivacyActivated(): boolean {
 /** The contact hides its presence; the user can ask to see it. */
 export function isRequestPresenceVisible(contact?: Watched | null): boolean {
   if (!contact || !isColleague(contact) || !isPresencePrivacyActivated()) return false;
-  const presence = neighbours.PRESENCE?.getCachedPresence(contact.login);
+  const presence = getCachedPresence(contact);
   return presence?.notification?.presencePrivacyValue === 'true';
 }
 

@@ -3,6 +3,7 @@ import { handleEvent } from '../../core/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { addSpinner } from '../../core/spinners.ts';
 import { neighbours } from '../../neighbours.ts';
+import { getCachedPresence } from '../presence/known.ts';
 import { icon } from './icon.ts';
 import { presenceClass, type PresenceNotification } from './presence-class.ts';
 
@@ -88,7 +89,7 @@ export class imageBlock {
   /** Shows the last known presence. */
   setContactPresence(contact: { login?: string }): void {
     this.contact = contact;
-    const presence = contact.login ? neighbours.PRESENCE?.getCachedPresence(contact.login) : null;
+    const presence = getCachedPresence(contact);
     if (presence) this.setPresStatus(presence.notification);
   }
 

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { isRefusal, isSameRecord, readRecord } from './record.ts';
+
+test('a sound record is kept as it came', () => {
+  const record = {
+    source: 'pres',
+    id: 'bob@uc.test',
+    notification: {
+      availabilities: { availability: ['AvailableCall'] },
+      telephonyState: 'idle',
+      inlineText: '<img src=x>',
+      other: { more: 1 },
+    },
+    wspSeq: 7,
+  };
+  expect(readRecord(record)).toEqual(record);
+});
+
+test.each<[what: string, notification: unknown, read: unknown]>([
+  ['a text where a list belongs', { availabilities: { availability: 'AvailableIM' } }, ['AvailableIM']],
+  ['a text where a record belongs', { availabilities: 'AvailableIM' }, ['AvailableIM']],
+  ['nothing', { availabilities: null }, []],
+  [
+    'other things in the list',
+    { availabilities: { availability: [7, null, 'AvailableIM'] } },
+    ['AvailableIM'],
+  ],
+])('availabilities: %s', (_what, notification, read) => {
+  expect(readRecord({ id: 'bob', notification })?.notification?.availabilities).toEqual({
+    availability: read,
+  });
+});
+
+test('what is not as it should be is left out', () => {
+  const notification = {
+    telephonyState: 5,
+    imState: null,
+    statusName: ['Busy'],
+    inlineText: 'Hi',
+    devices: 'x',
+  };
+  const read = { inlineText: 'Hi', devices: { deviceStatus: [] } };
+  expect(readRecord({ id: 'bob', notification })).toEqual({ id: 'bob', notification: read });
+  expect(readRecord({ id: 'bob', notification: 'Busy' })).toEqual({ id: 'bob' });
+  for (const message of [{}, { id: '' }, { id: 7 }, null, 'bob', []])
+    expect(readRecord(message)).toBeUndefined();
+});
+
+test.each<[notification: object | undefined, refuses: boolean]>([
+  [undefined, true],
+  [{}, true],
+  [{ imState: 'Idle' }, true],
+  [{ message: { message: 'Subscription terminated' } }, true],
+  [{ message: { message: 'Subscription terminated' }, imState: 'Idle' }, true],
+  [{ message: { message: 'Moved' }, imState: 'Idle' }, false],
+  [{ telephonyState: 'idle', imState: 'Idle' }, false],
+])('%j is a refusal: %s', (notification, refuses) => {
+  expect(isRefusal(readRecord({ id: 'bob', notification })!)).toBe(refuses);
+});
+
+test('two records say the same whatever their numbers', () => {
+  const record = (wspSeq: number, imState = 'Idle') =>
+    readRecord({ id: 'bob', wspSeq, notification: { imState } })!;
+  expect(isSameRecord(record(1), record(2))).toBe(true);
+  expect(isSameRecord(record(1), record(1, 'Away'))).toBe(false);
+});

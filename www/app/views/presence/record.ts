@@ -1,0 +1,86 @@
+import { isEqual } from 'es-toolkit';
+
+/** What the call server says of a phone: its states, separated by commas. */
+export interface DeviceReport {
+  number: string;
+  status?: string;
+}
+
+/** Somebody's presence, as the server last told it. Members that nobody here reads are kept as well. */
+export interface PresenceRecord {
+  /** The person's login. */
+  id: string;
+  source?: string;
+  notification?: PresenceNotification;
+}
+
+export interface PresenceNotification {
+  availabilities?: { availability?: readonly string[] };
+  /** In any case: idle, ringing, offhook, in a call, dnd or offline. */
+  telephonyState?: string;
+  imState?: string;
+  statusName?: string;
+  /** What the person says to everybody. */
+  inlineText?: string;
+  /** A kind of calendar entry, a blank, and a time in ms. */
+  calendarAdv?: string;
+  /** "true" when the person hides it. */
+  presencePrivacyValue?: string;
+  /** Only the user's own has these two. */
+  devices?: { deviceStatus?: readonly DeviceReport[] };
+  primaryDestination?: string;
+}
+
+const texts = [
+  'telephonyState',
+  'imState',
+  'statusName',
+  'inlineText',
+  'calendarAdv',
+  'presencePrivacyValue',
+  'primaryDestination',
+] as const;
+
+/** Takes what the server sends. Whatever is not as it should be is left out; nothing remains of a message about nobody. */
+export function readRecord(message: unknown): PresenceRecord | undefined {
+  if (!isObject(message) || typeof message.id !== 'string' || !message.id) return undefined;
+  const record = { ...message } as unknown as PresenceRecord;
+  if (isObject(message.notification)) record.notification = readNotification(message.notification);
+  else delete record.notification;
+  return record;
+}
+
+function readNotification(sent: Record<string, unknown>): PresenceNotification {
+  const read = { ...sent };
+  for (const name of texts) if (typeof sent[name] !== 'string') delete read[name];
+  if ('availabilities' in sent) {
+    const kinds = listIn(sent.availabilities, 'availability');
+    read.availabilities = { availability: kinds.filter((kind) => typeof kind === 'string') };
+  }
+  if ('devices' in sent) {
+    const reports = listIn(sent.devices, 'deviceStatus').filter(isObject);
+    read.devices = { deviceStatus: reports.filter(({ number }) => typeof number === 'string') };
+  }
+  return read;
+}
+
+/** A list of one may come without its list. */
+function listIn(holder: unknown, name: string): readonly unknown[] {
+  const value = isObject(holder) ? holder[name] : holder;
+  return Array.isArray(value) ? value : [value];
+}
+
+function isObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The server doesn't tell of the person, or no longer: about anybody else it has more than one thing to say. */
+export function isRefusal({ notification = {} }: PresenceRecord): boolean {
+  const { message } = notification as { message?: { message?: unknown } };
+  return message?.message === 'Subscription terminated' || Object.keys(notification).length < 2;
+}
+
+/** Whether both say the same. Each push has a number of its own. */
+export function isSameRecord(a: PresenceRecord, b: PresenceRecord): boolean {
+  return isEqual({ ...a, wspSeq: 0 }, { ...b, wspSeq: 0 });
+}

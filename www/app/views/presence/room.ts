@@ -1,0 +1,19 @@
+/** The server tells a client of so many people, and refuses to tell of more. */
+export const LIMIT = 300;
+
+/** Whoever comes next should not have to ask for room again. */
+const SPARE = 30;
+
+/**
+ * Who is no longer watched when there are so many too many. `logins` names those who may go, the one asked for longest
+ * ago first. People on the screen stay as far as that is possible: they would seem to be as they were for ever.
+ */
+export function whoGivesWay(
+  logins: readonly string[],
+  excess: number,
+  isSeen: (login: string) => boolean,
+): string[] {
+  const hidden = logins.filter((login) => !isSeen(login)).slice(0, excess + SPARE);
+  const seen = logins.filter(isSeen).slice(0, Math.max(0, excess - hidden.length));
+  return [...hidden, ...seen];
+}

@@ -1,0 +1,41 @@
+/** Who is to be watched in addition, and who no longer. */
+export interface Change {
+  added: string[];
+  dropped: string[];
+}
+
+/** Who wants to see whom: by the name of each observer, the logins of those whom it shows. */
+export class Watchers {
+  private readonly wishes = new Map<string, ReadonlySet<string>>();
+
+  of(observer: string): ReadonlySet<string> {
+    return this.wishes.get(observer) ?? new Set();
+  }
+
+  observersOf(login: string): string[] {
+    return [...this.wishes].filter(([, logins]) => logins.has(login)).map(([observer]) => observer);
+  }
+
+  has(login: string): boolean {
+    return this.observersOf(login).length > 0;
+  }
+
+  /** Gives the observer these, in place of those before. */
+  replace(observer: string, logins: Iterable<string>): Change {
+    const wanted = new Set(logins);
+    const before = this.of(observer);
+    const added = [...wanted].filter((login) => !this.has(login));
+    if (wanted.size) this.wishes.set(observer, wanted);
+    else this.wishes.delete(observer);
+    return { added, dropped: [...before].filter((login) => !this.has(login)) };
+  }
+
+  /** Takes these from the observer, or from all. Answers whom nobody wants any longer. */
+  release(logins: readonly string[], observer?: string | null): string[] {
+    const observers = observer ? [observer] : [...this.wishes.keys()];
+    return observers.flatMap((each) => {
+      const left = [...this.of(each)].filter((login) => !logins.includes(login));
+      return this.replace(each, left).dropped;
+    });
+  }
+}
