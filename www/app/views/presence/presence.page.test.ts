@@ -4,6 +4,7 @@ import { createDiv } from '../../core/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';
+import { watchInView } from './inView.ts';
 import { PRESENCE } from './index.ts';
 
 /** What the server is told: `=` everybody, else `+` whom and `-` whom; with `*`, all that there is to know. */
@@ -165,6 +166,23 @@ test('above 300, whoever is on a hidden screen gives way first', () => {
   expect(added).toBe('+ann');
   expect(removed!.split(',')).toHaveLength(31);
   expect(removed).toMatch(/^-hidden0,hidden1,.*hidden30$/);
+});
+
+test('in a long list, those are watched whom the user sees once it rests', async () => {
+  vi.useRealTimers();
+  const list = createDiv(document.body);
+  Object.assign(list.style, { height: '90px', overflow: 'auto' });
+  const addRow = (name: string) => (createDiv(list, '', name).style.height = '50px');
+  for (const name of 'abcdefgh') addRow(name);
+  const life = new AbortController();
+  watchInView(list, 'home', ({ textContent }) => textContent, life.signal);
+  await expect.poll(() => frames).toEqual(['+a,b']);
+  list.scrollTop = 200;
+  await expect.poll(() => frames.splice(1)).toEqual(['+e,f -a,b']);
+  list.children[4]!.remove();
+  await expect.poll(() => frames.splice(1)).toEqual(['+g -e']);
+  life.abort();
+  expect(frames.splice(1)).toEqual(['-f,g']);
 });
 
 test('records reach all who show people, and the same one twice only as an answer', () => {
