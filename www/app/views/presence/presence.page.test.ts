@@ -171,13 +171,13 @@ test('above 300, whoever is on a hidden screen gives way first', () => {
 test('in a long list, those are watched whom the user sees once it rests', async () => {
   vi.useRealTimers();
   const list = createDiv(document.body);
-  Object.assign(list.style, { height: '90px', overflow: 'auto' });
+  Object.assign(list.style, { height: '90px', overflow: 'auto', overflowAnchor: 'none' });
   const addRow = (name: string) => (createDiv(list, '', name).style.height = '50px');
   for (const name of 'abcdefgh') addRow(name);
   const life = new AbortController();
   watchInView(list, 'home', ({ textContent }) => textContent, life.signal);
   await expect.poll(() => frames).toEqual(['+a,b']);
-  list.scrollTop = 200;
+  list.scrollTop = 205;
   await expect.poll(() => frames.splice(1)).toEqual(['+e,f -a,b']);
   list.children[4]!.remove();
   await expect.poll(() => frames.splice(1)).toEqual(['+g -e']);
