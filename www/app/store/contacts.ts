@@ -11,10 +11,12 @@ import * as helper from './contactHelper.ts';
 import { departmentOf } from './contactRows.ts';
 import type { ContactFull, ContactLite } from './contactTypes.ts';
 import { DATASTORE } from './datastore.ts';
+import * as device from './deviceContacts.ts';
 import { contactsOf, corporate, fullyLoadDefer, personal, takeIn } from './directory.ts';
 import { updateContactsFromZip } from './directoryFileSync.ts';
 import { load, loaded } from './directoryLoad.ts';
 import * as sync from './directorySync.ts';
+import { getExternalContacts } from './externalContacts.ts';
 import { IMAGE_CACHE, type ImageOptions } from './imageCache.ts';
 import { getPNI, prefixPhones, setPeerPrefixes, updatePNI } from './peerPrefixes.ts';
 import { PHONE_CACHE } from './phoneIndex.ts';
@@ -72,9 +74,22 @@ export const CONTACTS = {
 
   getContact,
   getFullContact,
-  getFullContactById: getFullContact,
+  getFullContactById: (id?: string, force = false): Promise<ContactFull> =>
+    id?.startsWith('Personal_') ? device.getFullDeviceContact(id) : getFullContact(id, force),
   retrieveContacts: async (ids: readonly string[]): Promise<ContactLite[]> =>
     takeIn(contactsOf(await SERVICES.getContacts(ids))).contacts,
+
+  // The device's address book, and the directories of other companies.
+  startDeviceSync: device.startDeviceSync,
+  deviceContactsLoaded: device.deviceContactsLoaded,
+  isDeviceContactsLoaded: device.isDeviceContactsLoaded,
+  loadDeviceContactsIfNotAlready: device.loadDeviceContactsIfNotAlready,
+  hasDeviceContactsPermission: device.hasDeviceContactsPermission,
+  getDeviceContacts: device.getDeviceContacts,
+  getFullDeviceContact: device.getFullDeviceContact,
+  findMatchingPersonalContact: device.findMatchingPersonalContact,
+  addContactToPersonalContacts: device.addContactToPersonalContacts,
+  getExternalContacts,
 
   addPNI,
   updatePNI,

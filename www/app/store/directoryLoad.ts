@@ -7,6 +7,7 @@ import { settings } from '../server/settings/tree.ts';
 import { getImageUrl } from './contactHelper.ts';
 import type { ContactFull, ContactLite } from './contactTypes.ts';
 import { DATASTORE } from './datastore.ts';
+import { deviceContactsLoaded } from './deviceContacts.ts';
 import { corporate, fullyLoadDefer, personal } from './directory.ts';
 import { IMAGE_CACHE } from './imageCache.ts';
 import { getPNI, setPeerPrefixes, updatePNI } from './peerPrefixes.ts';
@@ -82,6 +83,7 @@ async function finish(remade: Remade): Promise<void> {
   await followPeerPrefixes();
   const addresses = [...corporate().getAll(), ...personal().getAll()].map((contact) => getImageUrl(contact));
   await IMAGE_CACHE.init(addresses.filter(Boolean));
+  await deviceContactsLoaded(true);
 }
 
 async function writeBack({ full, lite }: Remade): Promise<void> {
