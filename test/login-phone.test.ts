@@ -61,6 +61,11 @@ test('a deployed client works on without its server, and offers to restart when 
   await page.reload();
   await ann().waitFor();
   await cutOff().waitFor();
+  // What the directory says of her stays stored, although it can't be asked.
+  await page.evaluate('CONTACTS.isFullyLoaded()');
+  expect(await page.evaluate('STORAGE.getUserContact().then(({ _isComposite }) => _isComposite)')).toBe(
+    undefined,
+  );
   revive();
   await wait(() => button('Restart').isVisible(), 60_000);
   await tap(button('Restart'));

@@ -16,7 +16,7 @@ export function getContact(force = false): Promise<OwnContact> {
 
 async function fetchContact(): Promise<OwnContact> {
   if (!hasAccount()) throw new Error('Whose contact it is, the account tells');
-  const contact = (await fromDirectory()) ?? fromAccount();
+  const contact = (await fromDirectory()) ?? known() ?? fromAccount();
   if (setContact(contact)) store('UserContact', contact);
   return contact;
 }
@@ -28,6 +28,12 @@ async function fromDirectory(): Promise<OwnContact | undefined> {
     LOG.e('User', `Failed to fetch the user's contact: ${stringifyError(error)}`);
     return undefined;
   }
+}
+
+/** Without the server, the last one holds. */
+function known(): OwnContact | undefined {
+  const { contact } = held;
+  return contact && !contact._isComposite && contact.id === user.account.contactID ? contact : undefined;
 }
 
 function fromAccount(): OwnContact {

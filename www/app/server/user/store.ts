@@ -2,11 +2,18 @@ import { STORAGE } from '../../store/storage.ts';
 
 type Name = 'Features' | 'UserContact' | 'AccountInfo' | 'Destinations' | 'ServerVersion';
 
-/**
- * Replaces the device's copy, for a start without the server. Nobody waits for it, and the store logs its own
- * failures. Clearing comes first since a shorter list would leave the end of the longer one.
- */
+let last: Promise<unknown> = Promise.resolve();
+
+/** Replaces the device's copy, for a start without the server. Nobody waits for it, and the store logs its own failures. */
 export function store(name: Name, value: any): void {
-  STORAGE[`clear${name}`]().catch(() => {});
-  STORAGE[`set${name}`](value).catch(() => {});
+  last = last.then(() => replace(name, value)).catch(() => {});
+}
+
+/** The app may end at any moment: the old copy stays until the new one takes its place. */
+async function replace(name: Name, value: any): Promise<void> {
+  // Of a longer list, a shorter one would leave the end.
+  if (name === 'Destinations' && (await STORAGE.getDestinations()).length > value.length) {
+    await STORAGE.clearDestinations();
+  }
+  await STORAGE[`set${name}`](value);
 }
