@@ -27,7 +27,7 @@ async function tap(what: Locator): Promise<void> {
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
   await what.tap();
 }
-const ann = () => page.getByRole('heading', { name: 'Ann Reed' });
+const ann = () => button('Ann Reed');
 const cutOff = () => page.getByText('No server connection.');
 const killServer = () => company.servers.troubles.make({ at: 'service', cut: true });
 
@@ -93,7 +93,8 @@ test('a changed password ends in one notice, and then in the login, also without
 
 test('typed credentials open nothing while the server is away', async () => {
   await deploy();
-  await tap(button('Log out'));
+  await tap(ann());
+  await tap(page.getByRole('menuitem', { name: 'Log out' }));
   await tap(button('OK'));
   await wait(() => page.getByLabel('Enter Email or Login ID').isVisible(), 1000);
   killServer();

@@ -23,7 +23,7 @@ async function logIn(page: Page, user: string, password = 'pw1'): Promise<void> 
   await page.keyboard.press('Enter');
 }
 
-const person = (page: Page, name: string) => page.getByRole('heading', { name });
+const person = (page: Page, name: string) => page.getByRole('button', { name });
 
 test('a name and a password lead into the app, and nothing but the right ones', async () => {
   const page = await openLogin();
@@ -77,7 +77,8 @@ test('a user of this page never sees what the one before has left', async () => 
   const stored = () =>
     page.evaluate(`DATASTORE.getJSONValue(3).then((contact) => contact && contact.firstName)`);
   await expect.poll(stored).toBe('Ann');
-  await page.getByRole('button', { name: 'Log out' }).click();
+  await person(page, 'Ann Reed').click();
+  await page.getByRole('menuitem', { name: 'Log out' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
   await logIn(page, 'bob');
   await person(page, 'Bob').waitFor();

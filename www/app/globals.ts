@@ -40,6 +40,8 @@ import { IMAGE_CACHE } from './store/imageCache.ts';
 import { PHONE_CACHE } from './store/phoneIndex.ts';
 import { STORAGE } from './store/storage.ts';
 import { PRESENCE } from './views/presence/index.ts';
+import { screenStack } from './views/main/history.ts';
+import { MAINMENU } from './views/menu/index.ts';
 import { button, buttonTable } from './views/widgets/button.ts';
 import { Chooser } from './views/widgets/chooser.ts';
 import { DeleteSlider } from './views/widgets/delete-slider.ts';
@@ -121,7 +123,8 @@ export const globals = {
   ...transitionOperations,
   ...globalFunctions,
 
-  screenStack: [] as string[],
+  screenStack,
+  MAINMENU,
   pushTypeDetail: {},
   __userInputEnabled: true,
   SHORTCUT_URL: 0,

@@ -1,20 +1,5 @@
 import type { NetworkState } from './core/application/app.ts';
-import type { View } from './core/view.ts';
 import type { Destination } from './server/user/destination-record.ts';
-
-export interface HeaderOptions {
-  /** Leaves out the element for the view's content. */
-  noContainer?: boolean;
-  [option: string]: unknown;
-}
-
-/** A view's standard header, and the element that takes the view's content. */
-export interface ViewHeader {
-  mainDiv: HTMLElement;
-  headerDiv?: HTMLElement;
-  header?: unknown;
-  container: HTMLElement;
-}
 
 /** A group of the user's own contacts. */
 export interface ContactGroup {
@@ -143,6 +128,16 @@ export interface Neighbours {
     continueParsingDirectory(): void;
   } | null;
   Ferrun: {
+    /** Of streams, or of other conversations. */
+    getUnreadCount(streams: boolean): number;
+    /** None until it is configured. */
+    getFerrunSDK(): object | null;
+    getAuthService(): { refresh(token: unknown): Promise<unknown> };
+    getFerrunToken(): Promise<unknown>;
+    authenticate(token: unknown): Promise<unknown>;
+    /** The conversations on the screen, the newest on top. */
+    addActiveConversation(id: unknown): void;
+    removeActiveConversation(id: unknown): void;
     /** Ends the device's subscriptions. */
     shutDown(): Promise<unknown>;
     getIsEnabled(): boolean;
@@ -247,8 +242,16 @@ export interface Neighbours {
   } | null;
   /** The last searches, and the one that runs. */
   SEARCHES: { onStart(clean?: boolean): Promise<unknown>; readonly CURRENT_QUERY: string } | null;
-  RINGGROUP: { startSync(): Promise<unknown> } | null;
-  WALKTHROUGHS: { init(): unknown } | null;
+  RINGGROUP: {
+    startSync(): Promise<unknown>;
+    /** False for a user who is away in every group. */
+    globalToggle(): boolean | undefined;
+  } | null;
+  WALKTHROUGHS: {
+    init(): unknown;
+    /** None without a walkthrough of that key. */
+    show(key: string): { dismissed(): Promise<unknown> } | undefined;
+  } | null;
   /** Cameras, microphones and speakers. */
   AVDEVICEMODEL: { onStart(): unknown } | null;
   /** Fetches the browser softphone's credentials. */
@@ -260,6 +263,8 @@ export interface Neighbours {
   } | null;
   /** Who may see the user's presence although it is hidden. */
   WHITELIST: {
+    /** Who asks to see the user's presence. */
+    getWhiteListCount(): number;
     startSync(throttle?: boolean): Promise<unknown>;
     fetchWhiteListMembers(): Promise<unknown>;
     isContactInWhitelist(contact: object): boolean;
@@ -293,6 +298,8 @@ export interface Neighbours {
     editContactGroup(group: ContactGroup): Promise<ContactGroup>;
   } | null;
   CALL_LOGS: {
+    /** Missed calls. */
+    getCallHistoryCount(): number;
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
     /** Names the callers anew. */
@@ -301,6 +308,8 @@ export interface Neighbours {
     fetchAllCallLogsForDelete(calls: null): Promise<unknown>;
   } | null;
   VOICEMAIL: {
+    /** New ones; -1: some. */
+    getVoicemailCount(): number;
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
     /** The server only says that there are messages. */
@@ -311,6 +320,10 @@ export interface Neighbours {
   } | null;
   NOTIFICATIONS: { clearVoicemail(): void; notifyVoicemail(): void } | null;
   CHATMODEL: {
+    /** By id. */
+    getConversationsSummary(): Promise<Readonly<Record<string, { numUnread?: number }>>>;
+    getUnreadChatCount(): number;
+    setChatCount(count: number): void;
     onStart(clean?: boolean): Promise<unknown>;
     onWspNotification: Notified;
     /** What the device's own part has kept goes to the handler. */
@@ -336,6 +349,9 @@ export interface Neighbours {
     shortcutDeleted(key: string): void;
   } | null;
   DAVAVA: {
+    getChannelList(): Promise<unknown>;
+    getUnreadChannelCount(): number;
+    isAccessible(): boolean;
     onStart(throttle?: boolean): Promise<unknown>;
     startSync(clean: boolean, throttle: boolean): Promise<unknown>;
     isEnabled(): boolean;
@@ -366,9 +382,6 @@ export interface Neighbours {
       id: number | string,
     ): void;
   } | null;
-  /** Hosts pages inside a dialog. */
-  ViewRoot: (new (initMsg: { type: number }, container: HTMLElement, parent: View) => View) | null;
-  Header: { setHeader(view: View, title: string, options: HeaderOptions): ViewHeader } | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
   TONES: {
@@ -392,15 +405,18 @@ export interface Neighbours {
   } | null;
   /** The app for meetings. */
   MEETAPP_MODEL: {
-    startMeet(meeting: { type: 'adhoc'; participantsGuid: string; participantsEmail: string }): unknown;
+    startMeet(
+      meeting: { type: 'home' } | { type: 'adhoc'; participantsGuid: string; participantsEmail: string },
+    ): unknown;
   } | null;
   CALL_UI: {
+    init(): void;
     /** What a call waits for a number for, such as "consult". */
     getPendingFeature(): string;
     /** In what ways the call can then go on. */
     getAvailableConsultTypes(): readonly ('transfer' | 'blindTransfer' | 'conference')[];
     doExecutePendingConsultFeature(number: string, contactId: string, type: string): unknown;
-    readonly CALL_VIEW: { readonly CURRENT: unknown };
+    readonly CALL_VIEW: { readonly CURRENT: unknown; readonly MAIN: unknown };
     showView(view: unknown): void;
     doCancelPendingFeature(): void;
     getCalls(): readonly unknown[];
@@ -415,7 +431,7 @@ export interface Neighbours {
   } | null;
   MEET_MODEL: {
     onStart(): Promise<unknown>;
-    getMeets(force: boolean): Promise<unknown>;
+    getMeets(force?: boolean): Promise<readonly unknown[]>;
     getActiveMeet(): unknown;
     isActiveMeet(): boolean;
     /** One of the model's kinds, such as `DAVAVA_MEET`. */
@@ -427,14 +443,21 @@ export interface Neighbours {
     onMeetEnded: Notified;
     onMeetLeft: Notified;
   } | null;
-  /** The screen of a logged-in user. */
-  MainView: { readonly isMeetingActivated: boolean } | null;
-  RAYBAUM: { launchNetworkHelper(): void } | null;
-  MAINMENU: {
-    onKeyboardShowing(showing: boolean, inCall?: boolean): void;
-    /** Always, where the layout has a fixed one. */
-    anyMenuShowing(): boolean;
+  /** The chat library's element, which the chat pages show. */
+  WZ_CHAT_VIEW: { init(container: HTMLElement, isDisabled: boolean): void } | null;
+  /** Finds a client's configuration by the user's account. */
+  SELF_DEPLOYMENT: {
+    readonly ERROR: { readonly DEPLOYMENT_MISMATCH: unknown };
+    importUser(account: object): Promise<{ deployTarget: object; credentials: object }>;
+    selfDeploy(
+      deployment: object,
+      credentials: object,
+      done: (result: { config: any }) => void,
+      fail: (failure: object) => void,
+    ): void;
+    selfDeployBrowser(): Promise<void>;
   } | null;
+  RAYBAUM: { launchNetworkHelper(): void } | null;
   /** Pictures for people and channels, as data addresses. */
   PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
   QuickLaunch:
@@ -476,8 +499,6 @@ export const neighbours: Neighbours = {
   ZEBCREATE_MODEL: null,
   PICKUPCALL: null,
   CALLTHROUGH_HANDLER: null,
-  ViewRoot: null,
-  Header: null,
   TO_WINDOW_RESOLUTION: null,
   TONES: null,
   PHONE_UI: null,
@@ -485,9 +506,9 @@ export const neighbours: Neighbours = {
   MEETAPP_MODEL: null,
   CALL_UI: null,
   MEET_MODEL: null,
-  MainView: null,
+  WZ_CHAT_VIEW: null,
+  SELF_DEPLOYMENT: null,
   RAYBAUM: null,
-  MAINMENU: null,
   PHOTO: null,
   QuickLaunch: null,
 };

@@ -7,8 +7,11 @@ import { installFormat, namespace } from './core/namespace.ts';
 import { nativeAnswers } from './core/plugin/index.ts';
 import { installPromiseTracing } from './core/promise-trace.ts';
 import { screens } from './core/screens.ts';
+import { ViewFactory } from './core/view-factory.ts';
 import { setScreens, View } from './core/view.ts';
 import { publishGlobals } from './globals.ts';
+import { ViewRoot } from './views/main/view-root.ts';
+import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
@@ -17,7 +20,11 @@ export function setUp(): void {
   Object.assign(kivo, namespace, bridge, nativeAnswers, domOperations);
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
-  setScreens(screens);
+  setScreens(screens, standIns);
+  ViewFactory.registerClass(
+    'root',
+    (initMsg, container, parent) => new ViewRoot(initMsg!, container, parent!),
+  );
   defineItems();
   kivo.app = new App();
   publishGlobals();

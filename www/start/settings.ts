@@ -29,6 +29,8 @@ export const buildSettings = {
     password: 'http://model.ws.kvt.vorlund.com/',
     commands: 'http://model.ws.kvt.vorlund.com/',
   },
+  /** The page of the outside app that the menu may lead to. */
+  ringCentralApp: 'https://app.ringcentral.com/',
   /** Where developers receive uploaded forms. */
   formAddress: 'https://debug.dravix.example/upload',
   /** The help page; an error's code follows it as the fragment. */

@@ -1,14 +1,14 @@
 import { viewdeployu } from '../deploy/views/deployu.ts';
 import { viewlogin } from '../deploy/views/login.ts';
 import { viewlicense } from '../views/license.ts';
-import { viewmain } from '../views/main.ts';
+import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from './view.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
  * `loadSubView('license', …)` asks for.
  */
-export const screens = { viewdeployu, viewlicense, viewlogin, viewmain };
+export const screens = { viewdeployu, viewlicense, viewlogin, viewheadermain };
 
 /** Fills the container of its view and wires it up. */
 export type Screen = (view: JSView, initMsg: any) => void;

@@ -1,10 +1,10 @@
-import { neighbours } from '../neighbours.ts';
 import { build } from './build.ts';
 import { Messenger, type Message } from './bus.ts';
 import { kivo } from './kivo.ts';
 import { LOG } from './log.ts';
 import type { InitOf, Screen } from './screens.ts';
 import { ViewUtils } from './view-utils.ts';
+import { onKeyboardShowing } from '../views/menu/visibility.ts';
 
 /** A view's place in the tree, as diagnostics show it. */
 export interface ViewTree {
@@ -243,9 +243,23 @@ function labelOf(name: string, tag: string | undefined): string {
 
 /** The screen modules import this one, so `main.ts` hands them over. */
 let screens: Record<string, Screen> = {};
+/** Drawn where there is no screen yet. */
+let standIns: Record<string, Screen> = {};
 
-export function setScreens(registered: Record<string, Screen>): void {
+export function setScreens(registered: Record<string, Screen>, others: Record<string, Screen> = {}): void {
   screens = registered;
+  standIns = others;
+}
+
+/** Hosts and tests may bring screens as globals. */
+function findScreen(name: string): Screen | undefined {
+  return (
+    screens[`view${name}`] ?? (globalThis as unknown as Record<string, Screen | undefined>)[`view${name}`]
+  );
+}
+
+export function hasScreen(name: string): boolean {
+  return findScreen(name) !== undefined;
 }
 
 /** A view whose name chooses the screen function that draws it. */
@@ -253,6 +267,8 @@ export class JSView extends View {
   /** Hooks for the view's owner. */
   onShowView: ((open: boolean) => void) | undefined;
   onMinimiseView: ((minimised: boolean) => void) | undefined;
+  /** There is nothing to see: no such screen, or one that threw. */
+  failed = false;
 
   private _minimised = false;
   private _open = false;
@@ -266,10 +282,12 @@ export class JSView extends View {
     tag?: string,
   ) {
     super(name, initMsg, container, parent, tag);
-    const key = `view${name}`;
-    const screen = screens[key] ?? (globalThis as unknown as Record<string, Screen | undefined>)[key];
+    const screen = findScreen(name) ?? standIns[`view${name}`];
     if (screen) this.run(screen);
-    else kivo.log(`***** Missing view function ${key}`);
+    else {
+      this.failed = true;
+      kivo.log(`***** Missing view function view${name}`);
+    }
   }
 
   /** A screen that fails leaves an empty view, and its neighbours go on. */
@@ -279,6 +297,7 @@ export class JSView extends View {
     } catch (error) {
       LOG.trace(error);
       LOG.e('View', `view${this.name}() error: ${error}`);
+      this.failed = true;
       this.handler = undefined;
       this.removeSubViews();
       ViewUtils.removeAllChildren(this.container);
@@ -309,7 +328,7 @@ export class JSView extends View {
     this._open = open;
     this.container.style.display = open ? 'block' : 'none';
     this.sendMessage({ name: 'display' });
-    neighbours.MAINMENU?.onKeyboardShowing(false, open);
+    onKeyboardShowing(false, open);
     ViewUtils.setClass(ViewUtils.mainDiv, `${this.name.toLowerCase()}-open`, open);
     this.markMaximised();
     if (build.win10) ViewUtils.redrawElement(this.container);

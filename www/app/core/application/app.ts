@@ -1,3 +1,5 @@
+import type { Header } from '../../views/header/header.ts';
+import type { PageStackEntry } from '../../views/main/page-stack.ts';
 import type { View } from '../view.ts';
 import { Messenger, type Message, type MessageListener } from '../bus.ts';
 import { Deferred } from '../deferred.ts';
@@ -38,6 +40,8 @@ export interface Pages {
   originEl?: HTMLElement | null;
   notificationLayer?: HTMLElement;
   subPageCount?(): number;
+  topView?(): PageStackEntry | undefined;
+  viewExists?(name: string): boolean;
 }
 
 /** The running app. Its one instance is `kivo.app`; what belongs to the page rather than to it is static. */
@@ -110,6 +114,10 @@ export class App implements MessageListener {
   /** Whether the browser's back button stays inside the app. */
   readonly history = { preventBack: false };
   pages: Pages = {};
+  /** The main view's. */
+  header: Header | undefined;
+  /** Whether the view's page lies on top of the others. */
+  isTopView: (view: View) => boolean = () => false;
   readonly nativeMenuItemHandlers: Record<number, () => void> = {};
 
   readonly sendBroadcastMessage = Messenger.sendBroadcastMessage;

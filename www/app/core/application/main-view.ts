@@ -1,5 +1,6 @@
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
+import { MainView } from '../../views/main/main-view.ts';
 import { dialogBase } from '../../views/widgets/dialog-base.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
@@ -19,7 +20,7 @@ export function showMainView(): void {
   document.body.classList.add('light');
   const area = ViewUtils.mainDiv!;
   area.classList.add('logged-in');
-  App._mainView = app.loadView('main', {}, area);
+  App._mainView = new MainView({}, area);
   app.postBroadcastMessage({ name: 'loggedIn' });
   if (notice) {
     notice.dismiss();

@@ -1,4 +1,4 @@
-import { neighbours, type HeaderOptions, type ViewHeader } from '../../neighbours.ts';
+import { Header, type HeaderOptions, type ViewHeader } from '../../views/header/header.ts';
 import { Toggle, type ToggleCallback, type ToggleOptions } from '../../views/widgets/toggle.ts';
 import { createDiv, removeClass } from '../elements.ts';
 import type { View } from '../view.ts';
@@ -10,12 +10,7 @@ interface TitleOptions {
 
 /** Gives the view the standard header. */
 export function stdHeader(view: View, { title, options }: TitleOptions, noContainer = false): ViewHeader {
-  return (
-    neighbours.Header?.setHeader(view, title, { ...options, noContainer }) ?? {
-      mainDiv: view.container,
-      container: view.container,
-    }
-  );
+  return Header.setHeader(view, title, { ...options, noContainer });
 }
 
 /** A frame whose content takes the height that its header and footer leave. */

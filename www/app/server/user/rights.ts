@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { meetings } from '../../views/main/meetings.ts';
 import { getCachedPresence } from '../../views/presence/known.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAdminSettings } from '../settings/admin.ts';
@@ -169,7 +170,7 @@ function hasMeetingApp(): boolean {
 }
 
 function showsMeetingApp(): boolean {
-  return neighbours.MainView?.isMeetingActivated ?? false;
+  return meetings.isActivated;
 }
 
 export function isCloudUpdateAllowed(): boolean {

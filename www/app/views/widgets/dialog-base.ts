@@ -14,8 +14,8 @@ import { overlayActive } from '../../core/overlays.ts';
 import { scrolling } from '../../core/scrolling.ts';
 import { slots } from '../../core/slots.ts';
 import { addSpinner } from '../../core/spinners.ts';
+import { ViewFactory } from '../../core/view-factory.ts';
 import type { View } from '../../core/view.ts';
-import { neighbours } from '../../neighbours.ts';
 import { buttonTable, type button, type ButtonCallback } from './button.ts';
 import type { SelectHandler } from './chooser.ts';
 import { bindKey, releaseKey, RETURN_KEY } from './default-key.ts';
@@ -177,15 +177,8 @@ export class dialogBase extends DialogLists {
 
   /** Hosts a page, which finds its own header and page stack in the box. */
   addView(pageName: string, parentView: View, initMsg?: Record<string, unknown>): void {
-    const { ViewRoot } = neighbours;
-    if (!ViewRoot) return;
-    const { pages } = kivo.app;
-    const before = pages.currentPage;
-    const root = new ViewRoot({ type: 1 }, this.controls.outer, parentView);
-    this.viewCleanup = () => {
-      parentView.removeSubView(root);
-      pages.currentPage = before;
-    };
+    const root = ViewFactory.createView('root', { type: 1 }, this.controls.outer, parentView);
+    this.viewCleanup = () => parentView.removeSubView(root);
     addClass(this.controls.outer, pageName);
     // The caller may still be busy with the dialog.
     setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', pageName, initMsg }), 0);

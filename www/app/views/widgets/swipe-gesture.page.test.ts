@@ -4,6 +4,7 @@ import { middleOf, swipe, touch } from '../../../../test/fingers.ts';
 import { Messenger } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { createDiv } from '../../core/elements.ts';
+import { METRICS } from '../../core/metrics.ts';
 import { startGestures } from '../../core/recogniser.ts';
 import { SwipeGesture, type SwipeAction } from './swipe-gesture.ts';
 
@@ -32,7 +33,11 @@ async function swipeFromMiddle(...ways: [dx: number, dy: number][]): Promise<voi
   await Promise.resolve();
 }
 
-beforeAll(() => void startGestures(document.body));
+beforeAll(() => {
+  // Desktops have a menu at all times, and no swipes.
+  METRICS.STATIC_LAYOUT = false;
+  startGestures(document.body);
+});
 beforeEach(() => {
   run.mockReset();
   document.body.replaceChildren();

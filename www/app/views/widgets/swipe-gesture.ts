@@ -5,7 +5,7 @@ import { handleEvent, unhandleEvent, type GuardedHandler } from '../../core/even
 import type { Gesture, GestureEvent } from '../../core/gestures.ts';
 import { METRICS } from '../../core/metrics.ts';
 import { setTranslateX } from '../../core/transitions.ts';
-import { neighbours } from '../../neighbours.ts';
+import { anyMenuShowing } from '../menu/visibility.ts';
 import { iconElement, type Icon } from './icon.ts';
 import { isPassed, panelWidth, type Swipe, type SwipeSizes } from './swipe-place.ts';
 
@@ -80,7 +80,7 @@ export class SwipeGesture {
   }
 
   private onMove(gesture: Gesture): void {
-    if (this.editMode || this.quicklaunchShowing || neighbours.MAINMENU?.anyMenuShowing()) return;
+    if (this.editMode || this.quicklaunchShowing || anyMenuShowing()) return;
     const swipe = { dx: gesture.deltaX, dy: gesture.deltaY };
     const width = panelWidth(swipe, this.sizes);
     const direction = swipe.dx > 0 ? 'right' : 'left';

@@ -1,0 +1,43 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import type { globals } from '../www/app/globals.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ platform: 'android' });
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+const menu = (name: string) => page.getByRole('menuitem', { name });
+const title = (name: string) => page.getByRole('heading', { name, exact: true });
+/** The phone's back key. */
+const back = () => page.evaluate('_onBack()');
+
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.goto(company.address);
+  await page.getByRole('button', { name: 'Accept' }).tap();
+  await page.getByLabel('Enter Authentication Key').fill('5550000001');
+  await page.getByRole('button', { name: 'Login' }).tap();
+  await page.getByRole('button', { name: 'Ann Reed' }).waitFor();
+});
+
+test('a phone has its menu at the bottom, which a page covers until the back key takes it away', async () => {
+  await menu('Contacts').tap();
+  await title('Contacts').waitFor();
+  const { y } = (await menu('Contacts').boundingBox())!;
+  expect(y).toBeGreaterThan(780);
+
+  await page.evaluate(() => {
+    const app = globalThis as unknown as typeof globals;
+    const show = (view: Parameters<typeof app.stdHeader>[0]) =>
+      void app.stdHeader(view, { title: 'Bob Hale' });
+    Object.assign(globalThis, { viewperson: show });
+    app.kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'person', msg: {} });
+  });
+  await menu('Contacts').waitFor({ state: 'hidden' });
+  await title('Bob Hale').waitFor();
+  await back();
+  await title('Bob Hale').waitFor({ state: 'hidden' });
+  await menu('Contacts').waitFor();
+});

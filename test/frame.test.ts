@@ -1,0 +1,85 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { globals } from '../www/app/globals.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+const button = (name: string) => page.getByRole('button', { name });
+const menu = (name: string) => page.getByRole('menuitem', { name });
+const title = (name: string) => page.getByRole('heading', { name, exact: true });
+
+/** Two people's pages, as a list of contacts opens them. */
+async function openPeople(): Promise<void> {
+  await page.evaluate(() => {
+    const app = globalThis as unknown as typeof globals;
+    type Screen = (view: Parameters<typeof app.stdHeader>[0], init: { title: string }) => void;
+    const viewperson: Screen = (view, init) => void app.stdHeader(view, init);
+    Object.assign(globalThis, { viewperson });
+    for (const name of ['Bob Hale', 'Carla Mendes']) {
+      app.kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'person', msg: { title: name } });
+    }
+  });
+  await title('Carla Mendes').waitFor();
+  // It has arrived once it covers the other.
+  await title('Bob Hale').waitFor({ state: 'hidden' });
+}
+
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 800, height: 700 } });
+  await page.goto(company.address);
+  await button('Accept').click();
+  await page.getByLabel('Enter Email or Login ID').fill('ann');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Password').fill('pw1');
+  await page.keyboard.press('Enter');
+  await button('Ann Reed').waitFor();
+});
+afterEach(() => company.servers.troubles.end());
+
+test('the menu leads to the pages, and each way back leads back', async () => {
+  await menu('Contacts').click();
+  await title('Contacts').waitFor();
+  expect(await menu('Contacts').getAttribute('aria-current')).toBe('page');
+
+  await openPeople();
+  await page.goBack();
+  await title('Carla Mendes').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Escape');
+  await title('Bob Hale').waitFor({ state: 'hidden' });
+
+  await openPeople();
+  await button('Back Button').click();
+  await title('Carla Mendes').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Escape');
+  await title('Bob Hale').waitFor({ state: 'hidden' });
+  expect(await title('Contacts').isVisible()).toBe(true);
+});
+
+test('a window dragged wider shows list and page side by side, then the menu’s texts', async () => {
+  await menu('Contacts').click();
+  await openPeople();
+  expect(await title('Contacts').isVisible()).toBe(false);
+  const width = (selector: string) => page.locator(selector).evaluate((element) => element.clientWidth);
+  expect(await width('.menu-left')).toBe(64);
+  await page.setViewportSize({ width: 1024, height: 700 });
+  await title('Contacts').waitFor();
+  expect(await title('Carla Mendes').isVisible()).toBe(true);
+  await page.setViewportSize({ width: 1440, height: 700 });
+  await expect.poll(() => width('.menu-left')).toBe(220);
+  await page.setViewportSize({ width: 800, height: 700 });
+  await title('Contacts').waitFor({ state: 'hidden' });
+  await expect.poll(() => width('.menu-left')).toBe(64);
+});
+
+test('a killed server is said to be gone until it is back', async () => {
+  const banner = page.getByText('No server connection');
+  await company.servers.stop();
+  await banner.waitFor();
+  await company.servers.listen();
+  await page.evaluate('WSP.reconnect()');
+  await banner.waitFor({ state: 'hidden' });
+});

@@ -1,0 +1,36 @@
+import { Messenger, type Message } from '../../core/bus.ts';
+import { ce, setClass } from '../../core/elements.ts';
+import { handleClick } from '../../core/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isGuestUser } from '../../server/user/rights.ts';
+import { icon } from '../widgets/icon.ts';
+
+/** A guest comes for a meeting and has no menu: this leads back to the channels. The result takes each message. */
+export function channelsButton(container: HTMLElement): (message: Message) => void {
+  let button: HTMLElement | undefined;
+  const make = () => {
+    const made = ce('button', 'header-btn back-menu');
+    made.ariaLabel = `${Locale.S.Back} ${Locale.S.Button}`;
+    made.append(ce('span', icon('back')));
+    handleClick(made, () => Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'davavahome' }));
+    container.prepend(made);
+    return made;
+  };
+  const show = (shown: boolean) => {
+    const { MEET_MODEL } = neighbours;
+    const isWanted =
+      shown && METRICS.STATIC_LAYOUT && isGuestUser() && MEET_MODEL?.meetType() === MEET_MODEL?.DAVAVA_MEET;
+    if (isWanted) button ??= make();
+    if (button) button.hidden = !isWanted;
+    setClass(container, 'with-back-menu', isWanted);
+  };
+
+  return ({ name, type, isVisible }) => {
+    if (name === 'showPage' || name === 'showSubPage') show(false);
+    else if (name === 'meetVisibilityChanged' && isVisible !== undefined) show(isVisible);
+    else if (name === 'zeb-change' && type === 'zeb-joined-meet') show(true);
+    else if (name === 'zeb-change' && (type === 'zeb-end-meet' || type === 'zeb-meet-left')) show(false);
+  };
+}

@@ -1,0 +1,74 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { build } from '../../core/build.ts';
+import { ce, createDiv, setClass } from '../../core/elements.ts';
+import { handleClick } from '../../core/events.ts';
+import { FULLSCREEN } from '../../core/fullscreen.ts';
+import { Locale } from '../../core/locale.ts';
+import type { Message } from '../../core/bus.ts';
+import { ViewUtils } from '../../core/view-utils.ts';
+import { hasScreen, type JSView } from '../../core/view.ts';
+import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { icon } from '../widgets/icon.ts';
+import { channelsButton } from './channels-button.ts';
+import { ownUser } from './own-user.ts';
+
+interface HeaderMainInit {
+  /** No search box. */
+  noSearchAll?: boolean;
+  /** Nobody is logged in yet. */
+  noAvatarBlock?: boolean;
+  /** A browser shows the logo only. */
+  isheaderLogo?: boolean;
+}
+
+/** After these there may be something else to enlarge. */
+const changes = ['modeChanged', 'meetViewShowing', FULLSCREEN.CHANGE_EVENT];
+
+/** The bar over a desktop's whole window: the search, and the user. */
+export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
+  const frame = ViewUtils.initElement(view.container, templates.headermain);
+  const { searchAllContainer, statusBlockContainer, toggleContainer } = frame;
+  const hasSearch = !init.noSearchAll && hasScreen('searchAll');
+  setClass(view.container, 'no-search', !hasSearch);
+  setClass(view.container, 'no-avatar-block', init.noAvatarBlock);
+  if (init.isheaderLogo && build.browser) {
+    frame.headermainCenter.hidden = frame.headermainRight.hidden = true;
+  }
+  const search = hasSearch ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
+  const endSearch = () => search?.sendMessage({ name: 'endSearch' });
+  if (search) handleClick(createDiv(view.container, 'headermain-blocker'), endSearch);
+  if (!init.noAvatarBlock) ownUser(statusBlockContainer, view.signal);
+  const showFullscreen = fullscreenToggle(toggleContainer);
+  const showChannels = channelsButton(frame.detailsContainer);
+
+  view.handleMessage((message) => {
+    showFullscreen(message);
+    showChannels(message);
+    if (message.name === 'showInboundCallPage') endSearch();
+    if (message.name === 'searchStatus' && search) {
+      setClass(view.parent?.container, 'main-search-anything-active', message.active);
+      setClass(view.container, 'search-anything-active', message.active);
+    }
+  });
+}
+
+/** Gives a call or a meeting the whole window, while there is one. The result takes each message. */
+function fullscreenToggle(container: HTMLElement): (message: Message) => void {
+  const toggle = ce('button', 'header-btn fullscreen-toggle', '', container);
+  toggle.ariaLabel = `${Locale.S.FullScreen} ${Locale.S.Button}`;
+  const image = ce('span', '', '', toggle);
+  handleClick(toggle, FULLSCREEN.toggleFullscreen);
+
+  const show = () => {
+    const isOn = FULLSCREEN.getFullscreen();
+    toggle.hidden = isTelephonyOnlyMode() || !FULLSCREEN.getCanToggle();
+    toggle.ariaPressed = String(isOn);
+    image.className = icon(isOn ? 'full-screen-end' : 'full-screen');
+  };
+  show();
+  return ({ name, type, view }) => {
+    const showsOtherView =
+      name === 'callUiEvent' && type === 'viewChanged' && ['main', 'active'].includes(view);
+    if (changes.includes(name) || showsOtherView) show();
+  };
+}

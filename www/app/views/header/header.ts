@@ -1,0 +1,287 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { ce, createDiv, setClass } from '../../core/elements.ts';
+import { handleClick, handleEvent } from '../../core/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { activeOverlays } from '../../core/overlays.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/utils/gates.ts';
+import { ViewUtils } from '../../core/view-utils.ts';
+import { hasScreen, View } from '../../core/view.ts';
+import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { CustomContextMenu } from '../widgets/context-menu.ts';
+import { iconElement, type Icon } from '../widgets/icon.ts';
+import { Tooltip } from '../widgets/tooltip.ts';
+import { leavePage } from './leave-page.ts';
+import { ownUser } from './own-user.ts';
+import { showChatUpdateOnNetwork } from './reconnect-notice.ts';
+
+/** Something that a page offers in its header. */
+export interface HeaderFunction {
+  label: string;
+  icon?: Icon;
+  fn?: () => void;
+  disabled?: boolean;
+}
+
+export interface HeaderOptions {
+  /** Functions show as icons even where there is hardly room. */
+  forceHeaderBtns?: boolean;
+  /** Leaves out the element for the view's content. */
+  noContainer?: boolean;
+  [option: string]: unknown;
+}
+
+export interface HeaderInit {
+  owner?: View;
+  /** The area of the pages below it. */
+  sub?: HTMLElement;
+  title?: string;
+  options?: HeaderOptions;
+}
+
+/** A view's standard header, and the element that takes the view's content. */
+export interface ViewHeader {
+  mainDiv: HTMLElement;
+  headerDiv: HTMLElement;
+  header: Header;
+  container: HTMLElement;
+}
+
+/** What the page gives with `setContextMenuFunctions`. */
+interface Functions {
+  /** Behind the "more" button. */
+  moreFns?: readonly HeaderFunction[];
+  /** As icons where there is room, else first in the menu. */
+  headerFns?: readonly HeaderFunction[];
+  /** In a menu that only `openContextMenu` opens. */
+  hiddenFns?: readonly HeaderFunction[];
+}
+
+/** The room that an icon takes, in pixels: as much stays free on the title's other side. */
+const ICON_ROOM = 2 * 31;
+
+/** Titles of pages that desktops close, in place of going back. */
+const closable = () => {
+  const { Settings, RingGroups, HuntGroups, HuntGroup } = Locale.S;
+  return [Settings, RingGroups, HuntGroups, HuntGroup];
+};
+
+/** The bar above a page: its title, the way back, and what the page offers. */
+export class Header extends View {
+  readonly controls: PartsOf<typeof templates.header>;
+  readonly titleElem: HTMLElement;
+  declare readonly parent: View;
+  /** A page above it has no header of its own. */
+  servesStack = false;
+
+  private readonly options: HeaderOptions;
+  private moreFunctions: readonly HeaderFunction[] = [];
+  private headerFunctions: readonly HeaderFunction[] = [];
+  private hiddenFunctions: readonly HeaderFunction[] = [];
+  private readonly menu = new CustomContextMenu();
+  private customAction: (() => void) | undefined;
+
+  constructor(init: HeaderInit, container: HTMLElement, parent: View, tag = parent.name) {
+    super('header', init, container, parent, tag);
+    this.options = init.options ?? {};
+    this.controls = ViewUtils.initElement(container, templates.header);
+    this.titleElem = this.controls.title;
+    if (!METRICS.STATIC_LAYOUT) ownUser(this.controls.userBlockWrapper, this.signal);
+    this.labelButtons();
+    this.listen();
+    this.updateHeader(init.title ?? '');
+    this.setFunctions({});
+  }
+
+  private labelButtons(): void {
+    const { back, more, search, clearStackBtn, desktopTitleCloseIcon } = this.controls;
+    const { Back, More, SearchAll, Close, Button } = Locale.S;
+    const labels = [Back, More, SearchAll, Close, Close];
+    for (const [index, element] of [back, more, search, clearStackBtn, desktopTitleCloseIcon].entries()) {
+      element.ariaLabel = `${labels[index]} ${Button}`;
+    }
+  }
+
+  private listen(): void {
+    const { back, more, search, clearStackBtn, desktopTitleCloseIcon, customRight } = this.controls;
+    const send = (name: string) => () => Messenger.sendBroadcastMessage({ name });
+    handleClick(back, () => this.goBack());
+    handleClick(more, () => this.openMenu());
+    handleClick(search, send('showMobileSearch'));
+    handleClick(clearStackBtn, send('clearPageStack'));
+    handleClick(desktopTitleCloseIcon, leavePage);
+    handleClick(customRight, () => this.customAction?.());
+    handleEvent(this.container, 'doubletap', ({ target }) => {
+      if (!(target as Element).closest('button') && this.leadsHome()) {
+        Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'notifications' });
+      }
+    });
+  }
+
+  /** From the Preferences window and other dialogs, nothing does. */
+  private leadsHome(): boolean {
+    return (
+      !isTelephonyOnlyMode() && this.getContainerView().name !== 'root' && !View.findMainParentType(this)
+    );
+  }
+
+  override onMessage(message: Message): void {
+    switch (message.name) {
+      case 'setTitle':
+        return this.setTitle(message.title);
+      case 'setContextMenuFunctions':
+        return this.setFunctions(message as Functions);
+      case 'setBackButton':
+        return this.setBackButton(message.force);
+      case 'setCustomBtn':
+        return this.setCustomButton(message);
+      case 'setBackBtnCallBack':
+        return this.hearBackButton(message.callback);
+      case 'openContextMenu':
+        return this.openMenu();
+      case 'showInboundCallPage':
+      case 'menuOpening':
+        return this.hideMenu();
+      case 'resize':
+        return this.placeFunctions();
+      case 'colour':
+        this.container.style.background = message.colour;
+        return;
+      case 'showChatUpdateOnNetwork':
+        return showChatUpdateOnNetwork(this.title);
+    }
+  }
+
+  setTitle(title?: string): void {
+    this.updateHeader(title);
+    // The page may only now be put on its stack.
+    setTimeout(() => this.setBackButton(), 0);
+  }
+
+  private updateHeader(title = ''): void {
+    const { userBlockWrapper, desktopTitleCloseIcon } = this.controls;
+    const { Home, Inbox, SelectContacts } = Locale.S;
+    // A phone's home page greets its user in the app's colour.
+    this.title = title;
+    const isHome = !METRICS.STATIC_LAYOUT && [Home, Inbox].includes(title);
+    this.titleElem.textContent = isHome ? '' : title;
+    this.titleElem.hidden = isHome;
+    setClass(this.titleElem, 'selectContact-header-title', title === SelectContacts);
+    setClass(this.container, 'homePage', isHome);
+    setClass(this.container.parentElement, 'homePageView', isHome);
+    userBlockWrapper.hidden = !isHome;
+    desktopTitleCloseIcon.hidden = !METRICS.STATIC_LAYOUT || !closable().includes(title);
+    if (build.ios) styleStatusBar(isHome ? 'light' : 'dark');
+  }
+
+  setBackButton(force = false): void {
+    const { back, clearStackBtn } = this.controls;
+    const { clearStackBtn: canClear, pageStackPos } = this.parent;
+    const leadsBack = force || this.servesStack || hasWayBack(this.parent);
+    back.hidden = !leadsBack;
+    clearStackBtn.hidden = !METRICS.STATIC_LAYOUT || !canClear || leadsBack || pageStackPos !== 0;
+  }
+
+  setFunctions({ moreFns = [], headerFns = [], hiddenFns = [] }: Functions): void {
+    this.hideMenu();
+    this.controls.customRight.hidden = true;
+    this.setBackButton();
+    this.controls.search.hidden =
+      METRICS.STATIC_LAYOUT || this.parent.name !== 'main' || !hasScreen('searchAll');
+    this.moreFunctions = moreFns;
+    this.headerFunctions = headerFns;
+    this.hiddenFunctions = hiddenFns;
+    this.placeFunctions();
+  }
+
+  /** Icons only where the title keeps its place. */
+  private placeFunctions(): void {
+    const { buttonContainer, more } = this.controls;
+    const room = ICON_ROOM * (this.headerFunctions.length + 1);
+    const { forceHeaderBtns } = this.options;
+    const fits = IS_DESKTOP_CLIENT && this.titleElem.scrollWidth + room < this.container.offsetWidth;
+    const asIcons = forceHeaderBtns || fits;
+    buttonContainer.replaceChildren();
+    if (asIcons) this.setHeaderIcons(this.headerFunctions);
+    const behind = [...(asIcons ? [] : this.headerFunctions), ...this.moreFunctions];
+    more.hidden = behind.length === 0;
+    this.menu.setUpContextMenu(behind.length > 0 ? behind : this.hiddenFunctions);
+  }
+
+  private setHeaderIcons(functions: readonly HeaderFunction[]): void {
+    for (const { label, icon, fn, disabled = false } of functions) {
+      const button = ce('button', 'header-btn', '', this.controls.buttonContainer);
+      button.ariaLabel = `${label} ${Locale.S.Button}`;
+      button.disabled = disabled;
+      if (icon) button.append(iconElement(icon));
+      Tooltip.addTooltip(button, label, 'down');
+      handleClick(button, () => fn?.());
+    }
+  }
+
+  private setCustomButton({ btnText, btnFunc }: Message): void {
+    const { customRight, more } = this.controls;
+    if (btnText) customRight.textContent = btnText;
+    if (btnFunc) this.customAction = btnFunc;
+    this.hideMenu();
+    more.hidden = true;
+    customRight.hidden = false;
+  }
+
+  /** The standard way back is gone all the same. */
+  private hearBackButton(callback: (isUser: true) => void): void {
+    handleClick(this.controls.back, () => {
+      LOG.d('App', 'Calling custom back button handler!');
+      callback(true);
+    });
+  }
+
+  openMenu(): void {
+    const { right, bottom } = this.controls.more.getBoundingClientRect();
+    Messenger.sendBroadcastMessage({ name: 'showMoreMenu' });
+    this.menu.show(new MouseEvent('tap', { clientX: right, clientY: bottom }));
+  }
+
+  hideMenu(): void {
+    this.menu.close();
+  }
+
+  goBack(): void {
+    LOG.d('App', 'Back button pressed!');
+    kivo.app.onBack();
+  }
+
+  override onUnload(): void {
+    this.hideMenu();
+  }
+
+  /** Gives the view a header of its own. */
+  static setHeader(view: View, title: string, options: HeaderOptions = {}): ViewHeader {
+    const mainDiv = createDiv(view.container, 'view-with-header');
+    const headerDiv = ce('header', 'header', '', mainDiv);
+    const header = new Header({ owner: view, options, title }, headerDiv, view, view.name);
+    view.header = header;
+    const container = options.noContainer ? mainDiv : createDiv(mainDiv, 'header-container');
+    return { mainDiv, headerDiv, header, container };
+  }
+}
+
+/** Whether there is something to go back to from the page. */
+function hasWayBack(page: View): boolean {
+  const { name, pageStackPos } = page;
+  if (name === 'davavazebmeet' || pageStackPos > 0) return true;
+  if (pageStackPos === 0 && page.parent?.name === 'root') return true;
+  if (METRICS.isSplitScreen()) {
+    return kivo.app.pages.currentPage === 'notifications' && !['main', 'shortcuts', 'root'].includes(name);
+  }
+  return pageStackPos === 0 || (name === 'davavajssdk' && Boolean(activeOverlays.stream));
+}
+
+function styleStatusBar(style: 'light' | 'dark'): void {
+  (kivo as { setStatusBarStyle?(style: string): void }).setStatusBarStyle?.(style);
+}

@@ -1,0 +1,35 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { format } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import { user } from '../../server/user/state.ts';
+import { goToPreviousPage } from '../main/history.ts';
+import { dialogBase } from '../widgets/dialog-base.ts';
+
+/** Closes a settings or group page on a desktop. Who has left all groups is asked whether that is meant. */
+export function leavePage(): void {
+  const stored = localStorage.getItem('KOLBREK_Q8820_Toggle');
+  const toggle = neighbours.RINGGROUP?.globalToggle();
+  LOG.d('App', `Ring group toggle value other than TN8820: ${toggle}, KOLBREK_Q8820_Toggle: ${stored}`);
+  const isAbsent = user.account.pbxType === 'KOLBREK_Q8820' ? stored === 'false' : toggle === false;
+  const page = localStorage.getItem('currentPage');
+  if (isAbsent && page !== 'settings') return showConfirmation(page);
+  if (build.osx && METRICS.currentMode?.popupPreferences && kivo.app.hasNativeMenuItem(1000)) {
+    Messenger.sendBroadcastMessage({ name: 'closePreferenceWindow' });
+  }
+  goToPreviousPage();
+}
+
+function showConfirmation(page: string | null): void {
+  const { RingGroups, HuntGroup, HuntGroups, Cancel, Exit } = Locale.S;
+  const { RingGroupClosePopupTitle: title, RingGroupClosePopupDesc: text } = Locale.S;
+  const ofServer = user.account.pbxType === 'KOLBREK_Q8820' ? HuntGroup : HuntGroups;
+  const group = page === 'ringgroup' ? RingGroups : ofServer;
+  const dialog = new dialogBase(format(title, group), 2, format(text, group.toLocaleLowerCase()));
+  dialog.addButton(Cancel);
+  dialog.addButton(Exit, null, goToPreviousPage, false, true);
+}

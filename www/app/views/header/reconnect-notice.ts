@@ -1,0 +1,19 @@
+import { build } from '../../core/build.ts';
+import { Locale } from '../../core/locale.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+
+/** In ms. Phones lose and find their network all day. */
+const NOTICE = 3000;
+const PAUSE_ON_PHONES = 5 * 60_000;
+
+let shownAt = -Infinity;
+
+/** The cloud is back, and conversations may still miss something: said where they are looked at. */
+export function showChatUpdateOnNetwork(title: string): void {
+  const { Chat, Home, Inbox, WaitForChatRefreshAfterNetworkReconnect: text } = Locale.S;
+  if (![Chat, Home, Inbox].includes(title)) return;
+  const pause = build.android || build.ios ? PAUSE_ON_PHONES : 0;
+  if (Date.now() - shownAt < pause) return;
+  shownAt = Date.now();
+  DialogUtils.autoDismissToast(text, NOTICE);
+}

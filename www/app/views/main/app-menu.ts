@@ -1,0 +1,222 @@
+import { isEqual } from 'es-toolkit';
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { reportException } from '../../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/utils/gates.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { hasScreen } from '../../core/view.ts';
+import { neighbours } from '../../neighbours.ts';
+import { get as getSetting } from '../../server/settings/values.ts';
+import { USER } from '../../server/user/index.ts';
+import { MAINMENU } from '../menu/index.ts';
+import type { DrawerEntry, PageMessage } from '../menu/entries.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { updateBadgeCount } from './badges.ts';
+import { initialiseToken } from './cloud-token.ts';
+import { meetings } from './meetings.ts';
+import { messagingNow, noMessaging } from './messaging.ts';
+import { mobileSearch } from './mobile-search.ts';
+import { oneAtATime } from './one-at-a-time.ts';
+import type { MainView } from './main-view.ts';
+
+const page = (pageName: string, more: Partial<PageMessage> = {}): PageMessage => ({
+  name: 'showPage',
+  pageName,
+  ...more,
+});
+
+const isMeeting = ({ msg }: DrawerEntry) => Boolean(msg?.pageName.startsWith('conference'));
+const isMessages = ({ msg }: DrawerEntry) => msg?.pageName === 'quillo';
+
+/** Decides which entries the app's menu has. Some are known only after a server has answered. */
+export class AppMenu {
+  drawerList: DrawerEntry[] = [];
+  messaging = noMessaging;
+  /** Settled once the menu has its first entries. */
+  readonly waitForLeftMenu = new Deferred();
+
+  private readonly view: MainView;
+  /** Counts the decisions on meetings: an answer to an earlier one comes too late. */
+  private decisions = 0;
+
+  constructor(view: MainView) {
+    this.view = view;
+  }
+
+  private get container(): HTMLElement {
+    return METRICS.STATIC_LAYOUT ? this.view.container : this.view.pageDiv;
+  }
+
+  mainViewInit(): void {
+    const isTelephonyOnly = USER.isTelephonyOnlyMode();
+    if (!isTelephonyOnly && USER.isGuestUser()) {
+      MAINMENU.makeMenu(this.view, this.container, true);
+      this.waitForLeftMenu.resolve();
+      return;
+    }
+    const { S } = Locale;
+    if (!isTelephonyOnly) {
+      this.drawerList.push({ text: S.Home, badgeName: 'home', msg: page('notifications') });
+    }
+    if (!USER.account.teamworkMode) {
+      this.drawerList.push({ text: S.Phone, badgeName: 'callHistory', msg: page('phonecallhistory') });
+    }
+    if (!isTelephonyOnly) {
+      this.insertChatMenuItem().catch(reportException);
+      this.insertVorlundMeeting();
+    }
+    this.insertOtherMenuItems(isTelephonyOnly);
+    if (!getSetting(DialogUtils.DO_NOT_SHOW_WARNING_POPUP_FLAG)) DialogUtils.showE911Warning();
+    this.setFinalLeftMenu();
+  }
+
+  private setFinalLeftMenu(): void {
+    MAINMENU.makeMenu(this.view, this.container);
+    this.setOptions();
+    if (!METRICS.STATIC_LAYOUT && hasScreen('searchAll')) mobileSearch(this.view);
+    updateBadgeCount('all').catch(reportException);
+    neighbours.CALL_UI?.init();
+    this.waitForLeftMenu.resolve();
+  }
+
+  /** The list may have changed under the marked entry. */
+  private setOptions(): void {
+    MAINMENU.sendMessageToLeftMenu('setOptions', { options: this.drawerList });
+  }
+
+  private insertOtherMenuItems(isTelephonyOnly: boolean): void {
+    const { S } = Locale;
+    if (!isTelephonyOnly) {
+      if (METRICS.STATIC_LAYOUT) this.insertRingCentral();
+      this.drawerList.push({ text: S.Contacts, msg: page('contacts') });
+    } else if (!METRICS.STATIC_LAYOUT) {
+      if (USER.account.allowGroupPresenceControl && !USER.isBasicUser()) {
+        this.drawerList.push({ text: ringGroupsText(), msg: page('ringgroup') });
+      }
+      if (!kivo.app.hasNativeMenuItem(1000)) {
+        this.drawerList.push({ text: S.Settings, msg: page('settings') });
+      }
+    }
+  }
+
+  private insertRingCentral(): void {
+    if (!USER.account.crossLaunchEnable || !IS_DESKTOP_CLIENT) return;
+    this.drawerList.push({ text: Locale.S.RingCentral, msg: page('central') });
+  }
+
+  /** Looks again which kinds of messages there are. A forced call also counts them. */
+  async insertChatMenuItem(force = false): Promise<void> {
+    await this.updateMessages();
+    if (force) await updateBadgeCount('FerrunChat');
+  }
+
+  private readonly updateMessages = oneAtATime(async () => {
+    let chats: object = {};
+    try {
+      chats = (await neighbours.CHATMODEL?.getConversationsSummary()) ?? {};
+    } catch (error) {
+      LOG.e('Main', `The conversations were not read: ${error}`);
+    }
+    const before = this.messaging;
+    this.messaging = messagingNow(before, Object.keys(chats).length > 0);
+    if (!Object.values(this.messaging).includes(true)) return;
+
+    const initMsg = { views: this.messaging };
+    const entry: DrawerEntry = {
+      text: Locale.S.Messages,
+      badgeName: 'FerrunChat',
+      customClass: 'menu-item-chat',
+      msg: page('quillo', { pageId: 'quillo', initMsg }),
+    };
+    const place = this.drawerList.findIndex(isMessages);
+    if (place < 0) this.drawerList.splice(2, 0, entry);
+    else this.drawerList[place] = entry;
+    this.setOptions();
+    if (place >= 0 && !isEqual(before, this.messaging) && this.view.currentPage === 'quillo') {
+      Messenger.postBroadcastMessage(page('notifications'));
+    }
+  });
+
+  /** The meetings app, conferences, or neither: as account and server have it. */
+  insertVorlundMeeting(force = false): void {
+    this.decisions++;
+    if (USER.isTelephonyOnlyMode()) return;
+    const isCloudOn = Boolean(neighbours.Ferrun?.getIsEnabled());
+    const { vorlundMeetingFlag } = USER.account;
+    if (!isMinServer('9.7')) {
+      this.setMeetingEntry(Boolean(vorlundMeetingFlag) && isCloudOn, force);
+    } else if (USER.getFerrunGuid() && !vorlundMeetingFlag) {
+      this.insertLate(isCloudOn).catch(reportException);
+    } else {
+      const hasApp = Boolean(USER.getFerrunGuid());
+      if (hasApp && !isCloudOn) initialiseToken().catch(reportException);
+      this.setMeetingEntry(hasApp, force);
+    }
+  }
+
+  /** Without the account's word, the cloud has to let the user in first. */
+  private async insertLate(isCloudOn: boolean): Promise<void> {
+    const decision = this.decisions;
+    const isIn = isCloudOn || (await initialiseToken().catch(reportException)) === true;
+    await this.waitForLeftMenu.promise;
+    if (decision !== this.decisions) return;
+    this.setMeetingEntry(isIn, true);
+    this.setOptions();
+  }
+
+  /** There is one at most: at the end, or once the list is complete before its last entry. */
+  private setMeetingEntry(isApp: boolean, beforeLast: boolean): void {
+    meetings.isActivated = isApp;
+    this.drawerList = this.drawerList.filter((entry) => !isMeeting(entry));
+    if (!isApp && !USER.isAdhocConfEnabled()) return;
+    const at = this.drawerList.length - (beforeLast ? 1 : 0);
+    this.drawerList.splice(at, 0, isApp ? meetingsEntry() : conferenceEntry());
+  }
+
+  async meetingsEnabledChange(): Promise<void> {
+    await USER.getAccountInfo(true);
+    this.insertVorlundMeeting(true);
+    this.setOptions();
+    if (this.view.currentPage === 'quillo') Messenger.sendBroadcastMessage(page('notifications'));
+  }
+
+  handleViewOnNetStat(state: number): void {
+    LOG.d('Main', `handleViewOnNetStat: ${state}`);
+    this.drawerList = this.drawerList.map((entry) =>
+      entry.text === Locale.S.Meetings ? { ...entry, disabled: kivo.app.setViewDisabled() } : entry,
+    );
+    this.setOptions();
+    if (!USER.isTelephonyOnlyMode()) this.insertChatMenuItem(true).catch(reportException);
+    Messenger.sendBroadcastMessage({ name: 'rebuildMenu' });
+  }
+}
+
+function meetingsEntry(): DrawerEntry {
+  const { launchedWithoutServer } = kivo.app;
+  return {
+    text: Locale.S.Meetings,
+    msg: page('conference', { isMeeting: true }),
+    disabled: launchedWithoutServer && kivo.app.setViewDisabled(),
+  };
+}
+
+/** Conferences are made on the server. */
+function conferenceEntry(): DrawerEntry {
+  const { launchedWithoutServer: disabled } = kivo.app;
+  const name = disabled ? 'conferencedisabled' : 'conference';
+  return {
+    text: Locale.S.ConferenceAdHoc,
+    msg: page(name, { pageId: 'zebcreate', isMeeting: false }),
+    disabled,
+  };
+}
+
+function ringGroupsText(): string {
+  const { HuntGroups, RingGroups } = Locale.S;
+  const isHunt = ['KOLBREK_Q8820', 'KOLBREK_TQ_SEVEN'].includes(USER.account.pbxType ?? '');
+  return isHunt && isMinServer('9.7') ? HuntGroups : RingGroups;
+}

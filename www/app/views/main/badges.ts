@@ -1,0 +1,86 @@
+import { Messenger } from '../../core/bus.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { slots } from '../../core/slots.ts';
+import { isDualModeChat } from '../../core/utils/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
+import { MAINMENU } from '../menu/index.ts';
+import { oneAtATime } from './one-at-a-time.ts';
+
+/** What is new, by kind. */
+export interface Counts {
+  requests: number;
+  missed: number;
+  /** -1: some, nobody knows how many. */
+  voicemail: number;
+  meets: number;
+  channels: number;
+  serverChats: number;
+  cloudChats: number;
+  cloudStreams: number;
+}
+
+/** Whose chats the home page lists. */
+export type ChatSource = 'server' | 'cloud' | 'both';
+
+/** The menu's badges, by name. */
+export function badgesOf(counts: Counts, source: ChatSource) {
+  const { requests, missed, meets, channels, serverChats, cloudChats, cloudStreams } = counts;
+  const voicemail = counts.voicemail === -1 ? 1 : counts.voicemail;
+  const chats = { server: serverChats, cloud: cloudChats, both: serverChats + cloudChats }[source];
+  const home = requests + missed + meets + channels + cloudStreams + chats + voicemail;
+  // A waiting message alone doesn't call the user home: it may have been heard on the phone.
+  const isWaitingOnly = home === 1 && counts.voicemail === -1;
+  return {
+    home: isWaitingOnly ? 0 : home,
+    FerrunChat: cloudChats + serverChats + cloudStreams + meets + channels,
+    callHistory: missed + voicemail,
+    whiteList: requests,
+  };
+}
+
+async function readCounts(): Promise<Counts> {
+  const { MEET_MODEL, DAVAVA, Ferrun, WHITELIST, CALL_LOGS, CHATMODEL, VOICEMAIL } = neighbours;
+  const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA?.getChannelList()]);
+  const hasCloud = !isBasicUser() && Boolean(Ferrun?.getIsEnabled());
+  return {
+    requests: WHITELIST?.getWhiteListCount() ?? 0,
+    missed: CALL_LOGS?.getCallHistoryCount() ?? 0,
+    voicemail: VOICEMAIL?.getVoicemailCount() ?? 0,
+    meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,
+    channels: isBasicUser() ? 0 : (DAVAVA?.getUnreadChannelCount() ?? 0),
+    serverChats: CHATMODEL?.getUnreadChatCount() ?? 0,
+    cloudChats: hasCloud ? Ferrun!.getUnreadCount(false) : 0,
+    cloudStreams: hasCloud ? Ferrun!.getUnreadCount(true) : 0,
+  };
+}
+
+const recount = oneAtATime(async () => {
+  const counts = await readCounts();
+  const isCloudOn = Boolean(neighbours.Ferrun?.getIsEnabled());
+  const badges = badgesOf(counts, isDualModeChat() ? 'both' : isCloudOn ? 'cloud' : 'server');
+  for (const [badgeName, count] of Object.entries(badges)) {
+    if (badgeName === 'home' && !METRICS.STATIC_LAYOUT) continue;
+    MAINMENU.sendMessageToLeftMenu('setBadge', { badgeName, count });
+  }
+  const plugin = (slots.OSX_PLUGIN ?? slots.BROWSER_PLUGIN) as { manageBadges(count: number): void } | null;
+  plugin?.manageBadges(badges.home);
+  for (const name of ['missedTabBadgeUpdated', 'vmTabBadgeUpdated', 'messageBadgeUpdated']) {
+    Messenger.sendBroadcastMessage({ name });
+  }
+});
+
+/** Counts everything: the name only says in the log what has changed. */
+export function updateBadgeCount(badgeName: string): Promise<void> {
+  LOG.d('Main', `updateBadgeCount(${badgeName})`);
+  return recount();
+}
+
+/** Reading a server chat changes what the model counts, and with it the badges. */
+export async function handleChatNotif(): Promise<void> {
+  const conversations = await neighbours.CHATMODEL?.getConversationsSummary();
+  if (!conversations) return;
+  const unread = Object.values(conversations).filter(({ numUnread }) => Number(numUnread) > 0);
+  neighbours.CHATMODEL?.setChatCount(unread.length);
+}

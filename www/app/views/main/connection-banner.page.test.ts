@@ -1,0 +1,73 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { kivo } from '../../core/kivo.ts';
+import { openFrame, prepareFrame, send } from './frame.fixture.ts';
+import type { MainView } from './main-view.ts';
+
+let main: MainView;
+/** 0: none; 2: connected. */
+let network: number;
+
+/** The banner's text, while it is on the screen. */
+const shown = () => {
+  const bar = main.pageDiv.querySelector<HTMLElement>('.notification-bar')!;
+  return bar.hidden ? '' : bar.innerText.trim();
+};
+const session = (status: number) => send({ name: 'wspStatus', status });
+
+beforeAll(prepareFrame);
+beforeEach(async () => {
+  network = 2;
+  kivo.getNetworkStatus = (answer) => answer(network, '');
+  main = await openFrame();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  kivo.app.launchedWithoutServer = false;
+  main.unload();
+});
+
+test.each([
+  ['the server is gone', 2, false, 'No server connection'],
+  ['there is no network', 0, false, 'There is no network connection available.'],
+  ['the app started without its server', 2, true, 'No server connection. Limited functionality.'],
+])('%s', (_name, state, withoutServer, text) => {
+  network = state;
+  kivo.app.launchedWithoutServer = withoutServer;
+  session(-3);
+  expect(shown()).toBe(text);
+  session(1);
+  expect(shown()).toBe('');
+});
+
+test('once closed, it stays away until the server has been back', async () => {
+  session(-3);
+  await userEvent.click(main.pageDiv.querySelector('.cancel-btn')!);
+  session(-2);
+  expect(shown()).toBe('');
+  session(1);
+  session(-3);
+  expect(shown()).toBe('No server connection');
+});
+
+test('an answer about the network that comes after the server is no reason to show it', () => {
+  let answer = () => {};
+  kivo.getNetworkStatus = (callback) => (answer = () => callback(2, ''));
+  session(-3);
+  session(1);
+  answer();
+  expect(shown()).toBe('');
+});
+
+test('the softphone’s notice goes by itself, a lost server doesn’t', () => {
+  vi.useFakeTimers();
+  send({ name: 'ShowConnectionInProgress' });
+  session(1);
+  expect(shown()).toBe('Connecting...');
+  vi.advanceTimersByTime(20_000);
+  expect(shown()).toBe('');
+  send({ name: 'ShowConnectionInProgress' });
+  session(-3);
+  vi.advanceTimersByTime(20_000);
+  expect(shown()).toBe('No server connection');
+});

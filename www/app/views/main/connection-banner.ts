@@ -1,0 +1,136 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { ce, createDiv } from '../../core/elements.ts';
+import { handleClick } from '../../core/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { icon } from '../widgets/icon.ts';
+import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
+
+/** In ms. A phone that wakes up needs a moment to find its server again. */
+const WAKING = 3000;
+const SECOND_LOOK = 4000;
+/** How long the keypad may wait for the softphone. */
+const CONNECTING = 20_000;
+
+/** Says above the pages what cannot be reached, until it is back or the user has read it. */
+export class ConnectionBanner {
+  private readonly element: HTMLElement;
+  private readonly text: HTMLElement;
+  private lastStatus: number = WSP.WSP_Closed;
+  /** The user has closed it. */
+  private keepClosed = false;
+  private isConnecting = false;
+  private isWaking = false;
+
+  constructor(container: HTMLElement) {
+    this.element = createDiv(container, 'notification-bar fixed-column');
+    this.element.role = 'status';
+    this.element.hidden = true;
+    const box = createDiv(this.element, 'msg-outer-div');
+    ce('span', icon('no-network'), '', box);
+    this.text = createDiv(box, 'notification-bar-msg');
+    const close = ce('button', 'cancel-btn', '', this.element);
+    close.append(ce('span', icon('close')));
+    close.ariaLabel = `${Locale.S.Close} ${Locale.S.Button}`;
+    handleClick(box, () => this.explain());
+    handleClick(close, () => this.close());
+  }
+
+  /** The session may have been lost, or never begun, before there was a banner. */
+  start(): void {
+    if (kivo.app.launchedWithoutServer) this.tellLoss();
+    else this.handleConnectionUpdate(WSP.getStatus());
+  }
+
+  /** What still works without the server. */
+  private explain(): void {
+    if (kivo.app.launchedWithoutServer) DialogUtils.showToast(COMMS.disconnectedMessage(), Locale.S.Warning);
+  }
+
+  close(): void {
+    this.show(false);
+    this.keepClosed = true;
+  }
+
+  private show(isShown: boolean): void {
+    this.element.hidden = !isShown;
+    if (!isShown) this.isConnecting = false;
+    COMMS.serverConnectionBannerShowing = isShown;
+    Messenger.sendBroadcastMessage({ name: 'serverConnectionBannerChange', showing: isShown });
+    const reason = isShown ? 'browserDisconnected' : 'browserConnected';
+    Messenger.sendBroadcastMessage({ name: 'rebuildMenu', reason: build.browser ? reason : '' });
+  }
+
+  /** The app has come to the front: what is lost now may be back at once. */
+  wakeUp(): void {
+    this.isWaking = true;
+    setTimeout(() => (this.isWaking = false), WAKING);
+  }
+
+  handleConnectionUpdate(status: number): void {
+    if (status === this.lastStatus) return;
+    LOG.i('Main', `handleConnectionUpdate: ${status}, was: ${this.lastStatus}`);
+    this.lastStatus = status;
+    if (status === WSP.WSP_Success) {
+      if (!this.isConnecting) this.show(false);
+      this.keepClosed = false;
+      releaseWebPhone();
+      return;
+    }
+    if (!this.keepClosed) this.tellLoss();
+    if (status === WSP.WSP_ConnectionRetrying) stopWebPhone();
+    LOG.d('Main', 'The session is lost: running meetings close');
+    Messenger.sendBroadcastMessage({ name: 'wspConnectionLost', action: 'closeDavavaMeet' });
+  }
+
+  private tellLoss(): void {
+    const isPhone = build.ios || isAndroidPushEnabled();
+    if (!isPhone || !(kivo.backgrounded || this.isWaking)) {
+      kivo.getNetworkStatus((network) => this.showLoss(network));
+    } else if (build.ios) {
+      setTimeout(() => this.lookAgain(), SECOND_LOOK);
+    }
+  }
+
+  private lookAgain(): void {
+    this.lastStatus = NaN;
+    this.handleConnectionUpdate(WSP.getStatus());
+  }
+
+  /** The session may have come back while the shell was asked. */
+  private showLoss(network: number): void {
+    if (this.lastStatus === WSP.WSP_Success || this.keepClosed) return;
+    this.isConnecting = false;
+    this.setText(build.win10 ? kivo.app.networkState : network);
+    this.show(true);
+  }
+
+  setText(network: number): void {
+    this.text.textContent = Locale.S[reasonFor(network)];
+  }
+
+  showConnecting(): void {
+    if (!this.element.hidden) return;
+    this.text.textContent = Locale.S.Connecting;
+    this.show(true);
+    this.isConnecting = true;
+    setTimeout(() => this.dismissConnecting(), CONNECTING);
+  }
+
+  dismissConnecting(): void {
+    if (this.isConnecting) this.show(false);
+  }
+}
+
+function reasonFor(network: number): TextKey {
+  if (network === 0) return 'NoConnection';
+  if (kivo.app.launchedWithoutServer) return 'NoServerLimitedFunctionality';
+  return neighbours.PSP?.isPSPReady() ? 'LimitedServerConn' : 'NoServerConn';
+}

@@ -1,0 +1,46 @@
+import { App } from '../../core/application/app.ts';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { reportException } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { verifyDeployment } from './deployment-check.ts';
+import { tellUpdated } from './update-dialogs.ts';
+import { checkDaily } from './updates.ts';
+
+/** In ms: a user who knows the app sees their page first. */
+const FTUE_DELAY = 3000;
+
+/** What happens once, when the user comes in. */
+export async function firstViewInit(menuIsReady: Promise<void>): Promise<void> {
+  await menuIsReady;
+  showFirstPage();
+  if (!kivo.app.hasStartRequest) checkDaily().catch(reportException);
+  verifyDeployment().catch(reportException);
+  if (isBasicUser()) return;
+  setTimeout(showDesktopFtue, build.browser && SETTINGS.get('ftueComplete') ? FTUE_DELAY : 0);
+  tellUpdated();
+}
+
+function showFirstPage(): void {
+  const isTelephonyOnly = isTelephonyOnlyMode();
+  const pageName = isTelephonyOnly ? 'phonecallhistory' : 'notifications';
+  App.queueShowRequest({ name: 'showPage', pageName });
+  App.firstViewShown = pageName;
+  if ((build.ios || build.android) && !isTelephonyOnly && SETTINGS.get('general.show_dialpad')) {
+    setTimeout(() => App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad' }), 0);
+  }
+}
+
+/** The first steps: for newcomers, and once more after the update that changed most. */
+function showDesktopFtue(): void {
+  if (!SETTINGS.get('seenWalkthrough.9_7')) {
+    SETTINGS.set('seenWalkthrough.9_7', true);
+    SETTINGS.set('ftueComplete', false);
+  }
+  if (SETTINGS.get('ftueComplete')) return;
+  void neighbours.WALKTHROUGHS?.show('ftue')
+    ?.dismissed()
+    .then(() => SETTINGS.set('ftueComplete', true));
+}

@@ -1,0 +1,236 @@
+import { App } from '../../core/application/app.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { createDiv, setClass, setWrapperSize } from '../../core/elements.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { reportException } from '../../core/namespace.ts';
+import { isInputFocused } from '../../core/utils/page.ts';
+import { ViewUtils } from '../../core/view-utils.ts';
+import { hasScreen, type View } from '../../core/view.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isGuestUser } from '../../server/user/rights.ts';
+import { MAINMENU } from '../menu/index.ts';
+import type { PageMessage } from '../menu/entries.ts';
+import { drawEmptyPage } from '../stand-in.ts';
+import { dialogBase } from '../widgets/dialog-base.ts';
+import { AppMenu } from './app-menu.ts';
+import { closeTopLayer, leaveByEscape } from './back.ts';
+import { ConnectionBanner } from './connection-banner.ts';
+import { firstViewInit } from './first-view.ts';
+import { focusHeading } from './focus.ts';
+import { rememberPage } from './history.ts';
+import { takesMeetingApp } from './meeting-app.ts';
+import { messageHandlers, type Handlers } from './messages.ts';
+import { PageHost } from './page-host.ts';
+import type { PageRecord, SubPageRequest } from './page-stack.ts';
+import { titleOf } from './pages.ts';
+import { startRingCentralApp } from './ringcentral.ts';
+import { guardText } from './text-input.ts';
+
+/** What may stand in a request for a page beside its name. */
+interface PageRequest extends PageMessage {
+  /** Only the first page is wanted. */
+  soft?: boolean;
+  /** The page takes the place of the sub-pages beside it as well. */
+  noSplit?: boolean;
+  /** The page belongs to a dialog. */
+  type?: any;
+  showTab?: string;
+}
+
+/** The screen of a logged-in user: the app's pages, and what lies around them. */
+export class MainView extends PageHost {
+  readonly menu: AppMenu;
+  readonly notificationBar: ConnectionBanner;
+  /** A macOS desktop has its settings in a window of their own. */
+  preferencesWindow: dialogBase | undefined;
+
+  private readonly handlers: Handlers;
+
+  constructor(initMsg: PageRecord, container: HTMLElement) {
+    super('main', initMsg, container);
+    setClass(container, 'static-layout', METRICS.STATIC_LAYOUT);
+    this.notificationBar = new ConnectionBanner(this.pageDiv);
+    this.menu = new AppMenu(this);
+    this.handlers = messageHandlers(this);
+    this.publish();
+    guardText(this);
+    leaveByEscape(this, document);
+    if (METRICS.STATIC_LAYOUT) this.makeBars();
+    this.startChatHost();
+
+    this.menu.mainViewInit();
+    this.onSize();
+    this.notificationBar.start();
+    this.showFirst();
+  }
+
+  override get currentPage(): string | undefined {
+    return kivo.app.pages.currentPage;
+  }
+  override set currentPage(name: string | undefined) {
+    kivo.app.pages.currentPage = name;
+  }
+
+  private publish(): void {
+    const { app } = kivo;
+    app.onBack = () => this.goBack();
+    app.header = this.header;
+    app.isTopView = (view) => this.activePage()?.subView === view;
+    Object.assign(app.pages, {
+      subPageCount: () => this.pageStack.length,
+      topView: () => this.activePage(),
+      viewExists: (name: string) => this.pageStack.some(({ subView }) => subView.name === name),
+      notificationLayer: this.controls.notifications,
+    });
+  }
+
+  private makeBars(): void {
+    this.loadSubView('headermain', {}, createDiv(this.container, 'headermain'));
+    if (hasScreen('footer')) this.loadSubView('footer', {}, createDiv(this.container, 'main-footer'));
+  }
+
+  /** The chat library's element lives as long as the app; the chat pages only show it. */
+  private startChatHost(): void {
+    const { WZ_CHAT_VIEW, Ferrun } = neighbours;
+    if (!WZ_CHAT_VIEW) return;
+    try {
+      WZ_CHAT_VIEW.init(createDiv(this.container, 'maindiv chat-host'), !Ferrun?.getIsEnabled());
+    } catch (error) {
+      reportException(error);
+    }
+  }
+
+  /** What a notice or a link asked for at the start lies over the home page. */
+  private showFirst(): void {
+    const isAskedFor = App.showRequest !== null;
+    if (isAskedFor) this.showPage({ name: 'showPage', pageName: 'notifications' });
+    App.canHandleShowRequests(true);
+    if (!isAskedFor) firstViewInit(this.menu.waitForLeftMenu.promise).catch(reportException);
+  }
+
+  override onMessage(message: Message): void {
+    if (Object.hasOwn(this.handlers, message.name)) this.handlers[message.name]!(message);
+  }
+
+  showPage(request: PageRequest): void {
+    if (request.type)
+      return LOG.e('Main', `showPage() "${request.pageName}" is for a page of type ${request.type}`);
+    const { pageName } = request;
+    if (pageName === 'leftMenu' && METRICS.STATIC_LAYOUT) return MAINMENU.showLeftMenu();
+    if (pageName === 'central') return startRingCentralApp('home');
+    if (takesMeetingApp(request)) return;
+    if (request.soft && this.currentPage) return tellComplete();
+    if (pageName === 'settings' && this.hasPreferencesWindow()) return this.showPreferences(request.initMsg);
+
+    const name = this.nameOf(pageName);
+    const title = titleOf(name);
+    if (title === undefined) return LOG.w('Main', `showPage() there is no page "${pageName}"`);
+    rememberPage(name, this.currentPage);
+    this.popPages()
+      .then(() => this.openPage(name, title, request))
+      .catch(reportException);
+  }
+
+  private nameOf(pageName: string): string {
+    if (pageName === 'conference') return 'zebcreate';
+    return pageName === 'notifications' && isGuestUser() ? 'davavahome' : pageName;
+  }
+
+  private openPage(name: string, title: string, request: PageRequest): void {
+    const { initMsg, showTab, pageId = name, noSplit } = request;
+    if (!['adhocConferenceDialog', 'settings'].includes(name)) {
+      this.header.sendMessage({ name: 'setContextMenuFunctions' });
+    }
+    this.currentPage = name;
+    if (!METRICS.isSplitScreenWithCall()) this.makeWay();
+    const init = name === 'quillo' ? { showTab, ...initMsg, views: this.menu.messaging } : initMsg;
+    if (!this.makePage(name, init)) {
+      drawEmptyPage(this.mainDiv, 'error', Locale.S.PageFailed, Locale.S.PageFailedText);
+    }
+    this.header.setTitle(title);
+    MAINMENU.sendMessageToLeftMenu('setPageSelected', pageId);
+    setClass(this.pageDiv, 'noSplit', noSplit && METRICS.isSplitScreen());
+    if (build.win10) ViewUtils.redrawElement(this.pageDiv);
+    // Who searches goes on writing.
+    if (!isInputFocused(true)) focusHeading(this.controls.header);
+    tellComplete();
+  }
+
+  private hasPreferencesWindow(): boolean {
+    return kivo.app.hasNativeMenuItem(1000) && Boolean(METRICS.currentMode?.popupPreferences);
+  }
+
+  /** The window has become too small for another one. */
+  embedPreferences(): void {
+    if (!this.preferencesWindow) return;
+    this.showPage({ name: 'showPage', pageName: 'settings' });
+    this.preferencesWindow.dismiss();
+  }
+
+  private showPreferences(initMsg?: PageRecord): void {
+    rememberPage('settings', this.currentPage);
+    if (!this.preferencesWindow) {
+      const forget = () => (this.preferencesWindow = undefined);
+      const options = { closeOnClick: true, onDismiss: forget };
+      this.preferencesWindow = new dialogBase('Preferences', 0, '', null, options);
+      this.preferencesWindow.addView('settings', this, initMsg);
+    }
+    tellComplete();
+  }
+
+  /** The page host of a dialog over the app. */
+  private get pageRoot(): PageHost | undefined {
+    return this.subViews.findLast((view): view is PageHost => view instanceof PageHost);
+  }
+
+  protected override takes({ msg, type }: SubPageRequest): boolean {
+    return !(msg?.type ?? type) && !this.pageRoot;
+  }
+
+  protected override offersClearing(viewName: string): boolean {
+    return this.currentPage === 'shortcuts' && viewName !== 'shortcuts';
+  }
+
+  protected override makeWay({ options, autoOpen }: SubPageRequest = {}): void {
+    if (autoOpen || options?.autoOpen || options?.keepSearchAllOpen || METRICS.isSplitScreenWithCall())
+      return;
+    const { CALL_UI } = neighbours;
+    CALL_UI?.showView(CALL_UI.CALL_VIEW.MAIN);
+  }
+
+  override removePage(message: { view?: View; transition?: boolean }): void {
+    if (!this.preferencesWindow) super.removePage(message);
+  }
+
+  protected override takeOut(page: HTMLElement, finish: () => void): void {
+    super.takeOut(page, finish);
+    Messenger.sendBroadcastMessage({ name: 'hideVoicemail', remove: false });
+  }
+
+  override clearPageStack({ includingPhone }: PageRecord = {}): void {
+    if (includingPhone && !METRICS.STATIC_LAYOUT) this.makeWay();
+    Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: false });
+    super.clearPageStack();
+  }
+
+  override goBack(): void {
+    const root = this.pageRoot;
+    if (root && root.pageStack.length > 0) root.goBack();
+    else if (!closeTopLayer()) super.goBack();
+  }
+
+  override onSize(fromBanner = false): void {
+    setWrapperSize(this.container);
+    setClass(this.pageDiv, 'split-screen', METRICS.isSplitScreen());
+    setClass(this.pageDiv, 'split-with-call', METRICS.isSplitScreenWithCall());
+    super.onSize(fromBanner);
+  }
+}
+
+function tellComplete(): void {
+  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
+}

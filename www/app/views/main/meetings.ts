@@ -1,0 +1,2 @@
+/** Whether meetings run in the meetings app, as the menu's entry was last decided. */
+export const meetings = { isActivated: false };

@@ -1,0 +1,101 @@
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { addClass, removeClass } from '../../core/elements.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { reportException } from '../../core/namespace.ts';
+import { userProfileChangeRestartClient } from '../../core/utils/profile.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { MAINMENU } from '../menu/index.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { handleChatNotif, updateBadgeCount } from './badges.ts';
+import { verifyDeployment } from './deployment-check.ts';
+import type { MainView } from './main-view.ts';
+import { removeActivePageHighlight, setOriginElement } from './origin.ts';
+import { showCrashDialog, updateClient } from './update-dialogs.ts';
+import { checkDaily, checkForClientAndServerUpdates } from './updates.ts';
+
+export type Handlers = Record<string, (message: any) => void>;
+
+/** In ms. After a change of the network, the account is looked at once the session had time to come back. */
+const PROFILE_DELAY = 5000;
+const EDGE_MOMENT = 50;
+
+const report = (work: Promise<unknown> | undefined) => void work?.catch(reportException);
+
+/** The messages that the main view acts on. */
+export function messageHandlers(view: MainView): Handlers {
+  const { menu, notificationBar: banner } = view;
+  const refreshMessages = () => report(menu.insertChatMenuItem(true));
+  const onRegistration = ({ type }: Message) => type === 'registrationChanged' && refreshMessages();
+
+  return {
+    showPage: (message) => view.showPage(message),
+    showSubPage: (message) => view.showSubPage(message),
+    removeSubPage: (message) => view.removePage(message),
+    removePageByType: (message) => METRICS.STATIC_LAYOUT || view.removePageByType(message),
+    clearPageStack: (message) => view.clearPageStack(message),
+    setOriginElement: ({ element }) => setOriginElement(element),
+    removeActivePageHighlight,
+    closePreferenceWindow: () => view.preferencesWindow?.dismiss(),
+    modeChanged: ({ newMode }) => newMode && !newMode.popupPreferences && view.embedPreferences(),
+    resize: ({ fromBanner }) => view.onSize(fromBanner),
+    rotate: () => METRICS.STATIC_LAYOUT && !kivo.v.landscape && MAINMENU.setMenuVisiblity(true),
+    ensureEdgeBorder: () => redrawBorder([view.controls.header, view.mainDiv]),
+
+    updateBadgeCount: ({ badgeName }) => report(updateBadgeCount(badgeName)),
+    'zeb-change': () => report(updateBadgeCount('FerrunChat')),
+    chatNotif: () => report(handleChatNotif()),
+    meetingsEnabledChange: () => report(menu.meetingsEnabledChange()),
+    chatsmodel: onRegistration,
+    ferrun: onRegistration,
+    FerrunEnabledChanged: refreshMessages,
+    'davava-change': ({ type, isAccessible }) => {
+      if (type === 'davava-enabled-change' && isAccessible && !isTelephonyOnlyMode()) refreshMessages();
+    },
+    userModel: ({ type }) => {
+      if (type === 'account') report(menu.insertChatMenuItem());
+      else if (type === 'destinations') report(verifyDeployment());
+      else if (type === 'features') Messenger.sendBroadcastMessage({ name: 'reconfigureRayBaum' });
+    },
+
+    wspStatus: ({ status }) => banner.handleConnectionUpdate(status),
+    psp: () => {
+      if (build.ios && neighbours.PSP?.isPSPReady()) banner.dismissConnecting();
+      banner.handleConnectionUpdate(WSP.getStatus());
+    },
+    ShowConnectionInProgress: () => banner.showConnecting(),
+    DismissConnectionInProgress: () => banner.dismissConnecting(),
+    removeServerConnectionBanner: () => banner.close(),
+    networkStateChanged: ({ state }) => {
+      menu.handleViewOnNetStat(state);
+      if (build.win10) banner.setText(state);
+      if (state > 0 && isMinServer('9.3'))
+        setTimeout(() => report(userProfileChangeRestartClient()), PROFILE_DELAY);
+    },
+
+    appForegrounded: () => {
+      if (build.ios) banner.wakeUp();
+      if (!kivo.app.hasStartRequest) report(checkDaily());
+    },
+    appResumed: () => (build.ios || build.android) && banner.wakeUp(),
+    clientUpdateAvailable: updateClient,
+    updateClient: () => report(checkForClientAndServerUpdates()),
+    showCrashDialog,
+    pbxFailure: () => {
+      const { PortForwardingErrorMessage, PortForwardingErrorTitle } = Locale.S;
+      DialogUtils.showToast(PortForwardingErrorMessage, PortForwardingErrorTitle);
+    },
+    shownotif: ({ text, title }) => DialogUtils.showToast(text, title),
+  };
+}
+
+/** One browser forgets an area's border while a frame in it loads. */
+function redrawBorder(areas: HTMLElement[]): void {
+  for (const area of areas) removeClass(area, 'fixed-column');
+  setTimeout(() => areas.forEach((area) => addClass(area, 'fixed-column')), EDGE_MOMENT);
+}

@@ -1,0 +1,34 @@
+import { isDualModeChat } from '../../core/utils/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
+import { user } from '../../server/user/state.ts';
+
+/** The kinds of messages that the user has. */
+export interface Messaging {
+  isFerrunChatEnabled: boolean;
+  isLegacyChatEnabled: boolean;
+  isFerrunStreamEnabled: boolean;
+  isDavavaStreamEnabled: boolean;
+}
+
+export const noMessaging: Messaging = {
+  isFerrunChatEnabled: false,
+  isLegacyChatEnabled: false,
+  isFerrunStreamEnabled: false,
+  isDavavaStreamEnabled: false,
+};
+
+/** What once was there stays: its history can still be read. */
+export function messagingNow(before: Messaging, hasServerChats: boolean): Messaging {
+  const isCloudOn = Boolean(neighbours.Ferrun?.getIsEnabled());
+  const isBasic = isBasicUser();
+  const mayChat = !user.features || Boolean(user.features.Chat);
+  const isDual = isDualModeChat();
+  return {
+    isFerrunChatEnabled: before.isFerrunChatEnabled || (mayChat && isCloudOn && (isDual || !isBasic)),
+    isLegacyChatEnabled: before.isLegacyChatEnabled || hasServerChats || (mayChat && (isDual || !isCloudOn)),
+    isFerrunStreamEnabled: before.isFerrunStreamEnabled || isCloudOn,
+    isDavavaStreamEnabled:
+      before.isDavavaStreamEnabled || (!isBasic && Boolean(neighbours.DAVAVA?.isAccessible())),
+  };
+}

@@ -1,0 +1,28 @@
+import { Messenger, on } from '../../core/bus.ts';
+import { build } from '../../core/build.ts';
+import { createDiv } from '../../core/elements.ts';
+import { slots } from '../../core/slots.ts';
+import { getStyle } from '../../core/utils/page.ts';
+import { JSView, type View } from '../../core/view.ts';
+
+/** Lies over a phone's whole screen while somebody searches. */
+export function mobileSearch(parent: View): void {
+  const container = createDiv(parent.container, 'mob-search-container');
+  createDiv(container, 'mob-search-top');
+  const results = createDiv(container, 'mob-search-results');
+  new JSView('searchAll', { showCancelButton: true }, createDiv(results, 'mob-search-view'), parent);
+  container.hidden = true;
+
+  const show = () => {
+    container.hidden = false;
+    if (!build.android) return;
+    slots.PLATFORM_PLUGIN?.setStatusBarHexColour(getStyle(document.documentElement, '--brand'));
+  };
+  const hide = () => {
+    if (container.hidden) return;
+    container.hidden = true;
+    for (const name of ['endSearch', 'resetSearch']) Messenger.sendBroadcastMessage({ name });
+  };
+  on('showMobileSearch', show, parent.signal);
+  for (const name of ['hideMobileSearch', 'showSubPage', 'callUiEvent']) on(name, hide, parent.signal);
+}

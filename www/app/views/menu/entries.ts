@@ -1,0 +1,62 @@
+import type { TextKey } from '../../core/locale.ts';
+import type { IconName } from '../../../styles/icons.ts';
+
+/** Asks for a page, as the bus carries it. */
+export interface PageMessage {
+  name: 'showPage';
+  pageName: string;
+  /** Chooses the entry that is marked; the page's name does without it. */
+  pageId?: string;
+  initMsg?: Record<string, any>;
+  /** The entry leads to the meetings app, not to a conference. */
+  isMeeting?: boolean;
+  leftMenuClick?: boolean;
+}
+
+/** An entry of the app's menu. */
+export interface DrawerEntry {
+  text: string;
+  msg?: PageMessage;
+  /** Under which counts come for it. */
+  badgeName?: string;
+  customClass?: string;
+  disabled?: boolean;
+  /** Runs in place of the message; the page stays. */
+  callback?(index: number, entry: DrawerEntry): void;
+}
+
+interface Look {
+  icon: IconName;
+  /** While its page shows. */
+  filled?: IconName;
+  /** Phones have room for one short word only. */
+  label?: TextKey;
+}
+
+/** By page. */
+const looks: Record<string, Look> = {
+  notifications: { icon: 'home', filled: 'home-filled', label: 'Home' },
+  phonecallhistory: { icon: 'call', filled: 'call-filled', label: 'Phone' },
+  quillo: { icon: 'chat', filled: 'chat-filled', label: 'Messages' },
+  conference: { icon: 'meeting', filled: 'meeting-filled', label: 'Meetings' },
+  conferencedisabled: { icon: 'meeting' },
+  contacts: { icon: 'contacts', filled: 'contacts-filled', label: 'Contacts' },
+  ringgroup: { icon: 'group', filled: 'group-filled' },
+  settings: { icon: 'settings', filled: 'settings-filled' },
+  central: { icon: 'open' },
+};
+
+export function lookOf({ msg }: DrawerEntry): Look | undefined {
+  return msg && looks[msg.pageName];
+}
+
+/** Whether the entry leads to the page that shows. */
+export function leadsTo({ msg, callback }: DrawerEntry, page: string | undefined): boolean {
+  return !callback && msg !== undefined && (msg.pageId ?? msg.pageName) === page;
+}
+
+/** A badge's text, or none. Of -1 only the dot shows: there is something, nobody knows how much. */
+export function badgeText(count: number | undefined): string | undefined {
+  if (count === -1) return '';
+  return count && count > 0 ? String(Math.min(Math.trunc(count), 99)) : undefined;
+}

@@ -1,0 +1,55 @@
+import { hideMenu, toggleMenu } from '../../core/application/layout.ts';
+import { Messenger, on } from '../../core/bus.ts';
+import { createDiv } from '../../core/elements.ts';
+import { METRICS } from '../../core/metrics.ts';
+import type { View } from '../../core/view.ts';
+import { BottomMenu } from './bottom-menu.ts';
+import { LeftMenu } from './left-menu.ts';
+import type { Menu, MenuMessages } from './menu.ts';
+import {
+  anyMenuShowing,
+  getMenuVisiblity,
+  onKeyboardShowing,
+  setMenuElement,
+  setMenuVisiblity,
+} from './visibility.ts';
+
+let menu: Menu | undefined;
+
+/** The way to the app's pages: at the side on desktops, at the bottom on phones. */
+export const MAINMENU = {
+  /** Guests get none: they are here for one thing. */
+  makeMenu(owner: View, container: HTMLElement, isGuest = false): void {
+    if (isGuest) {
+      if (METRICS.STATIC_LAYOUT) hideMenu(true);
+      return;
+    }
+    const kind = METRICS.STATIC_LAYOUT ? 'menu-left' : 'menu-background-b';
+    const element = createDiv(container, `menu-background ${kind} unselectabletext`);
+    menu = METRICS.STATIC_LAYOUT
+      ? new LeftMenu(element, owner.signal)
+      : new BottomMenu(element, 'bottom-menu');
+    setMenuElement(element);
+    for (const name of ['keyboardWillShow', 'keyboardDidHide'])
+      on(name, () => onKeyboardShowing(), owner.signal);
+  },
+
+  sendMessageToLeftMenu<Name extends keyof MenuMessages>(name: Name, data: MenuMessages[Name]): void {
+    (menu?.[name] as ((data: MenuMessages[Name]) => void) | undefined)?.call(menu, data);
+  },
+
+  /** A desktop's always does. */
+  anyMenuShowing,
+
+  showLeftMenu(): void {
+    Messenger.sendBroadcastMessage({ name: 'menuOpening' });
+    setMenuVisiblity(true);
+    hideMenu(false);
+    toggleMenu(true);
+    menu?.list.focus();
+  },
+
+  setMenuVisiblity,
+  getMenuVisiblity,
+  onKeyboardShowing,
+};
