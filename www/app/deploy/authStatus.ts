@@ -8,9 +8,9 @@ import { SETTINGS } from '../server/settings/index.ts';
 /** How a user signs in, as the server tells it. */
 export interface WzAuthStatus {
   /** The cloud platform knows the user. */
-  status?: boolean;
+  status: boolean;
   /** 1: the user signs in there. 4: the login name is another one, `username`. */
-  error_code?: number;
+  error_code: number;
   email?: string;
   username?: string;
   /** By which a directory knows the user. */
@@ -40,12 +40,24 @@ export async function checkUserAuthorization(
       request.onloadend = resolve;
       request.send(`username=${encodeURIComponent(convertUPN(user))}`);
     });
-    const answer: unknown = JSON.parse(request.responseText);
-    return typeof answer === 'object' ? answer : null;
+    return read(JSON.parse(request.responseText));
   } catch {
     LOG.w('deployu', `checkUserAuthorization: no answer that can be read, status ${request.status}`);
     return null;
   }
+}
+
+/** Takes only what is of the right kind. */
+function read(answer: Record<string, unknown> | null): WzAuthStatus | null {
+  if (typeof answer !== 'object' || answer === null) return null;
+  const texts = ['email', 'username', 'loginid', 'accountId', 'auth_provider']
+    .map((name) => [name, answer[name]])
+    .filter(([, value]) => typeof value === 'string');
+  return {
+    status: answer.status === true,
+    error_code: Number(answer.error_code),
+    ...Object.fromEntries(texts),
+  };
 }
 
 /** Whether the answer sends the user to the cloud platform's own page. */

@@ -80,6 +80,10 @@ export function doLogin(server?: string | null, user?: string | null, password?:
     password: account.password?.value,
   };
   whatNext('spinner');
+  // Pushes for the user before are none of the next one's business.
+  if (account.user_name?.value !== SETTINGS.zamUser()) {
+    neighbours.PUSH_HANDLER?.unregisterPush(false).catch(reportException);
+  }
   void attemptLogin(credentials, {
     goOn: () => apply(config),
     onRefused: () => whatNext('wpassword'),

@@ -2,11 +2,12 @@ import { STORAGE } from '../../store/storage.ts';
 
 type Name = 'Features' | 'UserContact' | 'AccountInfo' | 'Destinations' | 'ServerVersion';
 
-let last: Promise<unknown> = Promise.resolve();
+/** The last change of each. */
+const last: Partial<Record<Name, Promise<void>>> = {};
 
 /** Replaces the device's copy, for a start without the server. Nobody waits for it, and the store logs its own failures. */
 export function store(name: Name, value: any): void {
-  last = last.then(() => replace(name, value)).catch(() => {});
+  last[name] = (last[name] ?? Promise.resolve()).then(() => replace(name, value)).catch(() => {});
 }
 
 /** The app may end at any moment: the old copy stays until the new one takes its place. */
