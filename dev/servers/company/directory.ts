@@ -9,6 +9,8 @@ export function contactRecord(person: Person): object {
     lastName: person.lastName,
     companyName: 'Northlight',
     primaryEmail: person.address,
+    // Whoever has no picture has no address for one.
+    ...(person.picture !== undefined && { pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image` }),
     emails: { email: [{ address: person.address, name: 'Work', preferred: true }] },
     phones: {
       phone: [
