@@ -1,5 +1,9 @@
 import { viewdeployu } from '../deploy/views/deployu.ts';
 import { viewlogin } from '../deploy/views/login.ts';
+import { viewcorpcontacts } from '../views/contacts/corporate.ts';
+import { viewexternalcontacts } from '../views/contacts/external.ts';
+import { viewcontacts } from '../views/contacts/page.ts';
+import { viewdevicecontacts } from '../views/contacts/personal.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from './view.ts';
@@ -8,7 +12,16 @@ import type { JSView } from './view.ts';
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
  * `loadSubView('license', …)` asks for.
  */
-export const screens = { viewdeployu, viewlicense, viewlogin, viewheadermain };
+export const screens = {
+  viewcontacts,
+  viewcorpcontacts,
+  viewdeployu,
+  viewdevicecontacts,
+  viewexternalcontacts,
+  viewlicense,
+  viewlogin,
+  viewheadermain,
+};
 
 /** Fills the container of its view and wires it up. */
 export type Screen = (view: JSView, initMsg: any) => void;

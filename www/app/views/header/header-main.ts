@@ -8,6 +8,7 @@ import type { Message } from '../../core/bus.ts';
 import { ViewUtils } from '../../core/view-utils.ts';
 import { hasScreen, type JSView } from '../../core/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { headerSearch } from '../contacts/headerSearch.ts';
 import { icon } from '../widgets/icon.ts';
 import { channelsButton } from './channels-button.ts';
 import { ownUser } from './own-user.ts';
@@ -28,13 +29,15 @@ const changes = ['modeChanged', 'meetViewShowing', FULLSCREEN.CHANGE_EVENT];
 export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   const frame = ViewUtils.initElement(view.container, templates.headermain);
   const { searchAllContainer, statusBlockContainer, toggleContainer } = frame;
-  const hasSearch = !init.noSearchAll && hasScreen('searchAll');
+  const hasSearch = !init.noSearchAll;
   setClass(view.container, 'no-search', !hasSearch);
   setClass(view.container, 'no-avatar-block', init.noAvatarBlock);
   if (init.isheaderLogo && build.browser) {
     frame.headermainCenter.hidden = frame.headermainRight.hidden = true;
   }
-  const search = hasSearch ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
+  const findsAll = hasSearch && hasScreen('searchAll');
+  const search = findsAll ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
+  if (hasSearch && !findsAll) headerSearch(searchAllContainer);
   const endSearch = () => search?.sendMessage({ name: 'endSearch' });
   if (search) handleClick(createDiv(view.container, 'headermain-blocker'), endSearch);
   if (!init.noAvatarBlock) ownUser(statusBlockContainer, view.signal);

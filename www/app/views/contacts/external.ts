@@ -1,0 +1,30 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import type { JSView } from '../../core/view.ts';
+import { CONTACTS } from '../../store/contacts.ts';
+import { SEARCH_FAILED, SEARCH_PENDING } from '../../store/externalContacts.ts';
+import { ListTab, type Found, type TabInit } from './listTab.ts';
+
+/** Whoever the server finds in the directories of other companies. */
+export function viewexternalcontacts(view: JSView, init: TabInit): void {
+  new ListTab(view, init, {
+    name: 'externals',
+    label: Locale.S.External,
+    changes: CONTACTS.EXTERNAL_CHANGE_MESSAGE,
+    find,
+    onOpen: () => kivo.logCheckpoint(alt.checkpoint.ViewPersonalContacts),
+  });
+}
+
+function find(text: string): Found {
+  LOG.d('contacts', `Get external contacts list with search string: ${text}`);
+  const { RequestQuery, LoadingDeviceContacts, SearchError, SearchLimitExceeded, NoResults } = Locale.S;
+  // Closed tabs look for nobody, so this is always the open one.
+  const found = CONTACTS.getExternalContacts(text, 0, true);
+  if (!text) return { people: [], reason: RequestQuery };
+  if (typeof found !== 'number') return { people: found, reason: NoResults };
+  if (found === SEARCH_PENDING) return { people: [], reason: LoadingDeviceContacts, isWaiting: true };
+  return { people: [], reason: found === SEARCH_FAILED ? SearchError : SearchLimitExceeded };
+}

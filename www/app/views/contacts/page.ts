@@ -1,0 +1,108 @@
+import { Messenger } from '../../core/bus.ts';
+import { build } from '../../core/build.ts';
+import { createDiv } from '../../core/elements.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { alt } from '../../core/usage-metrics.ts';
+import type { JSView } from '../../core/view.ts';
+import type { Person } from '../../items/records.ts';
+import { USER } from '../../server/user/index.ts';
+import { SearchBox } from '../widgets/search-box.ts';
+import { TabbedPage } from '../widgets/tabs.ts';
+import { changeFilter, type Filter } from './filter.ts';
+import { getFilterQuery } from './headerSearch.ts';
+
+/** What the page may be opened with. */
+export interface ContactsInit {
+  query?: string;
+  /** The name of the page behind a tab. */
+  selectTab?: string;
+  /** Whose tab is shown, with the card beside it. */
+  preSelectedContact?: Person | 'unknownContact';
+  /** Whoever was looked for is opened, also where the card covers the list. */
+  search?: boolean;
+}
+
+interface Tab {
+  page: string;
+  label: TextKey;
+  /** Its messages are "corporateOpened", "corporateClosed" and their like. */
+  name: string;
+  exists(): boolean;
+}
+
+const tabs: readonly Tab[] = [
+  { page: 'devicecontacts', label: 'Personal', name: 'personal', exists: () => !build.browser },
+  { page: 'corpcontacts', label: 'Corporate', name: 'corporate', exists: () => true },
+  {
+    page: 'externalcontacts',
+    label: 'External',
+    name: 'externals',
+    exists: () => Boolean(USER.account.externalLdapSearch),
+  },
+];
+
+/** Everybody whom the user can reach, behind a tab for each of the places where they are kept. */
+export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewContacts);
+  LOG.d('App', 'User navigated to Contacts Page.');
+  const { query = '', preSelectedContact, search = false } = init;
+  const ofHeader = (text = '') => ({ text, isFromHeader: true });
+  let filter = changeFilter(ofBox(query), ofHeader(getFilterQuery()));
+  const type = (typed: Filter, reset?: boolean) => {
+    const before = filter;
+    filter = changeFilter(before, typed, reset);
+    if (filter !== before)
+      Messenger.sendBroadcastMessage({ name: 'contactsQueryUpdate', query: filter.text });
+  };
+
+  const root = createDiv(view.container, 'contacts');
+  const page = new TabbedPage(root);
+  if (!METRICS.STATIC_LAYOUT) addBox(page, filter.text, type);
+  const existing = tabs.filter(({ exists }) => exists());
+  const first = firstOf(existing, init);
+  let shown: JSView | undefined;
+  for (const tab of existing) {
+    const isFirst = tab === first;
+    const tabInit = {
+      selectFirst: isFirst && (preSelectedContact ?? true),
+      query: filter.text,
+      search: isFirst && search,
+    };
+    const subView: JSView = page.addSubView(view, Locale.S[tab.label], tab.page, tabInit, (isShown) => {
+      if (isShown) shown = subView;
+      if (isShown) subView.sendMessage({ name: 'resize' });
+      subView.sendMessage({ name: tab.name + (isShown ? 'Opened' : 'Closed') });
+    });
+  }
+  page.tabs.show(existing.indexOf(first));
+
+  view.handleMessage((message) => {
+    if (message.name === 'searchAllQuery') type(ofHeader(message.query), message.reset);
+    if (message.name !== 'findElement') return;
+    const { type: kind, contact, defer } = message;
+    if (kind === 'contact' && shown) shown.sendMessage({ name: 'contactSelected', contact, defer });
+    else defer.resolve(null);
+  });
+}
+
+const ofBox = (text: string): Filter => ({ text, isFromHeader: false });
+
+/** Phones have the filter on the page. Elsewhere, it is the header's search. */
+function addBox(page: TabbedPage, text: string, type: (typed: Filter) => void): void {
+  const row = createDiv(null, 'contacts-filter');
+  page.outer.after(row);
+  const box = new SearchBox(row, text, false, false, true);
+  box.setPlaceholder(Locale.S.Filter);
+  box.onChange = (typed) => type(ofBox(typed));
+}
+
+/** The tab that is shown first. */
+function firstOf(existing: readonly Tab[], { selectTab, preSelectedContact }: ContactsInit): Tab {
+  const person = typeof preSelectedContact === 'object' ? preSelectedContact : undefined;
+  const ofPerson = person?.isExternal ? 'externalcontacts' : person?._isPersonal ? 'devicecontacts' : '';
+  const wanted = existing.find(({ page }) => page === (selectTab ?? ofPerson));
+  return wanted ?? existing.find(({ page }) => page === 'corpcontacts')!;
+}
