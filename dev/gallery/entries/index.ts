@@ -1,6 +1,7 @@
 import { View } from '../../../www/app/core/view.ts';
 import { buttons } from './buttons.ts';
 import { dialogs } from './dialogs.ts';
+import { directory } from './directory.ts';
 import { richText } from './editor.ts';
 import { fields } from './fields.ts';
 import { foundations } from './foundations.ts';
@@ -8,6 +9,7 @@ import { menus } from './menus.ts';
 import { lists } from './lists.ts';
 import { notices } from './notices.ts';
 import { people } from './people.ts';
+import { rows } from './rows.ts';
 
 /** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
 export interface Entry {
@@ -28,7 +30,7 @@ const screen = (name: string, title: string, init = {}): Entry => ({
 /** What the gallery shows, in the order of its menu. */
 export const groups: Record<string, Entry[]> = {
   Foundations: foundations,
-  Controls: [...buttons, ...fields, ...lists, ...people],
+  Controls: [...buttons, ...fields, ...lists, ...people, ...rows, ...directory],
   'What floats': [...dialogs, ...menus, ...notices],
   Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), richText],
 };

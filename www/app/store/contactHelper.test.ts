@@ -71,8 +71,13 @@ test('a made record is found by all that the directory says, in the stored form'
     ],
   });
   USER.account.pbxType = 'KOLBREK_Q8820';
-  expect(ContactHelper.processContact(record)._searchList[3]).toEqual([
-    ...['ann@acme.test', true, 'email', '', true, false],
+  expect(ContactHelper.processContact(record)._searchList[3]).toMatchObject([
+    'ann@acme.test',
+    true,
+    'email',
+    '',
+    true,
+    false,
     undefined,
   ]);
 });

@@ -104,10 +104,22 @@ function randomRow(seed: number): () => number {
   return () => (state = (state * 48_271) % 2_147_483_647) / 2_147_483_647;
 }
 
-const texts = [
-  ...['', 'a', 'an', 'ann', 'an an', 'ann an a', 'na b', 'b a n', 'ab ab', 'nab nab nab', 'anna-', 'ł'],
-  ...['52', '5201', '+123', '12-34', '"12-34', 'tel', 'a 52', '**', 'an b.test', 'zz', 'b', '4'],
+const names = ['', 'a', 'an', 'ann', 'an an', 'ann an a', 'na b', 'b a n', 'ab ab', 'nab nab nab', 'ł', 'b'];
+const others = [
+  '52',
+  '5201',
+  '+123',
+  '12-34',
+  '"12-34',
+  'tel',
+  'a 52',
+  '**',
+  'an b.test',
+  'anna-',
+  'zz',
+  '4',
 ];
+const texts = [...names, ...others];
 const pages = [
   { skip: 0, limit: 0 },
   { skip: 0, limit: 5 },

@@ -9,7 +9,7 @@ import { readContacts } from './contactRecord.ts';
 import type { ContactFull, ContactRow } from './contactTypes.ts';
 import { corporate, takeIn } from './directory.ts';
 import { DirectoryDownloader, DirectoryFailure } from './directoryFile.ts';
-import type { ChangeList } from './directorySync.ts';
+import type { ChangeList } from './directoryPull.ts';
 
 /** The file names everybody who has changed since. */
 const BEGINNING = '0001-01-01T00:00:00.000Z';

@@ -1,4 +1,3 @@
-import { chunk, retry, Semaphore } from 'es-toolkit';
 import { Deferred } from '../core/deferred.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -10,15 +9,13 @@ import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../server/settings/tree.ts';
 import { DialogUtils } from '../views/widgets/dialog-utils.ts';
 import { DATASTORE } from './datastore.ts';
-import { contactsOf, corporate, fullyLoadDefer, takeIn } from './directory.ts';
+import { corporate, fullyLoadDefer } from './directory.ts';
 import { takeDirectoryFile } from './directoryFileSync.ts';
 import { isLoadBroken, loaded } from './directoryLoad.ts';
+import { askForChanges, idsOf, pull, type ChangeList } from './directoryPull.ts';
 import { STORAGE } from './storage.ts';
 
 const TAG = 'Contacts';
-
-/** So many contacts the server gives at a time. */
-const MAX_REQ = 200;
 
 /** More changes than these come as a file, where there is a softphone to fetch it. */
 const FILE_FROM = 5000;
@@ -29,32 +26,14 @@ const WORTH_KEEPING = 0.9;
 /** How long after a change list the next one is asked for, in ms. */
 const CONTACTS_REFRESH_RATE = 6 * 60 * 60 * 1000;
 
-/** Waits before each further attempt, in seconds. */
-const longWaits = [...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
-const listWaits = [...longWaits, 0, 0];
-const firstListWaits = Array<number>(5).fill(5);
-const chunkWaits = [0, ...longWaits, 0];
-
 /** After so many failures of one request the user should know, or the network's return should help. */
 const TROUBLE = 6;
-
-/** What the server says of the directory since a time stamp; without one, it names everybody. */
-export interface ChangeList {
-  modified?: { contactId?: string[] };
-  unmodified?: { contactId?: string[] };
-  deleted?: { contactId?: string[] };
-  /** Somebody left. */
-  deletion?: boolean;
-  /** For the next question. */
-  timestamp?: string;
-}
 
 let phase: 'idle' | 'running' | 'troubled' | 'failed' | 'done' = 'idle';
 let offersRefresh = false;
 let current = new AbortController();
+let running: Promise<void> = Promise.resolve();
 let nextSync: ReturnType<typeof setTimeout> | undefined;
-/** The server is asked for one chunk while another is being stored. */
-const lane = new Semaphore(2);
 
 /** Settled with the first complete sync. */
 export const syncDoneDeferred = new Deferred();
@@ -64,9 +43,9 @@ export const syncDoneDeferred = new Deferred();
  * Settles with the end of the sync; nobody needs to wait for it.
  */
 export function startSync(clean = false, refresh = false): Promise<void> {
-  const end = loaded() ? begin((signal) => sync(clean, refresh, signal)) : refuse();
-  end.catch(() => {});
-  return end;
+  running = loaded() ? begin((signal) => sync(clean, refresh, signal)) : refuse();
+  running.catch(() => {});
+  return running;
 }
 
 async function refuse(): Promise<never> {
@@ -77,6 +56,8 @@ async function refuse(): Promise<never> {
 
 /** Looks for people whom the directory lacks although the server has them, or the other way round. */
 export async function synchronizeContacts(): Promise<void> {
+  // Whoever is missing may be on the way.
+  await running.catch(() => {});
   const { signal } = current;
   const list = checkHasResult<ChangeList>(await SERVICES.getChangedContacts('', true));
   signal.throwIfAborted();
@@ -87,8 +68,8 @@ export async function synchronizeContacts(): Promise<void> {
     `synchronizeContacts() ${idsOf(list.modified).length} contacts, ${missing.length} of them missing`,
   );
   // The time stamp stays: who has changed since then is still to come.
-  await pull(missing, signal);
-  if (phase !== 'running') complete();
+  await pull(missing, signal, onChunkFailure);
+  complete();
 }
 
 /** The user's own wish, or the return to an app whose first sync was given up. */
@@ -142,6 +123,8 @@ function complete(): void {
   phase = 'done';
   offersRefresh = false;
   syncDoneDeferred.resolve();
+  // Now, not at the next key of somebody who searches.
+  cache.sort();
   // Where the stored contacts could not be read, the server's take their place.
   fullyLoadDefer.resolve();
   cache.postMsg('syncdone');
@@ -173,11 +156,11 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
   if (!held) await DATASTORE.clearContacts(SETTINGS.keepCorpContactsTable());
 
   let since = '';
-  let list = await askForChanges(since, clean ? firstListWaits : listWaits, signal);
+  let list = await askForList(since, clean, signal);
   const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * idsOf(list?.modified).length;
   if (isWorthKeeping && !clean && !refresh && !settings.generalStoreClearFailed) {
     since = await STORAGE.getContactsTimestamp();
-    if (since) list = await askForChanges(since, listWaits, signal);
+    if (since) list = await askForList(since, false, signal);
   }
   if (!list) return false;
   // Until all of them are here, the next sync has to ask for everybody again.
@@ -206,26 +189,21 @@ async function apply(list: ChangeList, since: string, signal: AbortSignal): Prom
       LOG.w(TAG, `No directory file, falling back to conventional sync: ${stringifyError(error)}`);
     }
   }
-  await pull(wanted, signal);
+  await pull(wanted, signal, onChunkFailure);
   if (timestamp) await STORAGE.setContactsTimestamp(timestamp);
 }
 
 /** Undefined when the answer has no result. */
-async function askForChanges(
+async function askForList(
   since: string,
-  waits: readonly number[],
+  isFirst: boolean,
   signal: AbortSignal,
 ): Promise<ChangeList | undefined> {
   let answer: unknown;
   try {
-    answer = await persist(
-      () => SERVICES.getChangedContacts(since, Boolean(since)),
-      waits,
-      signal,
-      (failures) => {
-        if (failures === TROUBLE) phase = 'troubled';
-      },
-    );
+    answer = await askForChanges(since, isFirst, signal, (failures) => {
+      if (failures >= TROUBLE) phase = 'troubled';
+    });
   } catch (error) {
     if (!signal.aborted) tellMissing();
     throw error;
@@ -239,6 +217,13 @@ async function askForChanges(
   } catch {
     return undefined;
   }
+}
+
+/** The user hears of it once in a sync. */
+function onChunkFailure(failures: number): void {
+  if (failures <= TROUBLE || phase !== 'running') return;
+  phase = 'troubled';
+  tellMissing();
 }
 
 /** A whole list names everybody who is still there; the others name who left. */
@@ -255,63 +240,4 @@ async function removeGone(
   if (!gone.length) return;
   await DATASTORE.deleteContacts(gone);
   cache.deleteContacts(gone);
-}
-
-/** Fetches these contacts, and those whom an earlier sync still wanted. Settles when all of them are stored. */
-async function pull(ids: readonly string[], signal: AbortSignal): Promise<void> {
-  const leftOver: unknown[] = [settings.contactsToPull ?? []].flat(2);
-  const wanted = new Set([...leftOver.filter((id) => typeof id === 'string'), ...ids]);
-  const chunks = chunk([...wanted], MAX_REQ);
-  if (!chunks.length) return;
-  settings.contactsToPull = chunks;
-  void SETTINGS.save();
-  const outcomes = await Promise.allSettled(chunks.map((part) => pullChunk(part, signal)));
-  signal.throwIfAborted();
-  void SETTINGS.save();
-  const failure = outcomes.find(({ status }) => status === 'rejected');
-  if (failure) throw (failure as PromiseRejectedResult).reason;
-}
-
-async function pullChunk(ids: string[], signal: AbortSignal): Promise<void> {
-  const attempt = async () => {
-    await lane.acquire();
-    try {
-      signal.throwIfAborted();
-      const answer = await SERVICES.getContacts(ids, true);
-      signal.throwIfAborted();
-      await takeIn(contactsOf(answer)).stored;
-    } finally {
-      lane.release();
-    }
-  };
-  await persist(attempt, chunkWaits, signal, (failures) => {
-    if (failures <= TROUBLE || phase !== 'running') return;
-    phase = 'troubled';
-    tellMissing();
-  });
-  settings.contactsToPull = settings.contactsToPull?.filter((part: unknown) => part !== ids);
-}
-
-/** Tries again after each of the waits, and fails as the last attempt did. */
-function persist<Result>(
-  attempt: () => Promise<Result>,
-  waits: readonly number[],
-  signal: AbortSignal,
-  onFailure: (failures: number) => void,
-): Promise<Result> {
-  return retry(attempt, {
-    retries: waits.length,
-    delay: (failures) => waits[failures]! * 1000,
-    signal,
-    shouldRetry(error, before) {
-      if (signal.aborted) return false;
-      LOG.e(TAG, `The server gave no contacts: ${stringifyError(error)}`);
-      onFailure(before + 1);
-      return true;
-    },
-  });
-}
-
-function idsOf(list?: { contactId?: string[] }): string[] {
-  return list?.contactId ?? [];
 }

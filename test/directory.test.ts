@@ -1,0 +1,183 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { writeDirectoryFile } from '../dev/servers/company/directory-file.ts';
+import { buildScript } from '../tools/build.ts';
+import type { globals } from '../www/app/globals.ts';
+import type { SettingsTree } from '../www/app/server/settings/tree.ts';
+import type { DataStore } from '../www/app/store/datastore.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import type { Neighbours } from './directory-page.ts';
+
+type App = typeof globals & { DATASTORE: DataStore; settings: SettingsTree; neighbours: Neighbours };
+
+const LIST = 'synchronizeDirectoryContacts';
+const CHUNK = 'getDirectoryContacts';
+
+const company = useCompany({ people: 10_000 });
+const browser = useBrowser(company.browserArgs);
+
+/** On a busy machine, whole companies take their time. */
+vi.setConfig({ testTimeout: 120_000 });
+
+/** The address of a page on which a softphone can be had. */
+const withSoftphone = `${company.address}directory.html`;
+
+beforeAll(async () => {
+  await buildScript({ entry: 'test/directory-page.ts', file: 'directory-page.js' }, 'dist/dev');
+  const page = await readFile('dist/www/index.html', 'utf8');
+  await writeFile('dist/dev/directory.html', page.replace(/src="app\.js[^"]*"/, 'src="directory-page.js"'));
+});
+afterEach(() => company.servers.troubles.end());
+
+/** The app with Ann's account and the directory that the device holds. */
+async function open(page: Page, { address = company.address, offline = false } = {}): Promise<Page> {
+  await page.goto(address);
+  await page.getByRole('button', { name: 'Accept' }).waitFor();
+  await page.evaluate(async (isOffline) => {
+    const { COMMS, CONTACTS, DATASTORE, SETTINGS, USER, kivo } = globalThis as unknown as App;
+    await SETTINGS.loaded();
+    SETTINGS.setLoggedIn();
+    const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
+    for (const [name, value] of Object.entries(account)) SETTINGS.setAccountValue(name, value);
+    COMMS.setServer('uc.test', 'ann', 'pw1');
+    await DATASTORE.onStart();
+    kivo.app.launchedWithoutServer = isOffline;
+    if (isOffline) await USER.loadFromDatastore().catch(() => {});
+    else await USER.getAccountInfo(true);
+    await CONTACTS.onStart();
+    await CONTACTS.isFullyLoaded();
+  }, offline);
+  return page;
+}
+
+const sync = (page: Page) =>
+  page.evaluate(() =>
+    (globalThis as unknown as App).CONTACTS.startSync().then(
+      () => 'done',
+      () => 'given up',
+    ),
+  );
+
+/** The names that a text finds. */
+const find = (page: Page, text: string) =>
+  page.evaluate((typed) => {
+    const found = (globalThis as unknown as App).CONTACTS.getContacts(typed);
+    return found.map(({ firstName, lastName }) => `${firstName} ${lastName}`);
+  }, text);
+
+const caller = (page: Page, number: string) =>
+  page.evaluate((dialled) => {
+    const contact = (globalThis as unknown as App).CONTACTS.getContactByPhone(dialled);
+    return contact && `${contact.firstName} ${contact.lastName}`;
+  }, number);
+
+/** How often the server was asked for each since then. */
+function asked(since = 0): Record<string, number> {
+  const names = company.servers.arrivals.all.filter(({ number }) => number > since).map(({ name }) => name);
+  return {
+    lists: names.filter((name) => name === LIST).length,
+    chunks: names.filter((name) => name === CHUNK).length,
+  };
+}
+const now = () => company.servers.arrivals.all.at(-1)?.number ?? 0;
+
+test('10,000 people come in 50 requests, follow the server, and are there without it', async () => {
+  const { actions, company: founded } = company.servers;
+  const page = await open(await browser.newPage());
+  let start = now();
+  expect(await sync(page)).toBe('done');
+  expect(asked(start)).toEqual({ lists: 1, chunks: 50 });
+  expect(await find(page, '')).toHaveLength(10_000);
+  const { extension, mobile } = founded.names.get('bob')!;
+  expect((await find(page, 'bob hal'))[0]).toBe('Bob Hale');
+  for (const number of [extension, mobile, `0${mobile.slice(3)}`, `(030) 555-${extension}`]) {
+    expect(await caller(page, number), number).toBe('Bob Hale');
+  }
+
+  actions.changePerson({ person: 'bob', record: { lastName: 'Quist', extension: '31000' } });
+  actions.removePerson({ person: 'dev' });
+  start = now();
+  expect(await sync(page)).toBe('done');
+  // Everybody's ids first, to see whether the device is worth keeping; then only what has changed.
+  expect(asked(start)).toEqual({ lists: 2, chunks: 1 });
+  const check = async () => {
+    expect(await find(page, 'bob quist')).toEqual(['Bob Quist']);
+    expect(await find(page, '')).toHaveLength(9999);
+    expect(await caller(page, '31000')).toBe('Bob Quist');
+    expect(await caller(page, extension)).toBeNull();
+  };
+  await check();
+
+  await page.route('**/kvt/**', (route) => route.abort());
+  await open(page, { offline: true });
+  await check();
+});
+
+test('a chunk that is refused or cut off is asked for again; what never came is no reason to call it done', async () => {
+  const { actions, troubles } = company.servers;
+  const page = await open(await browser.newPage());
+  await page.clock.install();
+  troubles.make({ at: CHUNK, times: 2, cut: true });
+  troubles.make({ at: CHUNK, times: 2, answer: { status: 500 } });
+  troubles.make({ at: CHUNK, times: 1, answer: { body: '{"result":' } });
+  const synced = sync(page);
+  await expect
+    .poll(async () => (await page.clock.runFor(5000), find(page, '')), { timeout: 60_000 })
+    .toHaveLength(9999);
+  expect(await synced).toBe('done');
+
+  // One person changes, and the server keeps refusing to say how.
+  actions.changePerson({ person: 'bob', record: { lastName: 'Moss' } });
+  const end = troubles.make({ at: CHUNK, answer: { status: 500 } });
+  const failed = sync(page);
+  const stamp = () => page.evaluate(() => (globalThis as unknown as App).STORAGE.getContactsTimestamp());
+  const before = await stamp();
+  await expect
+    .poll(async () => (await page.clock.runFor(400_000), page.evaluate('CONTACTS.contactsSyncFailed')), {
+      timeout: 60_000,
+    })
+    .toBe(true);
+  for (let wait = 0; wait < 10; wait++) await page.clock.runFor(300_000);
+  expect(await failed).toBe('given up');
+  expect(await page.evaluate('[CONTACTS.isSyncDone(), CONTACTS.showRefreshButton()]')).toEqual([false, true]);
+  expect(await stamp()).toBe(before);
+
+  end();
+  await open(page);
+  expect(await find(page, 'bob moss')).toEqual([]);
+  expect(await sync(page)).toBe('done');
+  expect(await find(page, 'bob moss')).toEqual(['Bob Moss']);
+});
+
+test('with a softphone, everybody comes in one encrypted file; a bad one is made good in chunks', async () => {
+  const { actions, company: founded, troubles } = company.servers;
+  const page = await browser.newPage();
+  /** A device that knows nobody yet. */
+  const startAfresh = async () => {
+    await open(page, { address: withSoftphone });
+    await page.evaluate(async () => {
+      const { CONTACTS, neighbours } = globalThis as unknown as App;
+      Object.assign(neighbours, { PSP: { supported: () => true } });
+      await CONTACTS.onStart(true);
+    });
+    expect(await find(page, '')).toEqual([]);
+    return now();
+  };
+  // The server writes the file once, and names those who have changed since.
+  founded.directoryFile = await writeDirectoryFile(founded);
+  actions.changePerson({ person: 'bob', record: { lastName: 'Field' } });
+
+  let start = await startAfresh();
+  expect(await sync(page)).toBe('done');
+  expect(asked(start)).toEqual({ lists: 1, chunks: 1 });
+  expect(await find(page, '')).toHaveLength(founded.people.size);
+  expect(await find(page, 'bob field')).toEqual(['Bob Field']);
+
+  start = await startAfresh();
+  troubles.make({ at: 'GET /kvt/fs/dir/:name', answer: { body: 'no file' } });
+  expect(await sync(page)).toBe('done');
+  expect(asked(start)).toEqual({ lists: 1, chunks: 50 });
+  expect(await find(page, '')).toHaveLength(founded.people.size);
+});
