@@ -11,6 +11,7 @@ import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view-utils.ts';
 import { hasScreen, type View } from '../../core/view.ts';
 import { neighbours } from '../../neighbours.ts';
+import { settings } from '../../server/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import type { PageMessage } from '../menu/entries.ts';
@@ -62,6 +63,7 @@ export class MainView extends PageHost {
     if (METRICS.STATIC_LAYOUT) this.makeBars();
     this.startChatHost();
 
+    settings.corpSearchString = '';
     this.menu.mainViewInit();
     this.onSize();
     this.notificationBar.start();
