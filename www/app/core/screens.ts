@@ -1,5 +1,6 @@
 import { viewdeployu } from '../deploy/views/deployu.ts';
 import { viewlogin } from '../deploy/views/login.ts';
+import { viewcontactedit } from '../views/contacts/card.ts';
 import { viewcorpcontacts } from '../views/contacts/corporate.ts';
 import { viewexternalcontacts } from '../views/contacts/external.ts';
 import { viewcontacts } from '../views/contacts/page.ts';
@@ -13,6 +14,7 @@ import type { JSView } from './view.ts';
  * `loadSubView('license', …)` asks for.
  */
 export const screens = {
+  viewcontactedit,
   viewcontacts,
   viewcorpcontacts,
   viewdeployu,

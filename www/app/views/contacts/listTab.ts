@@ -136,8 +136,10 @@ export class ListTab {
     return before ? sortName(before) !== sortName(person) : this.text !== '';
   }
 
+  /** A list that has come to lie beside an empty pane fills it. */
   private onModeChange(): void {
-    this.waitsForCard = this.isOpen && !kivo.app.pages.originEl;
+    const { originEl, subPageCount } = kivo.app.pages;
+    this.waitsForCard = this.isOpen && !originEl && !subPageCount?.();
     if (this.waitsForCard && METRICS.isSplitScreen()) this.showCard();
     else Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });
   }

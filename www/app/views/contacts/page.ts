@@ -62,6 +62,7 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
   const page = new TabbedPage(root);
   if (!METRICS.STATIC_LAYOUT) addBox(page, filter.text, type);
   const existing = tabs.filter(({ exists }) => exists());
+  page.outer.hidden = existing.length === 1;
   const first = firstOf(existing, init);
   let shown: JSView | undefined;
   for (const tab of existing) {
