@@ -2,6 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../lang/en.ts';
 import { Device } from '../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './automaticLogin.ts';
+
 let app: Awaited<ReturnType<Device['start']>>;
 let device: Device;
 let status: number;

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './configUpdate.ts';
+
 const address = 'https://uc.test/jxrapi/v1/getconfigforuser/c-1';
 let app: Awaited<ReturnType<Device['start']>>;
 let update: typeof import('./configUpdate.ts');

@@ -2,6 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StatusHandler } from '../server/socket/codes.ts';
 import { Device } from '../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './loginAttempt.ts';
+
 /** How the server answers the logins in turn; after the last, it is silent. */
 type Reply = 'taken' | 'refused' | 'no connection' | 'silent';
 

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
+import { readCallTo } from './call-to.ts';
 
 type Platform = Parameters<Device['start']>[0];
 
@@ -34,7 +35,6 @@ async function start(platform: Platform, { loggedIn = true } = {}): Promise<void
   });
   open = (url) => void openRequest(app.kivo.app, url);
 }
-beforeEach(() => start('win10'));
 afterEach(() => void vi.useRealTimers());
 
 test.each([
@@ -45,7 +45,7 @@ test.each([
   ['CALLTO:2001', undefined, undefined, undefined],
   ['tel:', undefined, undefined, undefined],
 ])('%s', (url, number, direct, uiMode) => {
-  expect(calls.readCallTo(url)).toEqual(number === undefined ? null : { number, direct, uiMode });
+  expect(readCallTo(url)).toEqual(number === undefined ? null : { number, direct, uiMode });
 });
 
 test('a number to look at waits for the main view, and is shown once', async () => {
@@ -69,6 +69,7 @@ test('a call before the login is dialled after it, once', async () => {
 });
 
 test('a call waits for the softphone, and no longer than 15 s; only the last one counts', async () => {
+  await start('win10');
   vi.useFakeTimers();
   isSoftphoneReady = false;
   open('callto:2001?mode=direct');

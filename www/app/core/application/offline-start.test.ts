@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './offline-start.ts';
+
 let app: Awaited<ReturnType<Device['start']>>;
 let loginLight: (withoutInternet?: boolean) => Promise<boolean>;
 let shown: boolean;

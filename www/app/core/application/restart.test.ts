@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './restart.ts';
+
 let device: Device;
 let restarts: typeof import('./restart.ts');
 let neighbours: Awaited<ReturnType<Device['start']>>['neighbours'];

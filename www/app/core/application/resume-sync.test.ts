@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './resume-sync.ts';
+
 const MINUTE = 60_000;
 let syncs: number;
 let outcome: () => Promise<void>;

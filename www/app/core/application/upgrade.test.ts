@@ -1,6 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './upgrade.ts';
+
 let app: Awaited<ReturnType<Device['start']>>;
 let done: string[];
 

@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../settings/device.fixture.ts';
 
+// Loaded before the time of a test runs.
+import './index.ts';
+
 let app: Awaited<ReturnType<Device['start']>>;
 let MODEL: (typeof import('./index.ts'))['MODEL'];
 /** What the models were asked, in order. */
