@@ -114,7 +114,8 @@ export class Header extends View {
     handleClick(more, () => this.openMenu());
     handleClick(search, send('showMobileSearch'));
     handleClick(clearStackBtn, send('clearPageStack'));
-    handleClick(desktopTitleCloseIcon, leavePage);
+    // The Preferences window lies over a page that stays as it is.
+    handleClick(desktopTitleCloseIcon, this.isInDialog() ? send('closePreferenceWindow') : leavePage);
     handleClick(customRight, () => this.customAction?.());
     handleEvent(this.container, 'doubletap', ({ target }) => {
       if (!(target as Element).closest('button') && this.leadsHome()) {
@@ -123,11 +124,12 @@ export class Header extends View {
     });
   }
 
-  /** From the Preferences window and other dialogs, nothing does. */
+  private isInDialog(): boolean {
+    return this.getContainerView().name === 'root';
+  }
+
   private leadsHome(): boolean {
-    return (
-      !isTelephonyOnlyMode() && this.getContainerView().name !== 'root' && !View.findMainParentType(this)
-    );
+    return !isTelephonyOnlyMode() && !this.isInDialog() && !View.findMainParentType(this);
   }
 
   override onMessage(message: Message): void {

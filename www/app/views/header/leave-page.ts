@@ -1,9 +1,5 @@
-import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/metrics.ts';
 import { format } from '../../core/namespace.ts';
 import { neighbours } from '../../neighbours.ts';
 import { user } from '../../server/user/state.ts';
@@ -18,9 +14,6 @@ export function leavePage(): void {
   const isAbsent = user.account.pbxType === 'KOLBREK_Q8820' ? stored === 'false' : toggle === false;
   const page = localStorage.getItem('currentPage');
   if (isAbsent && page !== 'settings') return showConfirmation(page);
-  if (build.osx && METRICS.currentMode?.popupPreferences && kivo.app.hasNativeMenuItem(1000)) {
-    Messenger.sendBroadcastMessage({ name: 'closePreferenceWindow' });
-  }
   goToPreviousPage();
 }
 

@@ -1,13 +1,13 @@
-import { on } from '../../core/bus.ts';
+import { Messenger, on } from '../../core/bus.ts';
 import { ce, createDiv } from '../../core/elements.ts';
 import { handleClick } from '../../core/events.ts';
-import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
-import { LOG } from '../../core/log.ts';
 import { nameText, setContactColor } from '../../core/utils/names.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { IMAGE_CACHE } from '../../store/imageCache.ts';
+import { CONTACTS } from '../../store/contacts.ts';
+import type { ContactLite } from '../../store/contactTypes.ts';
+import { USER_PRESENCE_CHANGED } from '../presence/own.ts';
 import { CustomContextMenu } from '../widgets/context-menu.ts';
 import { InfoDialog } from '../widgets/dialogs.ts';
 import { imageBlock } from '../widgets/image-block.ts';
@@ -15,7 +15,7 @@ import { imageBlock } from '../widgets/image-block.ts';
 /** Shows who is logged in, and leads to what concerns only them. */
 export function ownUser(container: HTMLElement, signal: AbortSignal): void {
   const button = ce('button', 'own-user', '', container);
-  const picture = new imageBlock(button);
+  const picture = new imageBlock(button, { requiresStatusBlock: true });
   const name = createDiv(button, 'own-user-name width-constrained-1-h');
   const menu = new CustomContextMenu();
   handleClick(button, () => {
@@ -29,23 +29,21 @@ export function ownUser(container: HTMLElement, signal: AbortSignal): void {
   });
 
   const show = () => {
-    const { firstName, lastName, contactID, pictureURL } = USER.account;
+    const { firstName, lastName, contactID } = USER.account;
     name.textContent = nameText({ firstName, lastName }) || USER.getUserLogin() || '';
+    // Narrow windows show the picture only.
+    button.ariaLabel = name.textContent;
     picture.setInitialsText([firstName, lastName].map((part) => part?.charAt(0) ?? '').join(''));
     picture.setInitialsBackgroundColor(setContactColor(contactID));
-    picture.setImage(null);
-    if (pictureURL) void showPhoto(picture, pictureURL);
+    const contact = USER.contact as unknown as ContactLite;
+    void CONTACTS.getImage(contact).then((photo) => picture.setImage(photo));
   };
+  const showPresence = () => picture.setPresStatus(USER.presence?.notification);
   on(USER.CHANGE_MESSAGE, show, signal);
+  on(USER_PRESENCE_CHANGED, showPresence, signal);
+  picture.setImage(null);
   show();
-}
-
-async function showPhoto(picture: imageBlock, address: string): Promise<void> {
-  try {
-    picture.setImage(await IMAGE_CACHE.get(address));
-  } catch (error) {
-    LOG.d('Header', `The user's picture was not loaded: ${error}`);
-  }
+  showPresence();
 }
 
 function showSettings(): void {

@@ -83,7 +83,6 @@ export class AppMenu {
     this.waitForLeftMenu.resolve();
   }
 
-  /** The list may have changed under the marked entry. */
   private setOptions(): void {
     MAINMENU.sendMessageToLeftMenu('setOptions', { options: this.drawerList });
   }

@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { reportException } from '../../core/namespace.ts';
 import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../server/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { verifyDeployment } from './deployment-check.ts';
 import { tellUpdated } from './update-dialogs.ts';
@@ -19,7 +20,7 @@ export async function firstViewInit(menuIsReady: Promise<void>): Promise<void> {
   if (!kivo.app.hasStartRequest) checkDaily().catch(reportException);
   verifyDeployment().catch(reportException);
   if (isBasicUser()) return;
-  setTimeout(showDesktopFtue, build.browser && SETTINGS.get('ftueComplete') ? FTUE_DELAY : 0);
+  setTimeout(showDesktopFtue, build.browser && settings.ftueComplete ? FTUE_DELAY : 0);
   tellUpdated();
 }
 
@@ -37,10 +38,15 @@ function showFirstPage(): void {
 function showDesktopFtue(): void {
   if (!SETTINGS.get('seenWalkthrough.9_7')) {
     SETTINGS.set('seenWalkthrough.9_7', true);
-    SETTINGS.set('ftueComplete', false);
+    setSeen(false);
   }
-  if (SETTINGS.get('ftueComplete')) return;
+  if (settings.ftueComplete) return;
   void neighbours.WALKTHROUGHS?.show('ftue')
     ?.dismissed()
-    .then(() => SETTINGS.set('ftueComplete', true));
+    .then(() => setSeen(true));
+}
+
+function setSeen(isSeen: boolean): void {
+  settings.ftueComplete = isSeen;
+  void SETTINGS.save();
 }

@@ -25,7 +25,7 @@ import { focusHeading } from './focus.ts';
 import { rememberPage } from './history.ts';
 import { takesMeetingApp } from './meeting-app.ts';
 import { messageHandlers, type Handlers } from './messages.ts';
-import { PageHost } from './page-host.ts';
+import { PageHost, tellPageShown } from './page-host.ts';
 import type { PageRecord, SubPageRequest } from './page-stack.ts';
 import { titleOf } from './pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
@@ -125,7 +125,7 @@ export class MainView extends PageHost {
     if (pageName === 'leftMenu' && METRICS.STATIC_LAYOUT) return MAINMENU.showLeftMenu();
     if (pageName === 'central') return startRingCentralApp('home');
     if (takesMeetingApp(request)) return;
-    if (request.soft && this.currentPage) return tellComplete();
+    if (request.soft && this.currentPage) return tellPageShown();
     if (pageName === 'settings' && this.hasPreferencesWindow()) return this.showPreferences(request.initMsg);
 
     const name = this.nameOf(pageName);
@@ -159,7 +159,7 @@ export class MainView extends PageHost {
     if (build.win10) ViewUtils.redrawElement(this.pageDiv);
     // Who searches goes on writing.
     if (!isInputFocused(true)) focusHeading(this.controls.header);
-    tellComplete();
+    tellPageShown();
   }
 
   private hasPreferencesWindow(): boolean {
@@ -174,14 +174,13 @@ export class MainView extends PageHost {
   }
 
   private showPreferences(initMsg?: PageRecord): void {
-    rememberPage('settings', this.currentPage);
     if (!this.preferencesWindow) {
       const forget = () => (this.preferencesWindow = undefined);
       const options = { closeOnClick: true, onDismiss: forget };
       this.preferencesWindow = new dialogBase('Preferences', 0, '', null, options);
       this.preferencesWindow.addView('settings', this, initMsg);
     }
-    tellComplete();
+    tellPageShown();
   }
 
   /** The page host of a dialog over the app. */
@@ -231,8 +230,4 @@ export class MainView extends PageHost {
     setClass(this.pageDiv, 'split-with-call', METRICS.isSplitScreenWithCall());
     super.onSize(fromBanner);
   }
-}
-
-function tellComplete(): void {
-  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
 }

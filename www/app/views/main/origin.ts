@@ -1,3 +1,5 @@
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
 import { addClass, hasClass, removeClass } from '../../core/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/metrics.ts';
@@ -30,4 +32,16 @@ export function removeActivePageHighlight(): void {
   removeClass(element, HIGHLIGHT);
   element.kivoOnHighlightRemoved?.();
   kivo.app.pages.originEl = null;
+}
+
+/** A list of people draws its rows anew, and knows which one it is now. By its answer, another page may show. */
+export function markRowOf(contact: unknown, isStillShown: () => boolean): void {
+  const defer = new Deferred<{ el?: OriginElement } | null>();
+  const mark = (row?: { el?: OriginElement } | null) => {
+    if (!isStillShown()) return;
+    if (row?.el) setOriginElement(row.el);
+    else removeActivePageHighlight();
+  };
+  defer.promise.then(mark, () => mark());
+  Messenger.sendBroadcastMessage({ name: 'findElement', type: 'contact', contact, defer });
 }

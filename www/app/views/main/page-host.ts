@@ -18,7 +18,7 @@ import { USER } from '../../server/user/index.ts';
 import { Header } from '../header/header.ts';
 import { onKeyboardShowing } from '../menu/visibility.ts';
 import { focusCoveringPage, returnFocus } from './focus.ts';
-import { addActivePageHighlight, removeActivePageHighlight, setOriginElement } from './origin.ts';
+import { addActivePageHighlight, markRowOf, removeActivePageHighlight, setOriginElement } from './origin.ts';
 import {
   keepsOrigin,
   replacesTop,
@@ -219,7 +219,7 @@ export abstract class PageHost extends View {
     };
     if (slidesOut) this.takeOut(page, finish);
     else finish();
-    if (this.pageStack.length === 0) this.onEmptyStack();
+    if (this.pageStack.length === 0) removeActivePageHighlight();
     this.highlightCurrentPageOrigin();
   }
 
@@ -232,10 +232,6 @@ export abstract class PageHost extends View {
       finish();
       release();
     });
-  }
-
-  protected onEmptyStack(): void {
-    removeActivePageHighlight();
   }
 
   /** Settled already: whoever goes on behind it does so after the present message. */
@@ -319,21 +315,10 @@ export abstract class PageHost extends View {
   highlightCurrentPageOrigin(): void {
     const top = this.activePage();
     if (!top) return;
-    if (this.currentPage === 'contacts' && top.msg.name === 'editContact') this.findOrigin(top);
-    else if (top.options.origin?.el) setOriginElement(top.options.origin.el);
+    if (this.currentPage === 'contacts' && top.msg.name === 'editContact') {
+      markRowOf(top.msg.contact, () => top === this.activePage());
+    } else if (top.options.origin?.el) setOriginElement(top.options.origin.el);
     else removeActivePageHighlight();
-  }
-
-  /** The list of people draws its rows anew, and knows which one it is now. */
-  private findOrigin(top: PageStackEntry): void {
-    const defer = new Deferred<{ el?: HTMLElement } | null>();
-    const mark = (row?: { el?: HTMLElement } | null) => {
-      if (top !== this.activePage()) return;
-      if (row?.el) setOriginElement(row.el);
-      else removeActivePageHighlight();
-    };
-    defer.promise.then(mark, () => mark());
-    Messenger.sendBroadcastMessage({ name: 'findElement', type: 'contact', contact: top.msg.contact, defer });
   }
 
   onSize(fromBanner = false): void {
@@ -345,4 +330,9 @@ export abstract class PageHost extends View {
     this.cover();
     if (METRICS.isSplitScreen()) addActivePageHighlight();
   }
+}
+
+/** Whoever asked for a page goes on. */
+export function tellPageShown(): void {
+  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
 }

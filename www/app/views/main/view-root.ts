@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../core/bus.ts';
+import type { Message } from '../../core/bus.ts';
 import { setClass } from '../../core/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -9,7 +9,7 @@ import { isGuestUser } from '../../server/user/rights.ts';
 import { nameBy } from '../widgets/layers.ts';
 import { leaveByEscape } from './back.ts';
 import { hasMeetingApp, openMeetingApp } from './meeting-app.ts';
-import { PageHost } from './page-host.ts';
+import { PageHost, tellPageShown } from './page-host.ts';
 import type { PageRecord } from './page-stack.ts';
 
 /** Hosts a page and its sub-pages in a dialog, as the main view does in the window. */
@@ -38,7 +38,7 @@ export class ViewRoot extends PageHost {
   showPage({ type, pageName, initMsg, title, soft }: PageRecord): void {
     if (!type) return;
     if (['zebcreate', 'conference'].includes(pageName) && hasMeetingApp()) return openMeetingApp();
-    if (soft && this.currentPage) return tellComplete();
+    if (soft && this.currentPage) return tellPageShown();
     LOG.d('ViewRoot', `show page called for ${pageName}`);
     const name = pageName === 'notifications' && isGuestUser() ? 'davavahome' : pageName;
     this.popPages()
@@ -54,7 +54,7 @@ export class ViewRoot extends PageHost {
     const { Settings, ConferenceAdHoc } = Locale.S;
     const known: Partial<Record<string, string>> = { settings: Settings, zebcreate: ConferenceAdHoc };
     this.header.setTitle(view?.getTitle() || title || known[name] || '');
-    tellComplete();
+    tellPageShown();
   }
 
   /** A dialog is in front: what is opened now belongs to it. */
@@ -77,8 +77,4 @@ export class ViewRoot extends PageHost {
   override onUnload(): void {
     (this.parent as PageHost).setBackAction();
   }
-}
-
-function tellComplete(): void {
-  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
 }

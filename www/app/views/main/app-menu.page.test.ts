@@ -1,0 +1,89 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { neighbours, type Neighbours } from '../../neighbours.ts';
+import { settings } from '../../server/settings/tree.ts';
+import { USER } from '../../server/user/index.ts';
+import { useDatastore, type DataStore } from '../../store/datastore.ts';
+import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';
+import type { MainView } from './main-view.ts';
+
+let main: MainView;
+/** Settled by the tests: the server's chats, and the cloud's yes to the user. */
+let chats: Deferred<object>;
+let signedIn: Deferred<unknown>;
+let isCloudOn: boolean;
+
+const shown = () =>
+  [...main.container.querySelectorAll('.menu-item-text')].map(({ textContent }) => textContent).join(' ');
+
+beforeAll(prepareFrame);
+beforeEach(() => {
+  chats = new Deferred();
+  signedIn = new Deferred();
+  isCloudOn = false;
+  settings.currentServerVersion = { value: '9.7.1' };
+  USER.account = { ferrunGuid: 'g1' };
+  neighbours.CHATMODEL = {
+    getConversationsSummary: () => chats.promise,
+    getUnreadChatCount: () => 3,
+  } as unknown as Neighbours['CHATMODEL'];
+  const nothing = async () => null;
+  useDatastore({ getInitPromise: nothing, getJSONValue: nothing } as unknown as DataStore);
+  neighbours.Ferrun = {
+    getIsEnabled: () => isCloudOn,
+    getFerrunSDK: () => ({}),
+    getFerrunToken: async () => 'token',
+    authenticate: () => signedIn.promise,
+    getUnreadCount: () => 1,
+  } as unknown as Neighbours['Ferrun'];
+});
+afterEach(() => {
+  main.unload();
+  USER.account = {};
+  Object.assign(neighbours, { CHATMODEL: null, Ferrun: null });
+  delete settings.currentServerVersion;
+});
+
+test.each([
+  ['chats first', () => [chats, signedIn]],
+  ['meetings first', () => [signedIn, chats]],
+])('entries that come late find their places, %s', async (_name, order) => {
+  main = await openFrame();
+  expect(shown()).toBe('Home Phone Contacts');
+  for (const answer of order()) {
+    answer.resolve({});
+    await moments(3);
+  }
+  expect(shown()).toBe('Home Phone Messages Meetings Contacts');
+});
+
+test('without the cloud there are no meetings, and without the chats’ answer still messages', async () => {
+  main = await openFrame();
+  signedIn.reject(new Error('refused'));
+  chats.reject(new Error('offline'));
+  await moments(3);
+  expect(shown()).toBe('Home Phone Messages Contacts');
+});
+
+test('messages that change stay one entry, and lead home from their page', async () => {
+  USER.account = { ferrunGuid: 'g1', vorlundMeetingFlag: true, teamworkMode: true };
+  chats.resolve({});
+  main = await openFrame();
+  await moments(3);
+  expect(shown()).toBe('Home Meetings Messages Contacts');
+  send({ name: 'showPage', pageName: 'quillo' });
+  await moments();
+  isCloudOn = true;
+  send({ name: 'FerrunEnabledChanged' });
+  await moments(6);
+  expect([shown(), kivo.app.pages.currentPage]).toEqual(['Home Meetings Messages Contacts', 'notifications']);
+  const badges = [...main.container.querySelectorAll<HTMLElement>('.nav-badge')];
+  expect(badges.map(({ hidden, textContent }) => !hidden && textContent)).toEqual(['2', false, '5', false]);
+});
+
+test('a guest has no menu', async () => {
+  USER.account = { addressSubType: 'GUESTADDR' };
+  main = await openFrame();
+  expect([shown(), kivo.app.pages.currentPage]).toEqual(['', 'davavahome']);
+});
