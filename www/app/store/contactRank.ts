@@ -11,6 +11,8 @@ export interface Card<Contact extends Listed = Listed> {
   /** First and last name in lower case, a line break before each. Whoever has none goes by the company. */
   readonly names: string;
   readonly isNamed: boolean;
+  /** The single words of the names; made when a search first asks. */
+  words?: readonly string[];
   /** All else that he is found by, but for the numbers: they may become private at any time. */
   readonly others: string;
   readonly phones: readonly string[];
@@ -54,30 +56,84 @@ export function cardOf<Contact extends Listed>(contact: Contact, reading: Readin
   };
 }
 
+/** Where a word is found in a contact: elsewhere than in the names, inside one of them, or at the beginning of one. */
+const [NOWHERE, ELSEWHERE, INSIDE, BEGINS] = [0, 1, 2, 3] as const;
+export const place = { ELSEWHERE, INSIDE, BEGINS };
+
+/** What each of these makes of a contact. */
+const outcomes = [-1, 3, 2, 1] as const;
+
+/** For each word, where it is found, by the contacts' positions. */
+export type Finds = readonly ArrayLike<number>[];
+
 /**
  * How well a contact answers the words, the longest of which come first: 0 when two of them have each found a name of
  * their own and one begins it, 1 when one begins a name, 2 inside a name, 3 elsewhere; -1 when one isn't there.
  */
-export function rank(card: Card, words: readonly string[], { tellsDeviceClass }: Reading): number {
-  const { names, isNamed } = card;
-  let free: string[] | undefined;
-  let taken = 0;
+export function priorityAt(
+  position: number,
+  finds: Finds,
+  cards: readonly Card[],
+  words: readonly string[],
+  reading: Reading,
+): number {
   let best = words.length ? 3 : -1;
-  for (const word of words) {
-    if (!names.includes(word)) {
-      if (!isElsewhere(card, word)) return -1;
-      continue;
-    }
-    if (isNamed && words.length > 1) {
-      free ??= names.split(' ');
-      const name = free.findLastIndex((each) => each.includes(word));
-      if (name >= 0) taken += free.splice(name, 1).length;
+  let inNames = 0;
+  for (const found of finds) {
+    const where = found[position]!;
+    if (where === NOWHERE) return -1;
+    if (where >= INSIDE) inNames++;
+    best = Math.min(best, outcomes[where]!);
+  }
+  // Only words that are found in names together can get into each other's way.
+  return inNames > 1 ? share(cards[position]!, best, position, finds, words, reading) : best;
+}
+
+/** Each word takes the last name that it is in and that no longer word has taken. */
+function share(
+  card: Card,
+  best: number,
+  position: number,
+  finds: Finds,
+  words: readonly string[],
+  { tellsDeviceClass }: Reading,
+): number {
+  if (!card.isNamed) return best;
+  const free = (card.words ??= card.names.split(' ')).slice();
+  let taken = 0;
+  for (let index = 0; index < words.length; index++) {
+    const word = words[index]!;
+    const where = finds[index]![position]!;
+    if (where < INSIDE) continue;
+    let name = free.length - 1;
+    while (name >= 0 && !free[name]!.includes(word)) name--;
+    if (name >= 0) {
+      free[name] = '';
+      taken++;
+    } else if (!tellsDeviceClass && !isElsewhere(card, word)) {
       // The same word twice wants two names, or to be found elsewhere too.
-      else if (!tellsDeviceClass && !isElsewhere(card, word)) return -1;
+      return -1;
     }
-    if (best > 0) best = Math.min(best, names.includes(`\n${word}`) ? (taken > 1 ? 0 : 1) : 2);
+    if (where === BEGINS && taken > 1) best = 0;
   }
   return best;
+}
+
+/** The same for one contact alone. */
+export function rank(card: Card, words: readonly string[], reading: Reading): number {
+  return priorityAt(
+    0,
+    words.map((word) => [find(card, word)]),
+    [card],
+    words,
+    reading,
+  );
+}
+
+function find(card: Card, word: string): number {
+  if (card.names.includes(`\n${word}`)) return BEGINS;
+  if (card.names.includes(word)) return INSIDE;
+  return isElsewhere(card, word) ? ELSEWHERE : NOWHERE;
 }
 
 function isElsewhere(card: Card, word: string): boolean {

@@ -1,12 +1,6 @@
-import { hasPhone, rank, type Card, type Reading } from './contactRank.ts';
+import { hasPhone, place, priorityAt, rank, type Card, type Reading } from './contactRank.ts';
 import { TextColumn } from './textColumn.ts';
 import { unpublishedNumbers } from './unpublishedNumbers.ts';
-
-/** Where a word is found: elsewhere than in the names, inside one of them, or at the beginning of one. */
-const [NOWHERE, ELSEWHERE, INSIDE, BEGINS] = [0, 1, 2, 3] as const;
-
-/** What each of these makes of a contact. */
-const outcomes = [-1, 3, 2, 1];
 
 /** A whole directory, made ready to be searched at each key. */
 export class SearchIndex {
@@ -33,17 +27,9 @@ export class SearchIndex {
 
   private priorities(words: readonly string[]): Int8Array {
     const finds = words.map((word) => this.find(word));
-    const priorities = new Int8Array(this.cards.length).fill(words.length ? 3 : -1);
+    const priorities = new Int8Array(this.cards.length);
     for (let slot = 0; slot < priorities.length; slot++) {
-      let inNames = 0;
-      for (const found of finds) {
-        const where = found[slot]!;
-        if (where === NOWHERE) inNames = -Infinity;
-        if (where >= INSIDE) inNames++;
-        priorities[slot] = Math.min(priorities[slot]!, outcomes[where]!);
-      }
-      // Only words that are found in names together can get into each other's way.
-      if (inNames > 1) priorities[slot] = rank(this.cards[slot]!, words, this.reading);
+      priorities[slot] = priorityAt(slot, finds, this.cards, words, this.reading);
     }
     return priorities;
   }
@@ -53,11 +39,11 @@ export class SearchIndex {
     // Digits that are in no private number need no closer look at whose they are.
     const isOpen = /^[\d*+]+$/.test(word) && !unpublishedNumbers().some((number) => number.includes(word));
     this.phones.each(word, (slot) => {
-      if (isOpen || hasPhone(this.cards[slot]!, word)) found[slot] = ELSEWHERE;
+      if (isOpen || hasPhone(this.cards[slot]!, word)) found[slot] = place.ELSEWHERE;
     });
-    this.others.each(word, (slot) => (found[slot] = ELSEWHERE));
-    this.names.each(word, (slot) => (found[slot] = INSIDE));
-    this.names.each(`\n${word}`, (slot) => (found[slot] = BEGINS));
+    this.others.each(word, (slot) => (found[slot] = place.ELSEWHERE));
+    this.names.each(word, (slot) => (found[slot] = place.INSIDE));
+    this.names.each(`\n${word}`, (slot) => (found[slot] = place.BEGINS));
     return found;
   }
 }
