@@ -156,6 +156,8 @@ export class ListTab {
   }
 
   private show(found: Found): void {
+    // The reason why there is nobody may pass unheard: the user allows something, or a server is back.
+    this.isStale = found.people.length === 0;
     this.list.setContacts(found.people);
     this.explain(found);
     this.showCard();

@@ -1,0 +1,82 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { globals } from '../www/app/globals.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ platform: 'android', people: 60 });
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+/** On a busy machine, a phone takes its time to start. */
+vi.setConfig({ testTimeout: 60_000 });
+
+const row = (name: string) => page.getByRole('option', { name });
+const tab = (name: string) => page.getByRole('tab', { name });
+const filter = () => page.getByPlaceholder('Filter');
+const seen = () => page.getByRole('option').filter({ visible: true }).count();
+
+/** While a page moves, nobody's presses count. */
+async function tap(what: Locator): Promise<void> {
+  await what.waitFor();
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await what.tap();
+}
+
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.goto(company.address);
+  await tap(page.getByRole('button', { name: 'Accept' }));
+  await page.getByLabel('Enter Authentication Key').fill('5550000001');
+  await tap(page.getByRole('button', { name: 'Login' }));
+  await page.getByRole('button', { name: 'Ann Reed' }).waitFor();
+  await tap(page.getByRole('menuitem', { name: 'Contacts' }));
+});
+
+test('the list follows each key, and a card covers it until it is left', async () => {
+  await expect.poll(seen).toBeGreaterThan(20);
+  await tap(filter());
+  /** How many the list has now, and how many it should. */
+  const counts = (text: string) =>
+    page.evaluate((typed) => {
+      const { CONTACTS } = globalThis as unknown as typeof globals;
+      const first = document.querySelector('.contact-row:not([hidden])');
+      return [Number(first?.ariaSetSize), CONTACTS.getContacts(typed).length];
+    }, text);
+  let typed = '';
+  for (const key of 'bob h') {
+    await page.keyboard.press(key);
+    const [shown, found] = await counts((typed += key));
+    expect(shown).toBe(found);
+  }
+  expect(await seen()).toBe(1);
+  await tap(row('Bob Hale'));
+  await page.getByRole('heading', { name: 'Bob Hale' }).waitFor();
+  await tap(page.getByRole('button', { name: 'Back Button' }).last());
+  await row('Bob Hale').waitFor();
+  await tap(page.getByRole('button', { name: 'Clear' }));
+  await expect.poll(seen).toBeGreaterThan(20);
+});
+
+test('the device’s address book is there once the user allows it', async () => {
+  await tap(tab('Personal'));
+  await page.getByText('Please grant this application access').waitFor();
+  await page.evaluate(() => {
+    const people = ['Mum', 'Zoe Dentist'].map((name, index) => {
+      const [firstName, lastName = ''] = name.split(' ');
+      return { id: `Personal_${index}`, contactType: 'Personal', _isPersonal: true, firstName, lastName };
+    });
+    const { PLATFORM_PLUGIN } = globalThis as unknown as { PLATFORM_PLUGIN: object };
+    Object.assign(PLATFORM_PLUGIN, {
+      hasContactsPermission: async () => true,
+      getDeviceContacts: async () => people,
+    });
+  });
+  await tap(tab('Corporate'));
+  await tap(tab('Personal'));
+  await row('Zoe Dentist').waitFor();
+  await filter().fill('zz');
+  await page.getByText('No results found').waitFor();
+  await filter().fill('mu');
+  await row('Mum').waitFor();
+});

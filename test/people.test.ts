@@ -1,0 +1,175 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Person } from '../dev/servers/company/people.ts';
+import { presenceRecord, statusOf } from '../dev/servers/company/presence.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ people: 600 });
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+/** On a busy machine, a company takes its time to arrive. */
+vi.setConfig({ testTimeout: 60_000 });
+
+afterEach(() => company.servers.troubles.end());
+
+const row = (name: string) => page.getByRole('option', { name });
+const search = () => page.getByPlaceholder('Search Contacts');
+const title = (name: string) => page.getByRole('heading', { name });
+
+async function openContacts(width = 800): Promise<void> {
+  page = await browser.newPage({ viewport: { width, height: 900 } });
+  await page.goto(company.address);
+  await page.getByRole('button', { name: 'Accept' }).click();
+  await page.getByLabel('Enter Email or Login ID').fill('ann');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Password').fill('pw1');
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: 'Messages' }).waitFor();
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()'), { timeout: 30_000 }).toBe(true);
+  await page.getByRole('menuitem', { name: 'Contacts' }).click();
+  await row('Ann Reed').waitFor();
+}
+
+interface Shown {
+  name: string;
+  status: string;
+  mark: string;
+}
+
+/** Whom the user sees now, with what the rows say. */
+const visibleRows = () =>
+  page.getByRole('option').evaluateAll((rows): Shown[] =>
+    rows
+      .filter((element) => {
+        const { top } = element.getBoundingClientRect();
+        return top > 150 && top < innerHeight;
+      })
+      .map((element) => ({
+        name: element.querySelector('.line-name')!.textContent!.split(',')[0]!,
+        status: element.querySelector('.line-status')!.textContent!,
+        mark: /pres-stat-(\w+)/.exec(element.querySelector('.user-stat')!.className)?.[1] ?? '',
+      })),
+  );
+
+/** The mark for all that the company's people do in this test. */
+function markOf(person: Person): string {
+  const [ann] = company.servers.company.people.values();
+  const { telephonyState, imState } = presenceRecord(company.servers.company, person, ann!);
+  if (telephonyState === 'offline') return 'offline';
+  if (telephonyState === 'dnd') return 'doNotDisturb';
+  const isBusy = telephonyState === 'in a call';
+  if (imState === 'Offline') return isBusy ? 'busyPhone' : 'availablePhone';
+  if (isBusy) return 'busy';
+  return imState === 'Away' ? 'away' : 'online';
+}
+
+/** Everybody on the screen is shown as they are, by the company's own record. */
+async function expectTruth(): Promise<void> {
+  const { people } = company.servers.company;
+  const truth = new Map(
+    Array.from(people.values(), (person) => [
+      `${person.firstName} ${person.lastName}`,
+      { status: ` - ${statusOf(company.servers.company, person).name}`, mark: markOf(person) },
+    ]),
+  );
+  await expect
+    .poll(
+      async () => {
+        const rows = await visibleRows();
+        return (
+          rows.length > 5 &&
+          rows.filter(({ name, status, mark }) => {
+            const { status: said, mark: drawn } = truth.get(name)!;
+            return status !== said || mark !== drawn;
+          })
+        );
+      },
+      { timeout: 10_000 },
+    )
+    .toEqual([]);
+}
+
+const scrollTo = (place: number) =>
+  page.getByRole('listbox').evaluate((list, share) => {
+    list.scrollTop = share * list.scrollHeight;
+  }, place);
+
+/** As many as the list shows, so that no row keeps what it said. */
+async function changeThoseOnScreen(statusId: number): Promise<void> {
+  for (const { name } of await visibleRows()) {
+    const [firstName, lastName] = name.split(' ');
+    for (const person of company.servers.company.people.values()) {
+      if (person.firstName !== firstName || person.lastName !== lastName) continue;
+      company.servers.actions.changePerson({
+        person: person.login,
+        now: { statusId, phone: 'in a call', signedIn: true, away: false },
+      });
+    }
+  }
+}
+
+test('whoever is on the screen is shown as they are: while scrolling, and after the link was cut', async () => {
+  // Names that two people have would need more than a name to be told apart.
+  await openContacts();
+  await expectTruth();
+
+  // The answers to one place come when the list is at the next.
+  company.servers.company.presenceDelay = 600;
+  for (const place of [0.5, 0, 0.9, 0.5]) {
+    await scrollTo(place);
+    await page.waitForTimeout(350);
+  }
+  await expectTruth();
+  await changeThoseOnScreen(2);
+  await expectTruth();
+
+  await company.servers.stop();
+  await page.getByText('No server connection').waitFor();
+  await changeThoseOnScreen(3);
+  await company.servers.listen();
+  await page.evaluate('WSP.reconnect()');
+  await expectTruth();
+  company.servers.company.presenceDelay = 200;
+});
+
+test('the server is told of whom the list shows, once it rests', async () => {
+  await openContacts(1280);
+  /** What it was told since the last question: everybody, or how many come and go. */
+  const told = async () => {
+    await page.waitForTimeout(500);
+    const frames = company.servers.arrivals.all
+      .splice(0)
+      .filter(({ name }) => name === 'pres setupDynamicPresence');
+    return frames.map(({ body }) => {
+      const { increment, addSubscriptions, removeSubscriptions } = JSON.parse(body).message;
+      const [added, removed] = [addSubscriptions, removeSubscriptions].map(
+        ({ subscriptions }) => subscriptions.length,
+      );
+      return `${increment ? '+' : '='}${added} -${removed}`;
+    });
+  };
+  await told();
+  const { name } = (await visibleRows())[2]!;
+  await row(name).click();
+  await title(name).waitFor();
+  expect(await told()).toEqual([]);
+  for (let step = 1; step < 20; step++) await scrollTo(step / 20);
+  // The user stays, and so does whose card is open.
+  expect(await told()).toEqual(['+80 -78']);
+  await search().fill('carla mendes');
+  expect(await told()).toEqual(['+1 -0', '+0 -1']);
+});
+
+test('with the keyboard alone, somebody is found, opened and left', async () => {
+  await openContacts(1280);
+  await search().focus();
+  await page.keyboard.type('carla men');
+  await row('Carla Mendes').waitFor();
+  await title('Carla Mendes').waitFor();
+  expect(await page.getByRole('option').filter({ visible: true }).count()).toBe(1);
+  expect(await search().evaluate((box) => box === document.activeElement)).toBe(true);
+  await page.keyboard.press('Escape');
+  await row('Bob Hale').waitFor();
+});
