@@ -10,6 +10,9 @@ import { screens } from './core/screens.ts';
 import { ViewFactory } from './core/view-factory.ts';
 import { setScreens, View } from './core/view.ts';
 import { publishGlobals } from './globals.ts';
+import { SERVICES } from './server/services/index.ts';
+import { operations } from './server/services/operations.ts';
+import { MainView } from './views/main/main-view.ts';
 import { ViewRoot } from './views/main/view-root.ts';
 import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
@@ -18,9 +21,11 @@ import { defineItems } from './items/index.ts';
 export function setUp(): void {
   installFormat();
   Object.assign(kivo, namespace, bridge, nativeAnswers, domOperations);
+  Object.assign(SERVICES, operations);
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens, standIns);
+  ViewFactory.registerClass('main', (initMsg, container) => new MainView(initMsg!, container));
   ViewFactory.registerClass(
     'root',
     (initMsg, container, parent) => new ViewRoot(initMsg!, container, parent!),

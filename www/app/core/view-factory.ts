@@ -53,7 +53,7 @@ export const ViewFactory = {
     parent?: View,
     tag?: string,
   ): View {
-    if (!parent && name !== 'selfDeployment') {
+    if (!parent && name !== 'main' && name !== 'selfDeployment') {
       const page = name === 'settings' ? 'ViewSetting' : `JSView ${name}`;
       throw new Error(`JSViewParrentMissingException: ${page} requires a parent View!`);
     }

@@ -3,13 +3,7 @@ import { startOffline } from './automaticLogin.ts';
 import { applyAuthCode, applyPinCode, qrBtnClick, submitAuthCode } from './codes.ts';
 import { checkUpdate, handleNotification } from './configUpdate.ts';
 import { cancelButtonClick, start } from './entry.ts';
-import {
-  configError,
-  getErrorCode,
-  getErrorDescription,
-  getErrorString,
-  onSendBtnClick,
-} from './errorDialog.ts';
+import { configError, lastError, onSendBtnClick } from './errorDialog.ts';
 import { checkDeployUrl } from './links.ts';
 import { applyPassword, doLogin, gotConfig } from './login.ts';
 import { applyManualLogin, checkManualWZLogin, doManualLogin } from './manualLogin.ts';
@@ -42,8 +36,8 @@ export const DEPLOYU = {
   openUpdatePasswordDialog,
   whatNext,
   configError,
-  getErrorCode,
-  getErrorString,
-  getErrorDescription,
+  getErrorCode: (): number => lastError.code,
+  getErrorString: (): string => lastError.line,
+  getErrorDescription: (): string => lastError.description,
   onSendBtnClick,
 };

@@ -8,11 +8,7 @@ import { DialogUtils } from '../views/widgets/dialog-utils.ts';
 import { showPage, viewState } from './viewState.ts';
 
 /** The latest error that a dialog has shown: a mail to the support tells about it. */
-const last = { code: 0, line: '', description: '' };
-
-export const getErrorCode = (): number => last.code;
-export const getErrorString = (): string => last.line;
-export const getErrorDescription = (): string => last.description;
+export const lastError = { code: 0, line: '', description: '' };
 
 /** Shows an error with its code and the help on it. Without a code, the description has to do. */
 export function configError(
@@ -29,7 +25,7 @@ export function configError(
   const { DeployuErrorCode, ErrorCode, MoreInformation, OK, SendDiagnostics } = Locale.S;
   const line =
     httpStatus === undefined ? format(ErrorCode, code) : format(DeployuErrorCode, code, httpStatus);
-  Object.assign(last, { code, line, description });
+  Object.assign(lastError, { code, line, description });
 
   const dialog = new dialogBase(title, 2, description, null, { onDismiss: onClose });
   dialog.addPrompt(line);
@@ -47,17 +43,17 @@ export function onSendBtnClick(): void {
   const code = AUTH_CODE?.getInputValue();
   const comment = DIAGNOSTICS?.getDiagnosticsCommentInputValue();
   const body = [
-    last.description,
-    last.line,
+    lastError.description,
+    lastError.line,
     `${MoreInformation}: ${helpAddress()}`,
     ...(code ? [`${AuthenticationToken} ${code}`] : []),
     ...(comment ? [`${OptionalComment}\n${comment}`] : []),
   ].join('\n\n');
-  LOG.sendDiagnosticsEmail(`${DeployuErrorSubject} - ${last.line}`, body, true).catch((error) =>
+  LOG.sendDiagnosticsEmail(`${DeployuErrorSubject} - ${lastError.line}`, body, true).catch((error) =>
     LOG.e('deployu', `The mail could not be opened: ${error}`),
   );
 }
 
 function helpAddress(): string {
-  return `${build.settings.helpAddress}#${last.code}`;
+  return `${build.settings.helpAddress}#${lastError.code}`;
 }

@@ -1,10 +1,10 @@
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
-import { MainView } from '../../views/main/main-view.ts';
 import { dialogBase } from '../../views/widgets/dialog-base.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
+import { ViewFactory } from '../view-factory.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { App } from './app.ts';
 
@@ -20,7 +20,7 @@ export function showMainView(): void {
   document.body.classList.add('light');
   const area = ViewUtils.mainDiv!;
   area.classList.add('logged-in');
-  App._mainView = new MainView({}, area);
+  App._mainView = ViewFactory.createView('main', {}, area);
   app.postBroadcastMessage({ name: 'loggedIn' });
   if (notice) {
     notice.dismiss();

@@ -54,9 +54,11 @@ export async function startClient(platform: Parameters<Device['start']>[0] = 'an
   const { slots } = await import('../../core/slots.ts');
   const { COMMS } = await import('./index.ts');
   const { SERVICES } = await import('../services/index.ts');
+  const { operations } = await import('../services/operations.ts');
   const { USER } = await import('../user/index.ts');
   Object.assign((globalThis as unknown as { Quendar: object }).Quendar, { log: () => {} });
   Object.assign(globalThis, { location: new URL('https://uc.test/') });
+  Object.assign(SERVICES, operations);
   const sent: SentRequest[] = [];
   Object.assign(slots.PLATFORM_PLUGIN!, {
     newRequest: () => new SentRequest(sent),

@@ -1,3 +1,4 @@
+import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { callEnded } from './client-update.ts';
 import { connectToWSP } from './connect.ts';
 import { handlePushMessage, handleWSPMessage } from './dispatch.ts';
@@ -8,7 +9,7 @@ import { isLateStartFinished, isStarted, lateStart, start } from './start.ts';
 
 /** Brings the models up, and tells them what the server reports. */
 export const MODEL = {
-  start,
+  start: makeTimeLoggingFunc(start, 'MODEL.start()'),
   lateStart,
   isStarted,
   isLateStartFinished,

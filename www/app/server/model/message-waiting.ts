@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { neighbours } from '../../neighbours.ts';
-import { USER } from '../user/index.ts';
+import { user } from '../user/state.ts';
 
 /** "MWI_ON": the voicemail system has messages for the user. */
 type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
@@ -15,7 +15,7 @@ export const mwiEventObject: {
 
 export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
   mwiEventObject.seen = event === 'MWI_OFF';
-  if (Object.keys(USER.account).length) return showWaiting(event);
+  if (Object.keys(user.account).length) return showWaiting(event);
   return Object.assign(mwiEventObject, {
     message: event,
     notifyVoiceMailMessages: showWaiting,
@@ -31,7 +31,7 @@ function showWaiting(event: WaitingEvent): unknown {
     NOTIFICATIONS?.clearVoicemail();
   } else if (event === 'MWI_ON') {
     // Here a second notification would stand beside the first.
-    if (build.win10 && USER.account.voiceMailType === 'Avst') NOTIFICATIONS?.clearVoicemail();
+    if (build.win10 && user.account.voiceMailType === 'Avst') NOTIFICATIONS?.clearVoicemail();
     // Nobody says how many.
     VOICEMAIL.setVoicemailCount(-1);
     NOTIFICATIONS?.notifyVoicemail();

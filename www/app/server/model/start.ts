@@ -5,7 +5,7 @@ import { METRICS } from '../../core/metrics.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { executePromiseList } from '../../core/utils/steps.ts';
 import { neighbours } from '../../neighbours.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { SERVICES } from '../services/index.ts';
@@ -23,14 +23,17 @@ let started = false;
 let lateStartFinished = false;
 
 /** The models have what the user needs to begin. */
-export const isStarted = (): boolean => started;
+export function isStarted(): boolean {
+  return started;
+}
+
 /** Every model has heard from the server. */
-export const isLateStartFinished = (): boolean => lateStartFinished;
+export function isLateStartFinished(): boolean {
+  return lateStartFinished;
+}
 
 /** Brings the models up after a login. A clean start is one of another user or with another server. */
-export const start = makeTimeLoggingFunc(startModels, 'MODEL.start()');
-
-async function startModels(clean = false): Promise<void> {
+export async function start(clean = false): Promise<void> {
   LOG.i('userInfo', 'MODEL.start()');
   // There the login has opened the database and started the user before.
   if (!build.ios) {

@@ -1,14 +1,7 @@
-import { accountOperations } from './account.ts';
-import { callOperations } from './calls.ts';
-import { conferencingOperations } from './conferencing.ts';
-import { directoryOperations } from './directory.ts';
-import { statusOperations } from './status.ts';
+import type { operations } from './operations.ts';
 
-/** Everything that the client service server can be asked for. */
-export const SERVICES = {
-  ...accountOperations,
-  ...callOperations,
-  ...directoryOperations,
-  ...statusOperations,
-  ...conferencingOperations,
-};
+/**
+ * Everything that the client service server can be asked for. `setUp` fills it: the operations know models that
+ * ask for others.
+ */
+export const SERVICES = {} as typeof operations;

@@ -7,7 +7,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts.ts';
 import type { ContactLite } from '../../store/contactTypes.ts';
-import { USER_PRESENCE_CHANGED } from '../presence/own.ts';
+import { USER_PRESENCE_CHANGED } from '../presence/record.ts';
 import { CustomContextMenu } from '../widgets/context-menu.ts';
 import { InfoDialog } from '../widgets/dialogs.ts';
 import { imageBlock } from '../widgets/image-block.ts';

@@ -8,8 +8,8 @@ import {
   isContactPresencePrivacyEnabled,
   isImPresenceAway,
 } from './known.ts';
-import { USER_PRESENCE_CHANGED } from './own.ts';
 import { handleMessage } from './received.ts';
+import { USER_PRESENCE_CHANGED } from './record.ts';
 import { releasePresences, replacePresence, restartPresences, startSubscriptions } from './subscriptions.ts';
 
 /** Who is there, who is busy: live, for everybody whom the user sees. */

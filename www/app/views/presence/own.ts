@@ -3,10 +3,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { neighbours } from '../../neighbours.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { isSameRecord, type PresenceRecord } from './record.ts';
-
-/** The bus message of each change of the user's own presence. */
-export const USER_PRESENCE_CHANGED = 'userPresenceChanged';
+import { isSameRecord, USER_PRESENCE_CHANGED, type PresenceRecord } from './record.ts';
 
 /** The user's own presence says which of their phones are there, and other models follow it. */
 export function takeOwnPresence(record: PresenceRecord): void {

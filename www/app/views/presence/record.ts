@@ -1,5 +1,8 @@
 import { isEqual } from 'es-toolkit';
 
+/** The bus message of each change of the user's own presence. */
+export const USER_PRESENCE_CHANGED = 'userPresenceChanged';
+
 /** What the call server says of a phone: its states, separated by commas. */
 export interface DeviceReport {
   number: string;

@@ -1,5 +1,5 @@
 import { isIpad, isRayBaumActivated } from '../../core/utils/gates.ts';
-import { DO_NOT_SHOW_WARNING_POPUP_FLAG, showE911Warning } from './emergency-warning.ts';
+import { showE911Warning } from './emergency-warning.ts';
 import { autoDismissToast, dismissAllDismissToast, extendedDismissToast } from './notices.ts';
 import { closeToast, confirmationToast, showToast, twoButtonToast } from './toasts.ts';
 
@@ -13,7 +13,7 @@ export const DialogUtils = {
   extendedDismissToast,
   dismissAllDismissToast,
 
-  DO_NOT_SHOW_WARNING_POPUP_FLAG,
+  DO_NOT_SHOW_WARNING_POPUP_FLAG: 'doNotShowWarningPopupFlag',
   showE911Warning,
   isIpad,
   isRayBaumActivated,

@@ -3,15 +3,14 @@ import { Locale, type TextKey } from '../../core/locale.ts';
 import { isIpad, isRayBaumActivated } from '../../core/utils/gates.ts';
 import { user } from '../../server/user/state.ts';
 import { dialogBase } from './dialog-base.ts';
-
-export const DO_NOT_SHOW_WARNING_POPUP_FLAG = 'doNotShowWarningPopupFlag';
+import { DialogUtils } from './dialog-utils.ts';
 
 /** What calls to emergency services can and cannot do here; only accounts that must be told have the flags. */
 export function showE911Warning(): void {
   const text = user.account?.e911WarningFlags ? warningText() : undefined;
   if (!text) return;
   const dialog = new dialogBase(Locale.S.E911WarningHeader, 1, Locale.S[text]);
-  dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, DO_NOT_SHOW_WARNING_POPUP_FLAG);
+  dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, DialogUtils.DO_NOT_SHOW_WARNING_POPUP_FLAG);
   dialog.addButton(Locale.S.OK, null, null, false, true);
 }
 
