@@ -1,0 +1,62 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import { moduleRunnerTransform, transformWithOxc } from 'vite';
+import { ssrExportNameKey, ssrImportKey } from 'vite/module-runner';
+import { expect, test } from 'vitest';
+
+type Exports = Record<string, unknown>;
+type Import = (id: string) => Promise<Exports>;
+type Export = (name: string, get: () => unknown) => void;
+type Run = (importModule: Import, exportName: Export) => Promise<void>;
+
+const AsyncFunction = (async () => {}).constructor as new (...parts: string[]) => Run;
+
+/** Both are the same for every page. */
+const compiled = new Map<string, Promise<Run>>();
+const libraries = new Map<string, Promise<Exports>>();
+
+function once<Value>(known: Map<string, Value>, name: string, make: (name: string) => Value): Value {
+  if (!known.has(name)) known.set(name, make(name));
+  return known.get(name)!;
+}
+
+async function compile(file: string): Promise<Run> {
+  const { code } = await transformWithOxc(readFileSync(file, 'utf8'), file);
+  const module = await moduleRunnerTransform(code, null, file, code);
+  return new AsyncFunction(ssrImportKey, ssrExportNameKey, `'use strict';${module!.code}`);
+}
+
+/** Loads a module into a page of its own: what it imports first, in order, each once. */
+async function load(file: string, page = new Map<string, Exports>()): Promise<Exports> {
+  const exports: Exports = {};
+  page.set(file, exports);
+  const run = await once(compiled, file, compile);
+  await run(
+    (id) => {
+      if (!id.startsWith('.')) return once(libraries, id, (library) => import(library));
+      const imported = resolve(dirname(file), id);
+      return Promise.resolve(page.get(imported) ?? load(imported, page));
+    },
+    (name, get) => Object.defineProperty(exports, name, { enumerable: true, get: () => there(name, get()) }),
+  );
+  return exports;
+}
+
+/** What a module hands out has no value until the module has run, unless it is a function. */
+function there(name: string, value: unknown): unknown {
+  if (value === undefined) throw new Error(`"${name}" is used before its module has run`);
+  return value;
+}
+
+test('every module can be the first that loads', { timeout: 60_000 }, async () => {
+  // Neither tests nor what only they use; `main.ts` starts the app.
+  const files = readdirSync('www/app', { recursive: true, encoding: 'utf8' })
+    .filter((file) => /^[^.]+\.ts$/.test(file) && file !== 'main.ts')
+    .sort();
+  expect(files).toContain('setup.ts');
+  const failures: string[] = [];
+  for (const file of files) {
+    await load(resolve('www/app', file)).catch((error) => failures.push(`${file}: ${error.message}`));
+  }
+  expect(failures).toEqual([]);
+});
