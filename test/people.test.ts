@@ -128,9 +128,14 @@ test('whoever is on the screen is shown as they are: while scrolling, and after 
   await company.servers.stop();
   await page.getByText('No server connection').waitFor();
   await changeThoseOnScreen(3);
+  // The server has forgotten whom the client wants to see.
+  company.servers.company.sessions.clear();
+  company.servers.arrivals.all.length = 0;
   await company.servers.listen();
   await page.evaluate('WSP.reconnect()');
   await expectTruth();
+  const frames = company.servers.arrivals.of('pres setupDynamicPresence');
+  expect(frames.filter(({ body }) => body.includes('"increment":false'))).toHaveLength(1);
   company.servers.company.presenceDelay = 200;
 });
 
@@ -171,5 +176,12 @@ test('with the keyboard alone, somebody is found, opened and left', async () => 
   expect(await page.getByRole('option').filter({ visible: true }).count()).toBe(1);
   expect(await search().evaluate((box) => box === document.activeElement)).toBe(true);
   await page.keyboard.press('Escape');
-  await row('Bob Hale').waitFor();
+  await row('Ann Reed').waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('b');
+  await page.keyboard.press('ArrowDown');
+  const chosen = await page.locator('.active-row .line-name').innerText();
+  expect(chosen).toMatch(/^B/);
+  await page.keyboard.press('Enter');
+  await title(chosen).waitFor();
 });

@@ -1,4 +1,5 @@
 import { Messenger } from '../../core/bus.ts';
+import { handleEvent } from '../../core/events.ts';
 import { holdoff } from '../../core/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -30,5 +31,10 @@ export function headerSearch(container: HTMLElement): void {
     query = text.trim();
     search.delay(byReset ? 0 : PAUSE);
   };
+  handleEvent(box.input, 'keydown', (event) => {
+    if (event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    Messenger.sendBroadcastMessage({ name: 'focusResults' });
+  });
   box.onEnter = () => search.cancel(search.waiting());
 }

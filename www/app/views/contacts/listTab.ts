@@ -96,6 +96,8 @@ export class ListTab {
         return this.onModeChange();
       case 'resize':
         return this.list.onSize();
+      case 'focusResults':
+        return this.focus();
       case 'resetScroll':
         return this.list.resetScroll();
       case 'scrollTop':
@@ -111,6 +113,10 @@ export class ListTab {
     else this.showCard();
   }
 
+  private focus(): void {
+    if (this.isOpen) this.frame.list.querySelector<HTMLElement>('[role=listbox]')?.focus();
+  }
+
   private close(): void {
     this.isOpen = false;
     if (METRICS.isSplitScreen()) this.wanted = undefined;
@@ -120,6 +126,7 @@ export class ListTab {
     this.text = text;
     if (METRICS.isSplitScreen()) this.wanted = undefined;
     this.waitsForCard = true;
+    this.list.resetScroll();
     this.update();
   }
 

@@ -1,0 +1,163 @@
+import '../../../styles/app.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { createDiv } from '../../core/elements.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { screens } from '../../core/screens.ts';
+import { JSView, setScreens, View } from '../../core/view.ts';
+import { defineItems } from '../../items/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { CONTACTS } from '../../store/contacts.ts';
+import { processContact } from '../../store/contactHelper.ts';
+
+const person = (name: string) => {
+  const [firstName = '', lastName = ''] = name.split(' ');
+  return processContact({ id: name, firstName, lastName });
+};
+
+let people: string[];
+let external: ReturnType<typeof CONTACTS.getExternalContacts>;
+let isSynced: boolean;
+/** Whose cards were opened; "-" where the pane was emptied. */
+let cards: string[];
+const listen = ({ name, view, msg }: Message) => {
+  if (name === 'showSubPage' && view === 'contactedit') cards.push(msg.contact.id);
+  if (name === 'clearPageStack') cards.push('-');
+};
+const send = (message: Message) => Messenger.sendBroadcastMessage(message);
+const change = (type: string, data?: object) => send({ name: 'contactsmodel', type, data });
+const texts = () =>
+  [...document.querySelectorAll<HTMLElement>('.contacts [role=status]')]
+    .filter((element) => element.checkVisibility())
+    .map(({ innerText }) => innerText.trim())
+    .join();
+const shown = () =>
+  [...document.querySelectorAll<HTMLElement>('.contact-row')]
+    .filter((element) => element.checkVisibility())
+    .map((element) => element.querySelector('.line-name')!.textContent)
+    .join();
+/** Cards are asked for once the present work is done. */
+const opened = async () => {
+  await vi.advanceTimersByTimeAsync(0);
+  return cards.splice(0).join();
+};
+const open = (init = {}) => {
+  const view = new JSView('contacts', init, createDiv(document.body, '', ''));
+  view.container.style.height = '600px';
+  return view;
+};
+
+beforeAll(() => {
+  Object.assign(Locale, en);
+  setScreens(screens);
+  defineItems();
+  Messenger.setViewTree(View.sendBroadcastMessage);
+});
+beforeEach(() => {
+  vi.useFakeTimers();
+  [people, cards, isSynced, external] = [['Bob Hale', 'Ann Reed'], [], true, []];
+  kivo.v = { w: 1000, h: 700 };
+  Object.assign(kivo, { app: { pages: {} }, logCheckpoint: () => {} });
+  Object.assign(METRICS, { isSplitScreen: () => true });
+  Object.assign(CONTACTS, {
+    getContacts: (text: string) =>
+      people.map(person).filter(({ _searchString }) => _searchString.includes(text.toLowerCase())),
+    getContactById: person,
+    getExternalContacts: () => external,
+    isSyncDone: () => isSynced,
+    refreshContacts: vi.fn(),
+  });
+  USER.account = {};
+  Messenger.addAppMessageListenerFunc(listen);
+});
+afterEach(() => {
+  Messenger.removeAppMessageListenerFunc(listen);
+  for (const view of View.rootViews) view.unload();
+  document.body.replaceChildren();
+  vi.useRealTimers();
+});
+
+test('beside the list there is whom the user came for, and no change of the company takes them away', async () => {
+  open({ preSelectedContact: person('Bob Hale') });
+  expect([shown(), await opened()]).toEqual(['Ann Reed,Bob Hale', 'Bob Hale']);
+
+  people.push('Abe Ames');
+  change('list');
+  expect([shown(), await opened()]).toEqual(['Abe Ames,Ann Reed,Bob Hale', '']);
+  people = people.slice(1);
+  change('syncdone');
+  await vi.advanceTimersByTimeAsync(500);
+  expect([shown(), await opened()]).toEqual(['Abe Ames,Ann Reed', '']);
+
+  send({ name: 'searchAllQuery', query: 'ann' });
+  expect([shown(), await opened()]).toEqual(['Ann Reed', 'Ann Reed']);
+  send({ name: 'searchAllQuery', query: 'zz' });
+  expect([shown(), texts(), await opened()]).toEqual(['', 'No results found', '-']);
+});
+
+test('on a phone nobody opens by themselves, but for once after a search', async () => {
+  Object.assign(METRICS, { isSplitScreen: () => false });
+  open({ query: 'reed', search: true });
+  expect(await opened()).toBe('Ann Reed');
+  send({ name: 'contactsQueryUpdate', query: 'hale' });
+  expect([shown(), await opened()]).toEqual(['Bob Hale', '']);
+});
+
+test('the directory says how far it is, and its people can be used meanwhile', () => {
+  isSynced = false;
+  open();
+  expect([texts(), shown()]).toEqual(['Fetching corporate contacts', 'Ann Reed,Bob Hale']);
+  change('syncfailed');
+  expect(texts()).toContain('download failed');
+  document.querySelector<HTMLElement>('.contacts-notice button')!.click();
+  expect(CONTACTS.refreshContacts).toHaveBeenCalledOnce();
+  expect(texts()).toBe('Fetching corporate contacts');
+  change('syncdone');
+  expect(texts()).toBe('');
+});
+
+test('whoever got another name moves to their place; the row of a card is found by whose it is', async () => {
+  open();
+  people = ['Zoe Hale', 'Ann Reed'];
+  change('contact', { ...person('Zoe Hale'), id: 'Bob Hale' });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(shown()).toBe('Ann Reed,Zoe Hale');
+  const find = (contact: object, type = 'contact') => {
+    const defer = new Deferred<{ el: HTMLElement } | null>();
+    send({ name: 'findElement', type, contact, defer });
+    return defer.promise.then((row) => row?.el.querySelector('.line-name')!.textContent ?? null);
+  };
+  expect(await find(person('Zoe Hale'))).toBe('Zoe Hale');
+  expect(await find(person('Bob Hale'))).toBeNull();
+  expect(await find(person('Zoe Hale'), 'chat')).toBeNull();
+});
+
+test('other companies’ people are looked for once their tab is open', async () => {
+  USER.account = { externalLdapSearch: true };
+  const ask = vi.spyOn(CONTACTS, 'getExternalContacts');
+  open();
+  send({ name: 'searchAllQuery', query: 'ann' });
+  expect(ask).not.toHaveBeenCalled();
+  const outcomes: [typeof external, string][] = [
+    [-1, 'Loading contacts ...'],
+    [-2, 'Error while searching'],
+    [-3, 'Too many results found, please refine your search.'],
+    [[], 'No results found'],
+    [[{ ...person('Ann Outside'), isExternal: true } as never], ''],
+  ];
+  external = -1;
+  document.querySelectorAll<HTMLElement>('[role=tab]')[1]!.click();
+  for (const [found, text] of outcomes) {
+    external = found;
+    send({ name: 'extcontacts', type: 'list' });
+    await vi.advanceTimersByTimeAsync(500);
+    expect(texts()).toBe(text);
+  }
+  expect([shown(), await opened()]).toEqual(['Ann Outside', expect.stringMatching(/Ann Outside$/)]);
+  send({ name: 'searchAllQuery', query: '' });
+  expect(texts()).toBe('Enter a name to start a search.');
+});
