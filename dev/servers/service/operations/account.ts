@@ -66,6 +66,7 @@ function accountRecord({ company, person, account }: Context): Record<string, un
     contactID: person.id,
     tenant,
     pbxType: company.callServer,
+    externalLdapSearch: true,
     ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0' }),
     firstName: person.firstName,
     lastName: person.lastName,
