@@ -1,59 +1,53 @@
 import { html } from 'lit/html.js';
+import { draw } from '../../core/draw.ts';
 import { createDiv } from '../../core/elements.ts';
 import { handleEvent } from '../../core/events.ts';
-import { draw } from '../../core/draw.ts';
-import { nullFunc } from '../../core/namespace.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
 import { stdHeader } from '../../core/text/view-shortcuts.ts';
 import type { JSView } from '../../core/view.ts';
 import { showInitials, showPicture } from '../../items/containers/picture.ts';
 import { ContactContent } from '../../items/person/ContactContent.ts';
 import { presenceTexts } from '../../items/person/presence.ts';
-import type { Person } from '../../items/records.ts';
+import type { Person, PresenceEvent } from '../../items/records.ts';
 import { getEmails, getPhonesWithLabel } from '../../store/contactHelper.ts';
 import { PRESENCE } from '../presence/index.ts';
 import { imageBlock } from '../widgets/image-block.ts';
 
-interface CardInit {
-  contact?: Person | null;
-}
-
 /** Who somebody is, how free they are, and where they can be reached. */
-export function viewcontactedit(view: JSView, { contact = null }: CardInit): void {
+export function viewcontactedit(view: JSView, { contact = null }: { contact?: Person | null }): void {
   const person = new ContactContent(contact);
   const { container } = stdHeader(view, { title: person.getFirstLinePrimaryContent() });
   const card = createDiv(container, 'person-card selectable-text vorlpresence');
   const picture = new imageBlock(card, { requiresStatusBlock: true });
   showInitials(picture, person);
-  void showPicture(picture, person);
+  showPicture(picture, person).catch(reportException);
+  const state = createDiv(card);
+  if (contact) draw(createDiv(card), addresses(contact));
 
-  const texts = createDiv(card);
-  const show = () => {
+  const showPresence = () => {
     const presence = person.getPresence();
+    const { status, message, calendar } = presenceTexts(contact, presence);
+    const more = [message, calendar].filter(Boolean).join(' - ');
+    draw(
+      state,
+      html`<p class="person-card-state">${status}</p>
+        <p>${more}</p>`,
+    );
     picture.enablePresence(Boolean(presence));
     if (presence) picture.setPresStatus(presence.notification);
-    const { status, message, calendar } = presenceTexts(contact, presence);
-    const reach = [
-      ...(contact ? getPhonesWithLabel(contact, true) : []),
-      ...(contact ? getEmails(contact).map((number) => ({ label: '', number })) : []),
-    ];
-    draw(
-      texts,
-      html`<p class="person-card-state">${status}</p>
-        <p>${[message, calendar].filter(Boolean).join(' - ')}</p>
-        <dl>
-          ${reach.map(
-            ({ label, number }) =>
-              html`<dt>${label}</dt>
-                <dd>${number}</dd>`,
-          )}
-        </dl>`,
-    );
   };
+  showPresence();
   handleEvent(card, 'vorlpresence', (event) => {
-    if (person.presenceRelatesToElement(event as Parameters<typeof person.presenceRelatesToElement>[0]))
-      show();
+    if (person.presenceRelatesToElement(event as PresenceEvent)) showPresence();
   });
-  show();
-  if (!contact?._isPersonal && contact)
-    PRESENCE.replacePresence('contactCard', [contact], card).catch(nullFunc);
+  if (contact?.login) PRESENCE.replacePresence('contactCard', [contact], card).catch(nullFunc);
+}
+
+function addresses(contact: Person): unknown {
+  const phones = getPhonesWithLabel(contact, true);
+  const emails = getEmails(contact).map((number) => ({ label: '', number }));
+  const row = ({ label, number }: (typeof phones)[number]) =>
+    html`<dt>${label}</dt>
+      <dd>${number}</dd>`;
+  return html`<dl>${[...phones, ...emails].map(row)}</dl>`;
 }

@@ -1,7 +1,6 @@
 import { throttle } from 'es-toolkit';
 import { templates } from '../../../templates/templates.g.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
-import type { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/metrics.ts';
@@ -72,7 +71,7 @@ export class ListTab {
     const { observer, label } = source;
     this.list = new ContactsList(this.frame.list, { alphabetical: true, observer, label });
     this.list.selectHandler = (row, event) => this.openCard(row, event);
-    this.refresh = throttle(() => this.update(), PAUSE, { signal: view.signal });
+    this.refresh = throttle(() => this.refill(), PAUSE, { signal: view.signal });
     view.handleMessage((message) => this.onMessage(message));
   }
 
@@ -88,10 +87,7 @@ export class ListTab {
       case 'contactsQueryUpdate':
         return this.search(message.query);
       case 'contactSelected':
-        return this.list.highlightElement(
-          this.list.indexOf(message.contact?.id),
-          message.defer as Deferred<ContactRow | null>,
-        );
+        return this.list.highlightElement(this.list.indexOf(message.contact?.id), message.defer);
       case 'modeChanged':
         return this.onModeChange();
       case 'resize':
@@ -132,6 +128,8 @@ export class ListTab {
 
   private onChange({ type, data }: Message): void {
     if (type === CONTACTS.SYNC_FAILED) return;
+    this.isStale ||= !this.isOpen;
+    if (!this.isOpen) return;
     const isMoved = type !== CONTACTS.CONTACT_CHANGED || this.movesInList(data);
     if (type === CONTACTS.CONTACT_CHANGED) this.list.updateContact(data);
     if (isMoved) this.refresh();
@@ -149,6 +147,12 @@ export class ListTab {
     this.waitsForCard = this.isOpen && !originEl && !subPageCount?.();
     if (this.waitsForCard && METRICS.isSplitScreen()) this.showCard();
     else Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });
+  }
+
+  /** Something else than the user has changed the list. Meanwhile they may have opened another page. */
+  private refill(): void {
+    if (kivo.app.pages.subPageCount?.()) this.waitsForCard = false;
+    this.update();
   }
 
   private update(): void {

@@ -51,16 +51,16 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
   const { query = '', preSelectedContact, search = false } = init;
   const ofHeader = (text = '') => ({ text, isFromHeader: true });
   let filter = changeFilter(ofBox(query), ofHeader(getFilterQuery()));
-  const type = (typed: Filter, reset?: boolean) => {
+  const apply = (typed: Filter, reset?: boolean) => {
     const before = filter;
     filter = changeFilter(before, typed, reset);
-    if (filter !== before)
-      Messenger.sendBroadcastMessage({ name: 'contactsQueryUpdate', query: filter.text });
+    if (filter === before) return;
+    Messenger.sendBroadcastMessage({ name: 'contactsQueryUpdate', query: filter.text });
   };
 
   const root = createDiv(view.container, 'contacts');
   const page = new TabbedPage(root);
-  if (!METRICS.STATIC_LAYOUT) addBox(page, filter.text, type);
+  if (!METRICS.STATIC_LAYOUT) addBox(page, filter.text, apply);
   const existing = tabs.filter(({ exists }) => exists());
   page.outer.hidden = existing.length === 1;
   const first = firstOf(existing, init);
@@ -81,10 +81,10 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
   page.tabs.show(existing.indexOf(first));
 
   view.handleMessage((message) => {
-    if (message.name === 'searchAllQuery') type(ofHeader(message.query), message.reset);
+    if (message.name === 'searchAllQuery') apply(ofHeader(message.query), message.reset);
     if (message.name !== 'findElement') return;
-    const { type: kind, contact, defer } = message;
-    if (kind === 'contact' && shown) shown.sendMessage({ name: 'contactSelected', contact, defer });
+    const { type, contact, defer } = message;
+    if (type === 'contact' && shown) shown.sendMessage({ name: 'contactSelected', contact, defer });
     else defer.resolve(null);
   });
 }
@@ -92,12 +92,12 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
 const ofBox = (text: string): Filter => ({ text, isFromHeader: false });
 
 /** Phones have the filter on the page. Elsewhere, it is the header's search. */
-function addBox(page: TabbedPage, text: string, type: (typed: Filter) => void): void {
+function addBox(page: TabbedPage, text: string, apply: (typed: Filter) => void): void {
   const row = createDiv(null, 'contacts-filter');
   page.outer.after(row);
   const box = new SearchBox(row, text, false, false, true);
   box.setPlaceholder(Locale.S.Filter);
-  box.onChange = (typed) => type(ofBox(typed));
+  box.onChange = (typed) => apply(ofBox(typed));
 }
 
 /** The tab that is shown first. */
