@@ -143,7 +143,9 @@ test('the server is told of whom the list shows, once it rests', async () => {
   await openContacts(1280);
   /** What it was told since the last question: everybody, or how many come and go. */
   const told = async () => {
-    await page.waitForTimeout(500);
+    // By the page's own clock, however busy it is; then the frames are on their way.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
+    await page.waitForTimeout(200);
     const frames = company.servers.arrivals.all
       .splice(0)
       .filter(({ name }) => name === 'pres setupDynamicPresence');
@@ -160,7 +162,12 @@ test('the server is told of whom the list shows, once it rests', async () => {
   await row(name).click();
   await title(name).waitFor();
   expect(await told()).toEqual([]);
-  for (let step = 1; step < 20; step++) await scrollTo(step / 20);
+  await page.getByRole('listbox').evaluate(async (list) => {
+    for (let step = 1; step < 20; step++) {
+      list.scrollTop = (step / 20) * list.scrollHeight;
+      await new Promise(requestAnimationFrame);
+    }
+  });
   // The user stays, and so does whose card is open.
   expect(await told()).toEqual(['+80 -78']);
   await search().fill('carla mendes');
