@@ -30,7 +30,7 @@ export const buildSettings = {
     commands: 'http://model.ws.kvt.vorlund.com/',
   },
   /** The page of the outside app that the menu may lead to. */
-  ringCentralApp: 'https://app.ringcentral.com/',
+  ringCentralApp: 'https://ringcentral.example/',
   /** Where developers receive uploaded forms. */
   formAddress: 'https://debug.dravix.example/upload',
   /** The help page; an error's code follows it as the fragment. */
