@@ -54,8 +54,8 @@ export class ContactsList {
   private readonly index: ContactListIndex | undefined;
   private readonly order = new NameOrder();
   private contacts: Person[] = [];
-  /** Where everybody stands, by id; made when somebody asks. */
-  private places: ReadonlyMap<string, number> | undefined;
+  /** What has become known of people since they were listed, by id. */
+  private readonly news = new Map<string, Person>();
 
   // Rows are handed on, so the list remembers people.
   /** Whose row opened the page beside the list. */
@@ -120,7 +120,8 @@ export class ContactsList {
   }
 
   private fillRow(row: ContactRow, index: number): void {
-    const contact = this.contacts[index];
+    const listed = this.contacts[index];
+    const contact = listed && (this.news.get(listed.id) ?? listed);
     const { el } = row;
     row.currentIndex = index;
     row.showContact(contact ?? null);
@@ -162,19 +163,17 @@ export class ContactsList {
     const first = scrollTop > 0 ? this.contacts[this.list.firstVisible()] : undefined;
     if (this.options.alphabetical) this.order.sort(contacts);
     this.contacts = contacts;
-    this.places = undefined;
+    this.news.clear();
     this.list.element.hidden = contacts.length === 0;
     this.index?.setContactsList(contacts);
     const place = first ? this.indexOf(first.id) : -1;
     this.list.listChanged(place < 0 ? scrollTop : place * this.itemHeight + (scrollTop % this.itemHeight));
   }
 
-  /** Draws somebody's row anew. */
+  /** Draws somebody's row anew, if there is one now. A sync may tell of thousands. */
   updateContact(contact: Person): void {
-    const index = this.indexOf(contact.id);
-    if (index < 0) return;
-    this.contacts[index] = contact;
-    this.list.elementByIndex(index)?.setContact(contact);
+    this.news.set(contact.id, contact);
+    this.rows.find(({ contentObject }) => contentObject.person?.id === contact.id)?.setContact(contact);
   }
 
   getContacts(): readonly Person[] {
@@ -183,8 +182,8 @@ export class ContactsList {
 
   /** Where somebody stands; -1 for nobody in the list. */
   indexOf(id: string): number {
-    this.places ??= new Map(this.contacts.map((contact, index) => [contact.id, index]));
-    return this.places.get(id) ?? -1;
+    if (this.options.alphabetical) return this.order.indexOf(this.contacts, id);
+    return this.contacts.findIndex((contact) => contact.id === id);
   }
 
   /** Past the last name, the list's end. */

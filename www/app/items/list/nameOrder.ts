@@ -37,19 +37,29 @@ export class NameOrder {
   /** Sorts in place. */
   sort(contacts: Person[]): void {
     this.follow();
-    for (const contact of contacts) this.takeIn(contact);
+    const entries = contacts.map((contact) => this.entryOf(contact));
     const sorted = this.sorted.read();
     if (sorted !== this.placed) for (const [place, entry] of sorted.entries()) entry.place = place;
     this.placed = sorted;
 
-    // Numbers sort faster than people. Each holds a place and where its person stands now.
-    const { length } = contacts;
-    const places = Float64Array.from(
-      contacts,
-      (contact, at) => this.entryOf(contact)!.place * length + at,
-    ).sort();
-    const before = contacts.slice();
-    for (const [at, place] of places.entries()) contacts[at] = before[place % length]!;
+    // Numbers sort faster than people. Each holds a place in the order, and where its person stands now.
+    const { length } = entries;
+    const places = Float64Array.from(entries, ({ place }, at) => place * length + at).sort();
+    for (const [at, place] of places.entries()) contacts[at] = entries[place % length]!.contact;
+  }
+
+  /** Where somebody stands among people who were sorted here; -1 when they aren't there. */
+  indexOf(sorted: readonly Person[], id: string): number {
+    const place = this.entries.get(id)?.place;
+    let [from, to] = [0, place === undefined ? 0 : sorted.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      const found = this.entries.get(keyOf(sorted[middle]!))!.place;
+      if (found === place) return sorted[middle]!.id === id ? middle : -1;
+      if (found < place!) from = middle + 1;
+      else to = middle;
+    }
+    return -1;
   }
 
   /** The user may want the names the other way round. */
@@ -61,23 +71,24 @@ export class NameOrder {
     this.sorted = new OrderedList(compareEntries);
   }
 
-  private takeIn(contact: Person): void {
-    const entry = this.entryOf(contact);
-    if (entry?.contact === contact) return;
+  private entryOf(contact: Person): Entry {
+    const known = this.entries.get(keyOf(contact));
+    if (known?.contact === contact) return known;
     const name = sortName(contact);
-    if (entry?.name === name) {
-      entry.contact = contact;
-      return;
+    if (known?.name === name) {
+      known.contact = contact;
+      return known;
     }
-    if (entry) this.sorted.remove(entry);
-    const added = { contact, name, turn: this.turns++, place: 0 };
-    this.entries.set(contact.id || contact, added);
-    this.sorted.add(added);
+    if (known) this.sorted.remove(known);
+    const entry = { contact, name, turn: this.turns++, place: 0 };
+    this.entries.set(keyOf(contact), entry);
+    this.sorted.add(entry);
+    return entry;
   }
+}
 
-  private entryOf(contact: Person): Entry | undefined {
-    return this.entries.get(contact.id || contact);
-  }
+function keyOf(contact: Person): unknown {
+  return contact.id || contact;
 }
 
 function compareEntries(a: Entry, b: Entry): number {

@@ -3,6 +3,7 @@ import { addClass, ce, removeClass, setClass } from '../../../core/elements.ts';
 import { METRICS } from '../../../core/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { appendEmoticonText } from '../../../core/text/chat-text.ts';
+import { ChatEmoticons } from '../../../core/text/emoticons.ts';
 import type { QuickLaunchMenu, QuickLaunchSettings } from '../../../neighbours.ts';
 import type { PresenceRecord } from '../../../views/presence/record.ts';
 import type { CustomContextMenu } from '../../../views/widgets/context-menu.ts';
@@ -18,6 +19,8 @@ import { iconLabel, lineTemplate, type Line } from './lineTemplate.ts';
 
 /** So much of somebody's own words is looked through for smileys: no row has room for more. */
 const WORDS_SHOWN = 300;
+
+const smileys = Object.keys(ChatEmoticons);
 
 /** The standard row of a list. */
 export class LineContainer<Content extends BaseContentInterface = BaseContentInterface> {
@@ -45,7 +48,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   /** What the content answers later. */
   private category = '';
   private isOwner = false;
-  /** Somebody's own words, and what was drawn of them. */
+  /** Words with smileys, and what was drawn of them. */
   private words: { text: string; element: HTMLElement } | undefined;
 
   constructor(content: Content, options: ItemOptions = {}) {
@@ -141,10 +144,12 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
     };
   }
 
-  private drawWords(text: string): HTMLElement {
+  private drawWords(text: string): string | HTMLElement {
+    const shown = text.slice(0, WORDS_SHOWN);
+    if (!smileys.some((smiley) => shown.includes(smiley))) return shown;
     if (this.words?.text !== text) {
       this.words = { text, element: ce('span') };
-      appendEmoticonText(text.slice(0, WORDS_SHOWN), this.words.element);
+      appendEmoticonText(shown, this.words.element);
     }
     return this.words.element;
   }

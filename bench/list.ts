@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core';
+import { contactRecord } from '../dev/servers/company/directory.ts';
+import { makePeople } from '../dev/servers/company/people.ts';
+import type { Bench, Measurement } from '../tools/bench.ts';
+import type { stage as Stage } from './list.page.ts';
+
+declare const stage: typeof Stage;
+
+const PEOPLE = 50_000;
+/** In ms, at 60 frames a second. */
+const FRAME = 16;
+
+/** A list of everybody in a large window, while somebody types, scrolls and looks on. */
+const bench: Bench = async ({ openPage }) => {
+  const page = await openPage('bench/list.page.ts');
+  await page.setViewportSize({ width: 1440, height: 1280 });
+  await page.evaluate((people) => stage.open(people), JSON.stringify(makePeople(PEOPLE).map(contactRecord)));
+  const work = await meter(page);
+  const results: Measurement[] = [];
+  const add = (what: string, took: number, target: number) =>
+    results.push({ what: `${PEOPLE} in a list: ${what}`, took, target });
+
+  for (const text of ['', 'a', 'anna']) {
+    const took = await quickest(async () => {
+      await page.evaluate((typed) => stage.find(typed), text);
+      return work(() => page.evaluate(() => stage.show()));
+    });
+    add(text ? `show who is found by "${text}"` : 'show everybody', took, 50);
+  }
+  await page.evaluate(() => stage.find(''));
+  await page.evaluate(() => stage.show());
+
+  for (const step of [60, 1000, 15_000]) {
+    const frames = Array.from({ length: 80 }, () => Infinity);
+    for (let run = 0; run < 3; run++) {
+      for (const [number, before] of frames.entries()) {
+        const scroll = () => page.evaluate((top) => stage.scrollTo(top), number * step);
+        frames[number] = Math.min(before, await work(scroll));
+      }
+    }
+    // The way back to the top is longer than a step.
+    add(`the slowest frame while scrolling by ${step} px`, Math.max(...frames.slice(1)), FRAME);
+  }
+  add('300 people change at once', await quickest(() => work(() => page.evaluate(() => stage.change()))), 25);
+  await page.close();
+  return results;
+};
+
+/** Measures how long the page's own thread works, in ms: what else runs on the machine doesn't count. */
+async function meter(page: Page): Promise<(work: () => Promise<unknown>) => Promise<number>> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const read = async () => {
+    const { metrics } = await browser.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  };
+  return async (work) => {
+    const before = await read();
+    await work();
+    return (await read()) - before;
+  };
+}
+
+async function quickest(run: () => Promise<number>, times = 5): Promise<number> {
+  const taken: number[] = [];
+  while (taken.length < times) taken.push(await run());
+  return Math.min(...taken);
+}
+
+export default bench;
