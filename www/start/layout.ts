@@ -40,6 +40,6 @@ export function desktopLayout({ footerH, popupPreferences }: { footerH: number; 
       wide: { ...common, minW: 1280, priority: 3, splitScreen: true, leftMenuExpanded: true },
     },
     modeDefaultName: 'narrow',
-    general: sizes,
+    general: { ...sizes, contactElementHeight: sizes.desktopElementHeight },
   } satisfies LayoutMetrics;
 }

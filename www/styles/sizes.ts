@@ -5,6 +5,8 @@ export const sizes = {
   statusBarH: 20,
   inCallBannerH: 44,
   contactElementHeight: 65,
+  /** With a mouse, rows may stand closer. */
+  desktopElementHeight: 56,
   popupListItemH: 44,
   contextMenuItemH: 40,
   quickLaunchBtnH: 48,

@@ -1,10 +1,16 @@
 import { createDiv } from '../../../www/app/core/elements.ts';
+import { BaseContentInterface, type FurtherQuestions } from '../../../www/app/items/base.ts';
+import { LineContainer } from '../../../www/app/items/containers/line/LineContainer.ts';
+import { SearchContainer } from '../../../www/app/items/containers/line/SearchContainer.ts';
 import { ContactsList } from '../../../www/app/items/list/ContactsList.ts';
+import { ContactContent } from '../../../www/app/items/person/ContactContent.ts';
 import { makeContent } from '../../../www/app/items/registry.ts';
 import { processContact } from '../../../www/app/store/contactHelper.ts';
+import { ContactQuery } from '../../../www/app/store/contactQuery.ts';
 import type { ContactLite } from '../../../www/app/store/contactTypes.ts';
 import { known } from '../../../www/app/views/presence/known.ts';
 import type { PresenceNotification } from '../../../www/app/views/presence/record.ts';
+import { icon } from '../../../www/app/views/widgets/icon.ts';
 import { makePeople } from '../../servers/company/people.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
@@ -84,6 +90,45 @@ function contactOf(id: string, firstName: string, lastName: string, said?: Prese
   });
 }
 
+/** What calls, meetings and invitations will say in their rows. */
+const others: Partial<BaseContentInterface & FurtherQuestions>[] = [
+  {
+    getFirstLinePrimaryContent: () => 'Hugo Laurent',
+    getSecondLineClasses: () => icon('call-missed'),
+    getSecondLinePrimaryContent: () => '+49 30 555 2010',
+    item: { type: 'MISSED' },
+    getContainerClasses: () => 'unread',
+    showActivityDate: () => '14:05',
+    requiresNotificationBadge: () => '2',
+  },
+  {
+    getFirstLinePrimaryContent: () => 'Design review',
+    getSecondLinePrimaryContent: () => 'Carla Mendes and 4 others',
+    isOwner: async () => true,
+    hasCategory: () => true,
+    getCategory: async () => 'Product',
+    showDuration: () => '45:00',
+    showActivityDate: () => 'Today',
+    getSecureState: () => true,
+  },
+  {
+    getFirstLinePrimaryContent: () => 'Weekly planning with everybody in the company',
+    getSecondLinePrimaryContent: () => 'Now',
+    requiresAcceptButton: () => true,
+    getButtonContent: () => 'Join',
+    getButtonDisplayInformation: () => {
+      const promise = new Promise((_, reject) => setTimeout(reject, 2000));
+      return { enabled: false, text: '', spinner: true, promise };
+    },
+  },
+  {
+    getFirstLinePrimaryContent: () => 'Ida Holm',
+    getSecondLinePrimaryContent: () => 'Today 09:12',
+    requiresAcceptCircularButton: () => true,
+    requiresRejectCircularButton: () => true,
+  },
+];
+
 /** Everybody of a large company, made once. */
 let company: ContactLite[] | undefined;
 
@@ -104,6 +149,22 @@ export const rows: Entry[] = [
         const contact = { ...contactOf(`row${index}`, firstName, lastName, said), title };
         const row = makeContent(contact, 'CONTACT', 'LINE', { contactList: true });
         row?.createUI(createDiv(list, 'contact-row'));
+      }
+
+      const more = createDiv(section(stage, 'Calls, meetings, requests'), 'gallery-frame gallery-rows');
+      for (const answers of others) {
+        const initials = answers.getFirstLinePrimaryContent!()![0]!;
+        const common = { getInitials: () => initials, getBackgroundColor: () => 'var(--avatar-5)' };
+        const content = Object.assign(new BaseContentInterface(), common, answers);
+        new LineContainer(content).createUI(createDiv(more, 'contact-row'));
+      }
+
+      const found = createDiv(section(stage, 'Found by “be”'), 'gallery-frame gallery-rows');
+      for (const name of ['Anna Berg', 'Bea Smith', 'Carl Lee']) {
+        const [firstName = '', lastName = ''] = name.split(' ');
+        const contact = contactOf(`${name.length}.be`, firstName, lastName);
+        new ContactQuery('be').matches(contact);
+        new SearchContainer(new ContactContent(contact)).createUI(createDiv(found, 'contact-row'));
       }
     },
   },

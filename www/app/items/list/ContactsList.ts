@@ -11,7 +11,7 @@ import type { ContactContent } from '../person/ContactContent.ts';
 import type { ItemOptions, Person, PresenceEvent } from '../records.ts';
 import { makeContent } from '../registry.ts';
 import { ContactListIndex } from './ContactListIndex.ts';
-import { nextIndex } from './listKeys.ts';
+import { ListKeyboard } from './ListKeyboard.ts';
 import { compareNames, NameOrder, sortName } from './nameOrder.ts';
 import { VirtualList } from './VirtualList.ts';
 
@@ -56,12 +56,9 @@ export class ContactsList {
   private contacts: Person[] = [];
   /** What has become known of people since they were listed, by id. */
   private readonly news = new Map<string, Person>();
-
-  // Rows are handed on, so the list remembers people.
-  /** Whose row opened the page beside the list. */
-  private highlighted: string | undefined;
-  /** Whom the arrow keys have come to. */
-  private active: string | undefined;
+  /** Whose row opened the page beside the list, by id. */
+  private highlighted = '';
+  private readonly keyboard: ListKeyboard;
 
   constructor(container: HTMLElement, options: ContactsListOptions = {}) {
     this.options = options;
@@ -71,23 +68,22 @@ export class ContactsList {
       makeElement: (page: HTMLElement) => this.makeRow(page),
       setElement: (_div: HTMLElement, row: ContactRow, index: number) => this.fillRow(row, index),
     };
-    const id = `contacts-${++lists}`;
     this.list = new VirtualList(this.element, provider, this.itemHeight, 'contact-list-inner');
-    this.list.element.id = id;
+    this.list.element.id = `contacts-${++lists}`;
+    this.list.element.ariaLabel = options.label ?? null;
     this.list.onScrolled = (moved) => {
       if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
-      if (moved) this.markActive();
+      if (moved) this.keyboard.mark();
     };
     this.list.onScrollEnded = (moved) => moved && this.settle();
     this.list.selectHandler = (index, row, event) => {
-      this.active = this.contacts[index]?.id;
-      this.markActive();
+      this.keyboard.moveTo(index);
       this.selectHandler?.(row, event, index);
     };
     handleEvent(this.element, 'vorlpresence', (event) => {
       for (const row of this.rows) row.onVorlPresence(event as PresenceEvent);
     });
-    this.installKeys();
+    this.keyboard = new ListKeyboard(this.list, this);
     if (options.noIndex) return;
     this.index = new ContactListIndex(this.element, this.itemHeight);
     this.index.onIndexSelected = (letter) => this.list.scrollToIndex(this.indexOfLetter(letter));
@@ -108,7 +104,7 @@ export class ContactsList {
     div.id = `${this.list.element.id}-${this.rows.length}`;
     div.role = 'option';
     // The page stack marks the row from which it has opened a page.
-    const highlight = (id?: string) => {
+    const highlight = (id = '') => {
       this.highlighted = id;
       for (const each of this.rows) this.markHighlighted(each);
     };
@@ -136,18 +132,18 @@ export class ContactsList {
   }
 
   private markHighlighted({ el, contentObject }: ContactRow): void {
-    const isHighlighted = this.highlighted !== undefined && contentObject.person?.id === this.highlighted;
+    const isHighlighted = this.highlighted !== '' && contentObject.person?.id === this.highlighted;
     setClass(el, 'active-page-origin', isHighlighted);
     el.ariaSelected = String(isHighlighted);
   }
 
-  /** Rows have come to rest: now they are worth a photo, and the presence of their people. */
+  /** Rows have come to rest: now they are worth a photo, those on the screen first, and the presence of their people. */
   private settle(): void {
+    if (!this.element.isConnected) return;
     const [first, last] = [this.list.firstVisible(), this.list.lastVisible()];
-    const isSeen = ({ currentIndex }: ContactRow) => currentIndex >= first && currentIndex < last;
+    const isHidden = ({ currentIndex }: ContactRow) => Number(currentIndex < first || currentIndex >= last);
     const rows = this.list.activeElements();
-    for (const row of rows.filter(isSeen)) void row.getImage();
-    for (const row of rows) if (!isSeen(row)) void row.getImage();
+    for (const row of rows.toSorted((a, b) => isHidden(a) - isHidden(b))) void row.getImage();
 
     const { observer } = this.options;
     const people = rows.flatMap(({ contentObject: { person } }) => (person?.login ? [person] : []));
@@ -186,9 +182,10 @@ export class ContactsList {
     return this.contacts.findIndex((contact) => contact.id === id);
   }
 
-  /** Past the last name, the list's end. */
-  private indexOfLetter(letter: string): number {
-    return this.contacts.findIndex((contact) => compareNames(sortName(contact), letter) >= 0);
+  /** Who comes first under a letter; behind the last name, the last one. */
+  indexOfLetter(letter: string): number {
+    const index = this.contacts.findIndex((contact) => compareNames(sortName(contact), letter) >= 0);
+    return index < 0 ? this.contacts.length - 1 : index;
   }
 
   /** The window, or the list's place in it, has another size. */
@@ -203,9 +200,9 @@ export class ContactsList {
   }
 
   /** Brings the row into view and chooses it. */
-  setIndex(index: number): void {
+  setIndex(index: number, event?: Event): void {
     const row = this.bringIntoView(index);
-    if (row) this.selectHandler?.(row, undefined, index);
+    if (row) this.selectHandler?.(row, event, index);
     else this.selectHandler?.();
   }
 
@@ -222,7 +219,7 @@ export class ContactsList {
 
   /** Whose row opened the page beside the list; -1 for nobody in it. */
   getHighlightedIndex(): number {
-    return this.highlighted === undefined ? -1 : this.indexOf(this.highlighted);
+    return this.highlighted ? this.indexOf(this.highlighted) : -1;
   }
 
   /** To the first row at once, or visibly. */
@@ -231,71 +228,5 @@ export class ContactsList {
   }
   scrollToTop(): void {
     scrollTop(this.list.element);
-  }
-
-  /** The list is one stop of the Tab key, and has the focus itself: a row may be somebody else's at the next moment. */
-  private installKeys(): void {
-    const { element } = this.list;
-    element.role = 'listbox';
-    element.tabIndex = 0;
-    element.ariaLabel = this.options.label ?? null;
-    handleEvent(element, 'keydown', (event) => this.onKey(event));
-    handleEvent(element, 'focus', () => {
-      if (element.matches(':focus-visible') && this.activeIndex() < 0) this.activate(this.startIndex());
-    });
-    // The menu key's event comes to what has the focus.
-    handleEvent(element, 'contextmenu', (event) => {
-      const row = this.list.elementByIndex(this.activeIndex());
-      if (event.target !== element || !row) return;
-      event.preventDefault();
-      const { left, bottom } = row.place('image').getBoundingClientRect();
-      row.el.dispatchEvent(
-        new MouseEvent('contextmenu', { cancelable: true, clientX: left, clientY: bottom }),
-      );
-    });
-  }
-
-  private activeIndex(): number {
-    return this.active === undefined ? -1 : this.indexOf(this.active);
-  }
-
-  private startIndex(): number {
-    return Math.max(this.getHighlightedIndex(), this.list.firstVisible(), 0);
-  }
-
-  private onKey(event: KeyboardEvent): void {
-    const index = this.activeIndex();
-    const isPlain = !event.ctrlKey && !event.altKey && !event.metaKey;
-    if (event.key === 'Enter' || event.key === ' ') {
-      const row = this.bringIntoView(index);
-      if (row) this.selectHandler?.(row, event, index);
-    } else if (isPlain && /^\p{L}$/u.test(event.key)) {
-      this.activate(this.indexOfLetter(event.key));
-    } else {
-      const next = nextIndex(event.key, index < 0 ? this.startIndex() - 1 : index, {
-        length: this.contacts.length,
-        window: Math.floor(this.list.element.clientHeight / this.itemHeight),
-      });
-      if (next === undefined) return;
-      this.activate(next);
-    }
-    event.preventDefault();
-    event.stopPropagation();
-  }
-
-  private activate(index: number): void {
-    const contact = this.contacts.at(index);
-    if (!contact) return;
-    this.active = contact.id;
-    this.list.reveal(index < 0 ? this.contacts.length + index : index);
-    this.markActive();
-  }
-
-  private markActive(): void {
-    const active = this.active && this.list.elementByIndex(this.activeIndex());
-    for (const row of this.rows) setClass(row.el, 'active-row', row === active);
-    const { element } = this.list;
-    if (active) element.setAttribute('aria-activedescendant', active.el.id);
-    else element.removeAttribute('aria-activedescendant');
   }
 }

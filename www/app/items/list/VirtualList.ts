@@ -157,6 +157,11 @@ export class VirtualList<Row> {
     return Math.min(Math.ceil((scrollTop + clientHeight) / this.itemHeight), this.listLen);
   }
 
+  /** How many rows fit into the window. */
+  rowsSeen(): number {
+    return Math.floor(this.element.clientHeight / this.itemHeight);
+  }
+
   elementByIndex(index: number): Row | undefined {
     return this.pages[0].elementByIndex(index) ?? this.pages[1].elementByIndex(index);
   }

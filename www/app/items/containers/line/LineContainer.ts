@@ -1,5 +1,6 @@
 import { draw } from '../../../core/draw.ts';
 import { addClass, ce, removeClass, setClass } from '../../../core/elements.ts';
+import { handleEvent } from '../../../core/events.ts';
 import { METRICS } from '../../../core/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { appendEmoticonText } from '../../../core/text/chat-text.ts';
@@ -148,8 +149,13 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
     const shown = text.slice(0, WORDS_SHOWN);
     if (!smileys.some((smiley) => shown.includes(smiley))) return shown;
     if (this.words?.text !== text) {
-      this.words = { text, element: ce('span') };
-      appendEmoticonText(shown, this.words.element);
+      const element = ce('span');
+      appendEmoticonText(shown, element);
+      // A smiley whose picture can't be had stays what was typed.
+      for (const picture of element.querySelectorAll('img')) {
+        handleEvent(picture, 'error', () => picture.replaceWith(picture.alt));
+      }
+      this.words = { text, element };
     }
     return this.words.element;
   }

@@ -1,0 +1,217 @@
+import { beforeEach, expect, test } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/metrics.ts';
+import { startOfDay } from '../../core/utils/calendar.ts';
+import { neighbours } from '../../neighbours.ts';
+import { replaceSettings } from '../../server/settings/tree.ts';
+import { held, user } from '../../server/user/state.ts';
+import { ContactQuery } from '../../store/contactQuery.ts';
+import { setUnpublished } from '../../store/unpublishedNumbers.ts';
+import { known } from '../../views/presence/known.ts';
+import type { PresenceNotification } from '../../views/presence/record.ts';
+import type { ContextAction, Person } from '../records.ts';
+import { ContactContent } from './ContactContent.ts';
+import { ContactInformationContent } from './ContactInformationContent.ts';
+import { makePerson } from './people.fixture.ts';
+
+const ann = makePerson('ann', 'Anna Berg', {
+  _searchList: [
+    ['anna', true, 'firstName'],
+    ['berg', true, 'lastName'],
+    ['2001', true, 'phone', 'Work'],
+    ['anna.berg@uc.test', true, 'email', 'Work', true],
+  ],
+});
+const say = (notification: PresenceNotification) => known.set('ann', { id: 'ann', notification });
+const labels = (actions: ContextAction[] | null) =>
+  actions!.map(({ label, disabled }) => (disabled ? `(${label})` : label)).join(', ');
+
+beforeEach(() => {
+  Object.assign(Locale, en);
+  Object.assign(kivo, { app: { networkState: 2, pages: {} } });
+  Object.assign(neighbours, {
+    PHONE_UI: { makePhoneCall: () => {} },
+    CHATS: { startChat: async () => {} },
+    SHORTCUTS: { checkForShortcut: () => undefined },
+    CALL_UI: null,
+    Ferrun: null,
+  });
+  METRICS.STATIC_LAYOUT = true;
+  replaceSettings({});
+  setUnpublished('2001', false);
+  known.clear();
+  Object.assign(held, { rights: { Chat: true }, login: 'me' });
+  Object.assign(user, {
+    account: {},
+    features: undefined,
+    contact: { login: 'me', primaryEmail: 'me@uc.test' },
+  });
+});
+
+test.each<[what: string, contact: Partial<Person>, name: string]>([
+  ['with a title', { title: 'CTO' }, 'Anna Berg, CTO'],
+  ['one name', { firstName: '' }, 'Berg'],
+  ['no name, but an address', { firstName: '', lastName: '', title: 'CTO' }, 'anna.berg@uc.test'],
+  ['nothing at all', { firstName: '', lastName: '', _searchList: [] }, ''],
+])('a name: %s', (_what, more, name) => {
+  expect(new ContactContent({ ...ann, ...more }).getFirstLinePrimaryContent()).toBe(name);
+});
+
+test('the user chooses the order of names; tiles keep the natural one', () => {
+  replaceSettings({ reverseNameOrdering: { value: true } });
+  const content = new ContactContent({ ...ann, title: 'CTO' });
+  expect(content.getFirstLinePrimaryContent()).toBe('Berg Anna, CTO');
+  expect(content.getFirstLinePrimaryContent(true)).toBe('Anna Berg, CTO');
+});
+
+const soon = startOfDay(1).getTime() - 1;
+const tomorrow = startOfDay(1).getTime();
+
+test.each<[what: string, said: PresenceNotification | undefined, texts: [string, string, string]]>([
+  ['nothing yet', undefined, ['', '', '']],
+  ['a status', { statusName: 'In office', imState: 'Idle' }, ['In office', '', '']],
+  ['no status', { statusName: '', inlineText: 'Back at 3' }, ['Status Unknown', 'Back at 3', '']],
+  [
+    'the calendar, today',
+    { statusName: 'Busy', calendarAdv: `2 ${soon}` },
+    ['Busy', '', 'In appt until 23:59'],
+  ],
+  [
+    'the calendar, all day',
+    { statusName: 'Busy', calendarAdv: `2 ${tomorrow}` },
+    ['Busy', '', 'In appt all day'],
+  ],
+  ['markup', { statusName: '<img src=x>', inlineText: '<b>' }, ['<img src=x>', '<b>', '']],
+])('what a row says of somebody: %s', (_what, said, texts) => {
+  if (said) say(said);
+  const content = new ContactContent(ann);
+  const answers = () => [
+    content.getFirstLineSecondaryContent(),
+    content.getSecondLinePrimaryContent(),
+    content.getSecondLineSecondaryContent(),
+  ];
+  expect(answers()).toEqual(texts);
+  content.setContact(makePerson('bob', 'Bob Hale'));
+  expect(answers()).toEqual(['', '', '']);
+});
+
+test('a basic user sees neither status nor message, and nobody their own calendar unless they want to', () => {
+  say({ statusName: 'Busy', inlineText: 'Hi', calendarAdv: `2 ${tomorrow}` });
+  held.rights = { DefaultFeatureProfile: true };
+  const content = new ContactContent(ann);
+  expect([content.getFirstLineSecondaryContent(), content.getSecondLinePrimaryContent()]).toEqual(['', '']);
+  held.rights = {};
+  held.login = 'ann';
+  expect(content.getSecondLineSecondaryContent()).toBe('');
+  const settings = { calstatusEnabled: 1, advisoryEnabled: true };
+  neighbours.STATUS = { getCalCredentials: () => settings } as Partial<
+    typeof neighbours.STATUS
+  > as typeof neighbours.STATUS;
+  expect(content.getSecondLineSecondaryContent()).toBe('In appt all day');
+  neighbours.STATUS = null;
+});
+
+test.each<[typed: string, reversed: boolean, first: number[], second: [string, number[]]]>([
+  ['ber', false, [0, 5, 8, 9], ['', [0, 0]]],
+  ['ber', true, [0, 0, 3, 9], ['', [0, 0]]],
+  ['an be', false, [0, 0, 2, 5, 7, 9], ['', [0, 0]]],
+  ['uc.t', false, [0, 9], ['anna.berg@uc.test', [0, 10, 14, 17]]],
+  ['200', false, [0, 9], ['2001', [0, 0, 3, 4]]],
+])('what matches "%s" is marked (last name first: %s)', (typed, reversed, first, [text, second]) => {
+  replaceSettings({ reverseNameOrdering: { value: reversed } });
+  const contact = { ...ann, highlightSection: {} };
+  new ContactQuery(typed).matches(contact as Parameters<ContactQuery['matches']>[0]);
+  const content = new ContactContent(contact);
+  expect(content.getSearchFirstLinePrimaryContent().highlightIndexArray).toEqual(first);
+  expect(content.getSearchSecondLinePrimaryContent()).toEqual({ text, highlightIndexArray: second });
+  expect(content.isSearchShowing()).toBe(text !== '');
+});
+
+test.each<[who: string, contact: Partial<Person>, setUp: () => void, menu: string]>([
+  ['a colleague', {}, () => {}, 'Call 2001, (Chat), Email, Contact, Add to home'],
+  [
+    'a colleague who is there',
+    {},
+    () => say({ availabilities: { availability: ['AvailableIM'] }, imState: 'Idle' }),
+    'Call 2001, Chat, Email, Contact, Add to home',
+  ],
+  ['on the cloud platform', {}, () => turnCloudOn(), 'Call 2001, Chat, Email, Contact, Add to home'],
+  [
+    'a basic user, on the cloud platform',
+    {},
+    () => {
+      turnCloudOn();
+      held.rights = { DefaultFeatureProfile: true };
+    },
+    'Call 2001, Email, Contact, Add to home',
+  ],
+  [
+    'without a network',
+    {},
+    () => {
+      turnCloudOn();
+      kivo.app.networkState = 0;
+    },
+    '(Call 2001), (Chat), Email, Contact, Add to home',
+  ],
+  [
+    'only a private number',
+    {},
+    () => setUnpublished('2001', true),
+    '(Call), (Chat), Email, Contact, Add to home',
+  ],
+  ['nothing is known', { _searchList: [] }, () => {}, '(Call), (Chat), (Email), Contact, Add to home'],
+  [
+    'from the address book',
+    { _isPersonal: true },
+    () => turnCloudOn(),
+    'Call 2001, (Chat), Email, Contact, Add to home',
+  ],
+  [
+    'calls and chats are still to come',
+    {},
+    () => Object.assign(neighbours, { PHONE_UI: null, CHATS: null, SHORTCUTS: null }),
+    '(Call 2001), (Chat), Email, Contact, (Add to home)',
+  ],
+])('the menu: %s', (_who, more, setUp, menu) => {
+  setUp();
+  const content = new ContactContent({ ...ann, ...more });
+  const actions = [...content.getCommunicationActionFunctions()!, ...content.getContextualActionFunctions()!];
+  expect(labels(actions)).toBe(menu);
+});
+
+function turnCloudOn(): void {
+  neighbours.Ferrun = { getIsEnabled: () => true } as Partial<
+    typeof neighbours.Ferrun
+  > as typeof neighbours.Ferrun;
+}
+
+test('a call that waits for whom it goes to is all that the round buttons are about', () => {
+  const names = () =>
+    new ContactContent(ann)
+      .getQuicklaunchMenuOptions()!
+      .flatMap((option) => (option ? `${option.name}${option.greyedOut ? '!' : ''}` : []));
+  expect(names()).toEqual(['Call', 'Chat!', 'Contact']);
+  neighbours.CALL_UI = {
+    getPendingFeature: () => 'consult',
+    getAvailableConsultTypes: () => ['transfer', 'blindTransfer'],
+  } as Partial<typeof neighbours.CALL_UI> as typeof neighbours.CALL_UI;
+  expect(names()).toEqual(['Consultation Call', 'Blind Transfer']);
+  setUnpublished('2001', true);
+  expect(names()).toEqual(['Consultation Call!', 'Blind Transfer!']);
+});
+
+test('a prefix in brackets moves what has matched behind it', () => {
+  const contact = makePerson('ann', 'Anna Berg', {
+    highlightSection: { 'Work,phone,2': { 0: { start: 0, end: 3 } } },
+  });
+  const item = {
+    type: 1,
+    identifier: 'Work,phone,2',
+    address: '(12) 3456',
+    pni: { number: '12', bracketed: '(12) ' },
+  } as const;
+  expect(new ContactInformationContent({ item, contact }).getHighlightedSection()).toEqual([0, 1, 6, 9]);
+});
