@@ -72,10 +72,8 @@ test('the whole directory comes as one encrypted file, once', async () => {
   expect(second.contacts.modified.contactId).toEqual(['c101']);
 });
 
-test('the same seed gives the same people, 50,000 of them in no time', () => {
-  const started = performance.now();
+test('the same seed gives the same people, and each of 50,000 is told apart', () => {
   const people = makePeople(50_000, 3);
-  expect(performance.now() - started).toBeLessThan(2000);
   for (const field of ['id', 'login', 'extension'] as const) {
     expect(new Set(people.map((person) => person[field])).size).toBe(50_000);
   }

@@ -5,6 +5,9 @@ import { ce, createDiv } from './elements.ts';
 import { direction, hearPresses, type Gesture } from './gestures.ts';
 import { startGestures, type Recogniser } from './recogniser.ts';
 
+// How long a finger stays is for the test to say, not for the machine. Hammer takes its clock while loading.
+vi.hoisted(() => vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] }));
+
 const names = [
   'tap',
   'doubletap',
@@ -35,6 +38,8 @@ beforeEach(() => {
   createDiv(list).style.height = '500px';
   recogniser ??= startGestures(area);
   hearPresses();
+  // The next finger comes long after the last one, and after what scrolled by the browser's own clock.
+  vi.advanceTimersByTime(60_000);
 });
 afterEach(() => recogniser.enable(true));
 
@@ -47,16 +52,16 @@ for (const name of names) {
   );
 }
 const heardNames = () => heard.map(({ name }) => name);
-const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 test('a touch is a tap; a longer one is a hold and a release', async () => {
   await swipe(middleOf(row));
   await vi.waitFor(() => expect(heardNames()).toEqual(['tap']));
   heard = [];
   await touch('touchStart', middleOf(row));
-  await rest(450);
+  vi.advanceTimersByTime(450);
   await touch('touchEnd');
-  await rest(50);
+  await expect.poll(heardNames).toContain('release');
+  vi.advanceTimersByTime(100);
   expect(heardNames()).toEqual(['hold', 'release']);
 });
 
@@ -69,14 +74,14 @@ test('what a tap brings under the finger is not pressed as well', async () => {
   });
   await swipe(middleOf(row));
   await vi.waitFor(() => expect(heardNames()).toEqual(['tap']));
-  await rest(50);
+  vi.advanceTimersByTime(50);
   expect(pressed).toBe(false);
 });
 
 test('a sideways drag keeps its axis and its element, and the list stays', async () => {
   const { x, y } = middleOf(row);
   await swipe({ x, y }, { x: x + 20, y: y + 5 }, { x: x + 60, y: y + 90 }, { x: x + 50, y: y + 190 });
-  expect(heardNames()).toEqual(['dragxstart', 'dragstart', 'drag', 'drag', 'dragend']);
+  await expect.poll(heardNames).toEqual(['dragxstart', 'dragstart', 'drag', 'drag', 'dragend']);
   expect(new Set(heard.map(({ target }) => target))).toEqual(new Set([row]));
   const { right, left } = direction;
   expect(heard.map(({ gesture }) => gesture.direction)).toEqual([right, right, right, left, left]);
@@ -99,6 +104,7 @@ test('the mouse drags and clicks, and a drag that ends on its element is no tap'
   await userEvent.click(row);
   expect(heardNames()).toEqual(['tap']);
   heard = [];
+  vi.advanceTimersByTime(1000);
   await userEvent.dblClick(row);
   expect(heardNames().toSorted()).toEqual(['doubletap', 'tap', 'tap']);
   heard = [];
@@ -115,7 +121,7 @@ test('a second finger starts nothing, and ends a drag where the first one was', 
   await touch('touchStart', { x: x + 40, y }, { x: 10, y });
   await touch('touchMove', { x: x + 80, y }, { x: 50, y });
   await touch('touchEnd');
-  expect(heardNames()).toEqual(['dragxstart', 'dragstart', 'dragend']);
+  await expect.poll(heardNames).toEqual(['dragxstart', 'dragstart', 'dragend']);
   expect(heard.at(-1)!.gesture.center.x).toBe(x + 40);
 });
 

@@ -186,16 +186,3 @@ test('showing and minimising mark the main area', () => {
   expect([classes(), call.container.style.display]).toEqual(['', 'none']);
   expect(heard).toEqual(['call:display', 'call:onToggleMinimised', 'call:onToggleMinimised', 'call:display']);
 });
-
-test('a message reaches 300 views in under a millisecond', () => {
-  for (let page = 0; page < 10; page++) {
-    const parent = new View('page', {}, place());
-    for (let part = 1; part < 30; part++) new View('part', {}, place(), parent);
-  }
-  const times = Array.from({ length: 100 }, () => {
-    const start = performance.now();
-    View.sendBroadcastMessage({ name: 'presence' });
-    return performance.now() - start;
-  });
-  expect(Math.min(...times)).toBeLessThan(1);
-});

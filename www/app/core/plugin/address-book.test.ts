@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { neighbours } from '../../neighbours.ts';
 import { IMAGE_CACHE } from '../../store/imageCache.ts';
 import { Locale } from '../locale.ts';
 import { addressBook, addressBookAnswers } from './address-book.ts';
@@ -46,10 +45,11 @@ test('numbers and addresses are labelled by kind, and a picture goes to the cach
 });
 
 test('5,000 contacts leave the page time for others, and a broken one is left out', async () => {
-  // As long as a picture takes on a phone.
+  // As long as a picture takes on a phone, by a clock that nothing else moves.
+  let time = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => time);
   const store = vi.spyOn(IMAGE_CACHE, 'setCachedImageFromHash').mockImplementation(async () => {
-    const end = performance.now() + 0.1;
-    while (performance.now() < end);
+    time += 0.1;
   });
   const entries: (AddressBookEntry | null)[] = Array.from({ length: 5000 }, (_, id) => ({
     id,
@@ -62,6 +62,7 @@ test('5,000 contacts leave the page time for others, and a broken one is left ou
   const others = setInterval(() => turns++, 0);
   const contacts = await addressBook.getDeviceContacts();
   clearInterval(others);
+  clock.mockRestore();
   store.mockRestore();
   expect(contacts).toHaveLength(4999);
   expect(contacts.at(-1)).toMatchObject({ id: 'Personal_4999', lastName: 'Last4999' });

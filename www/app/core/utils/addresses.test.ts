@@ -60,10 +60,11 @@ describe('a complete web address', () => {
   ])('not %s', (address) => expect(isValidWebUrl(address)).toBe(false));
 
   test('a long wrong one is refused at once', () => {
-    const start = performance.now();
+    // The work it takes: time that others use up on a busy machine doesn't count.
+    const start = process.cpuUsage();
     expect(isValidWebUrl(`http://${'a.'.repeat(20_000)}!`)).toBe(false);
     expect(validateEmail(`${'a.'.repeat(20_000)}@`)).toBe(false);
-    expect(performance.now() - start).toBeLessThan(500);
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(500);
   });
 });
 

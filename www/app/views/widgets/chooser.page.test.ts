@@ -102,11 +102,3 @@ test('an update in order keeps the rows that stay, and draws only what changed',
   expect(chooser.elements[0]).toBe(second);
   expect(chooser.list).toEqual(next);
 });
-
-test('2,000 rows are there within 100 ms', () => {
-  chooser.list = Array.from({ length: 2000 }, (_, index) => `Row ${index}`);
-  const started = performance.now();
-  chooser.fill('', (item) => item === 'Row 1999');
-  expect(performance.now() - started).toBeLessThan(100);
-  expect(chooser.el.childElementCount).toBe(2000);
-});

@@ -15,11 +15,11 @@ test('a token at rest is unreadable, and read back by every window of the profil
 });
 
 test('a plain value from before is read and sealed', async () => {
-  localStorage.setItem('@vorlund/token', '{"access_token":"a1"}');
+  localStorage.setItem('@vorlund/token', '{"access_token":"secret"}');
   const store = new SealedStore(localStorage);
-  expect(await store.getItem('@vorlund/token')).toBe('{"access_token":"a1"}');
-  expect(localStorage.getItem('@vorlund/token')).not.toContain('a1');
-  expect(await store.getItem('@vorlund/token')).toBe('{"access_token":"a1"}');
+  expect(await store.getItem('@vorlund/token')).toBe('{"access_token":"secret"}');
+  expect(localStorage.getItem('@vorlund/token')).not.toContain('secret');
+  expect(await store.getItem('@vorlund/token')).toBe('{"access_token":"secret"}');
 });
 
 test('what was sealed under a lost key is absent', async () => {
