@@ -1,4 +1,5 @@
 import { View } from '../../../www/app/core/view.ts';
+import { app } from './app.ts';
 import { buttons } from './buttons.ts';
 import { dialogs } from './dialogs.ts';
 import { directory } from './directory.ts';
@@ -32,5 +33,5 @@ export const groups: Record<string, Entry[]> = {
   Foundations: foundations,
   Controls: [...buttons, ...fields, ...lists, ...people, ...rows, ...directory],
   'What floats': [...dialogs, ...menus, ...notices],
-  Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), richText],
+  Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), richText, app],
 };
