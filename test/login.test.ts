@@ -54,6 +54,24 @@ test('two browsers side by side have each their own user', async () => {
     .toEqual(expect.arrayContaining(['ann', 'bob']));
 });
 
+test('two windows of one browser leave each other their sessions, also after a reload', async () => {
+  const one = await openLogin();
+  await logIn(one, 'ann');
+  await person(one, 'Ann Reed').waitFor();
+  const other = await one.context().newPage();
+  await other.goto(company.address);
+  await logIn(other, 'ann');
+  await person(other, 'Ann Reed').waitFor();
+  const linked = () => [...company.servers.company.sessions].filter(({ link }) => link).length;
+  await expect.poll(linked).toBe(2);
+
+  const known = company.servers.company.sessions.size;
+  await other.reload();
+  await logIn(other, 'ann');
+  await expect.poll(linked).toBe(2);
+  expect(company.servers.company.sessions.size).toBe(known);
+});
+
 test('a server that is not there is said to be, and what was typed stays', async () => {
   const page = await openLogin(true);
   const end = company.servers.troubles.make({ at: 'service', cut: true });

@@ -204,11 +204,14 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   for (const area of [ViewUtils.mainDiv, ViewUtils.mainDivBlocker]) area?.classList.add('unselectabletext');
 
   kivo.getPlatformData((data) => {
-    app.deviceId = deviceIdentifier(data);
-    identifyDevice().catch(reportException);
-    followNetwork();
-    setTimeout(() => app.checkEULA(), 10);
-    if (mode === 'win10deploy') app.onLoadFileRequest(loadUrl);
+    const goOn = (deviceId: string) => {
+      app.deviceId = deviceId;
+      identifyDevice().catch(reportException);
+      followNetwork();
+      setTimeout(() => app.checkEULA(), 10);
+      if (mode === 'win10deploy') app.onLoadFileRequest(loadUrl);
+    };
+    deviceIdentifier(data).then(goOn).catch(reportException);
   });
   if (build.browser) void watchForUpdate();
 }
