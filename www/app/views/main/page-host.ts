@@ -260,7 +260,9 @@ export abstract class PageHost extends View {
   }
 
   goBack(): void {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    const { activeElement } = document;
+    // On phones, that closes the keyboard. Beside a list, whoever walks through it goes on.
+    if (!METRICS.STATIC_LAYOUT && activeElement instanceof HTMLElement) activeElement.blur();
     const isLastOnHome = this.steps === 1 || (this.steps === 0 && activeOverlays.stream);
     if (this.currentPage === 'notifications' && METRICS.isSplitScreen() && isLastOnHome) {
       Messenger.sendBroadcastMessage({ name: 'clearPageStack', view: 'notifications' });
