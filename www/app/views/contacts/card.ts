@@ -3,6 +3,7 @@ import { draw } from '../../core/draw.ts';
 import { createDiv } from '../../core/elements.ts';
 import { handleEvent } from '../../core/events.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
+import { Locale } from '../../core/locale.ts';
 import { stdHeader } from '../../core/text/view-shortcuts.ts';
 import type { JSView } from '../../core/view.ts';
 import { showInitials, showPicture } from '../../items/containers/picture.ts';
@@ -45,7 +46,7 @@ export function viewcontactedit(view: JSView, { contact = null }: { contact?: Pe
 
 function addresses(contact: Person): unknown {
   const phones = getPhonesWithLabel(contact, true);
-  const emails = getEmails(contact).map((number) => ({ label: '', number }));
+  const emails = getEmails(contact).map((number) => ({ label: Locale.S.DefaultEmailField, number }));
   const row = ({ label, number }: (typeof phones)[number]) =>
     html`<dt>${label}</dt>
       <dd>${number}</dd>`;

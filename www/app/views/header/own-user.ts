@@ -15,6 +15,7 @@ import { imageBlock } from '../widgets/image-block.ts';
 /** Shows who is logged in, and leads to what concerns only them. */
 export function ownUser(container: HTMLElement, signal: AbortSignal): void {
   const button = ce('button', 'own-user', '', container);
+  button.ariaHasPopup = 'menu';
   const picture = new imageBlock(button, { requiresStatusBlock: true });
   const name = createDiv(button, 'own-user-name width-constrained-1-h');
   const menu = new CustomContextMenu();
