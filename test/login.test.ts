@@ -74,9 +74,19 @@ test('two windows of one browser leave each other their sessions, also after a r
 
 test('a server that is not there is said to be, and what was typed stays', async () => {
   const page = await openLogin(true);
-  const end = company.servers.troubles.make({ at: 'service', cut: true });
-  await logIn(page, 'ann');
   const message = page.getByText('Cannot connect to the server.');
+  const user = page.getByLabel('Enter Email or Login ID');
+  const endFirst = company.servers.troubles.make({ at: 'service', cut: true });
+  await user.fill('ann');
+  await user.press('Enter');
+  await message.waitFor();
+  await page.keyboard.press('Enter');
+  endFirst();
+
+  await user.press('Enter');
+  await page.getByLabel('Password').fill('pw1');
+  const end = company.servers.troubles.make({ at: 'service', cut: true });
+  await page.keyboard.press('Enter');
   const passTime = async () => {
     await page.clock.fastForward(10_000);
     return message.isVisible();

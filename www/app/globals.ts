@@ -22,6 +22,7 @@ import { Utils } from './core/utils/index.ts';
 import { ViewUtils } from './core/view-utils.ts';
 import { View } from './core/view.ts';
 import * as serverErrors from './server/errors.ts';
+import { WZAUTHMODEL } from './deploy/cloudSignIn/index.ts';
 import { DEPLOYU } from './deploy/deployu.ts';
 import { COMMS } from './server/http/index.ts';
 import { MODEL } from './server/model/index.ts';
@@ -77,6 +78,8 @@ export const globals = {
   RavOroSocket,
   MODEL,
   DEPLOYU,
+  WZAUTHMODEL,
+  resetForNewLogin: WZAUTHMODEL.resetForNewLogin,
   ...serverErrors,
   DATASTORE_IDB,
   STORAGE,

@@ -1,7 +1,6 @@
 import { installBrowserHost } from '../host/index.ts';
 import { nativePlugin } from '../host/native-plugin.ts';
 import { kivo } from './core/kivo.ts';
-import { forgetEarlierRenewal } from './core/text/sign-in.ts';
 import { setUp } from './setup.ts';
 
 // A phone's or desktop's shell brings these objects; a plain browser gets its own.
@@ -9,7 +8,6 @@ if (!('Quendar' in window)) installBrowserHost();
 // Only a phone's shell has a native part for the platform plugin. Without one, no line could be logged.
 if (!('zamPlugin' in window)) Object.assign(window, { zamPlugin: nativePlugin });
 setUp();
-forgetEarlierRenewal();
 
 // The host shell answers by calling `onStdLoad`.
 window.addEventListener('load', () => kivo.onModelLoaded());

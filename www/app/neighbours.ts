@@ -189,31 +189,6 @@ export interface Neighbours {
     /** The user is here: an app that a push has started stays open. */
     resetAppClose(): void;
   } | null;
-  WZAUTHMODEL: {
-    /** -1 without a refresh token, 1 after a failed or too old refresh, else 0. */
-    didTokenRefreshFail(): number;
-    /** After a refused request has led to a new token, seconds in which no other does. */
-    readonly COMMS401_IGNORE_DUR: number;
-    /** Makes the new token the account's password. */
-    refreshWzAuthToken(force: boolean): Promise<unknown>;
-    /** In ms since 1970; 0 before any. */
-    getLastSuccessRefreshTime(): number;
-    /** For so many seconds a token counts as new. */
-    readonly WZ_ANY_REQ_THROTTLE_DURATION: number;
-    /** The login page is open. */
-    reloginRequired(): boolean;
-    reLoginWithToken(email: string, options: { loginFromDeployu: boolean }, upn: string): Promise<unknown>;
-    stopSpinner(error: unknown): void;
-    handle401ForNewToken(): unknown;
-    logoutUser(): Promise<unknown>;
-    setServer(server: string): void;
-    /** What was typed on the manual-login page, and is to be logged in with. */
-    setManualServer(server: string): void;
-    setManualUser(user: string): void;
-    setManualLogin(on: boolean): void;
-    /** The login that a sign-in led to has ended. */
-    setLoginFlowFinish(): void;
-  } | null;
   PUSH_HANDLER: {
     /** Takes the token by which the server reaches the device. */
     pushCallback?(token: object): void;
@@ -476,7 +451,6 @@ export const neighbours: Neighbours = {
   PHONE: null,
   CALLS: null,
   PSP_PLUGIN: null,
-  WZAUTHMODEL: null,
   PUSH_HANDLER: null,
   STATUS: null,
   SEARCHES: null,

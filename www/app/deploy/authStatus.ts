@@ -22,12 +22,12 @@ export interface WzAuthStatus {
 
 const TIMEOUT_MS = 20_000;
 
-/** Asks the server how a user signs in. Null when it gives no answer that can be read. */
+/** Asks the server how a user signs in. Null when its answer can't be read, undefined when there is none. */
 export async function checkUserAuthorization(
   user: string,
   server: string,
   timeout = TIMEOUT_MS,
-): Promise<WzAuthStatus | null> {
+): Promise<WzAuthStatus | null | undefined> {
   SETTINGS.setUPN();
   SETTINGS.setAccountId();
   const request = COMMS.newRequest();
@@ -43,7 +43,7 @@ export async function checkUserAuthorization(
     return read(JSON.parse(request.responseText));
   } catch {
     LOG.w('deployu', `checkUserAuthorization: no answer that can be read, status ${request.status}`);
-    return null;
+    return request.status ? null : undefined;
   }
 }
 
@@ -61,6 +61,8 @@ function read(answer: Record<string, unknown> | null): WzAuthStatus | null {
 }
 
 /** Whether the answer sends the user to the cloud platform's own page. */
-export function isCloudUser(answer: WzAuthStatus | null): answer is WzAuthStatus & { email: string } {
+export function isCloudUser(
+  answer: WzAuthStatus | null | undefined,
+): answer is WzAuthStatus & { email: string } {
   return answer?.status === true && answer.error_code === 1 && Boolean(answer.email);
 }

@@ -11,6 +11,7 @@ import { WSP } from '../server/socket/index.ts';
 import { checkUserAuthorization } from './authStatus.ts';
 import { logInAlone } from './automaticLogin.ts';
 import { signInToCloud } from './cloudLogin.ts';
+import { WZAUTHMODEL } from './cloudSignIn/index.ts';
 import { AppNotStarted } from './completeLogin.ts';
 import type { DeploymentConfig } from './config.ts';
 import { configError } from './errorDialog.ts';
@@ -56,7 +57,7 @@ export function gotConfig({ config }: DeploymentConfig, credentials?: { password
 async function signIn({ auth_provider, server_ip, user_name, email }: SettingsTree): Promise<void> {
   whatNext('spinner');
   SETTINGS.setAuthProvider(auth_provider.value);
-  neighbours.WZAUTHMODEL?.setServer(server_ip?.value);
+  WZAUTHMODEL.setServer(server_ip?.value);
   const ask = () => checkUserAuthorization(user_name.value, server_ip.value, STATUS_TIMEOUT_MS);
   const answer = user_name?.value && server_ip?.value ? ((await ask()) ?? (await ask())) : null;
   if (answer?.loginid) SETTINGS.setUPN(answer.loginid.toLowerCase());

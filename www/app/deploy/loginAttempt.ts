@@ -4,7 +4,7 @@ import { LOG } from '../core/log.ts';
 import { LogTimer } from '../core/namespace.ts';
 import { alt } from '../core/usage-metrics.ts';
 import { stringifyError } from '../core/utils/records.ts';
-import { neighbours } from '../neighbours.ts';
+import { WZAUTHMODEL } from './cloudSignIn/index.ts';
 import { AppNotStarted, completeLogin } from './completeLogin.ts';
 import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verifyLogin.ts';
 
@@ -51,6 +51,6 @@ export async function attemptLogin(credentials: Credentials, reactions: Reaction
     else if (isRefusal(failure)) onRefused(failure);
     else onUnreachable(failure, signal);
   } finally {
-    neighbours.WZAUTHMODEL?.setLoginFlowFinish();
+    WZAUTHMODEL.setLoginFlowFinish();
   }
 }

@@ -1,10 +1,9 @@
 import { Deferred } from '../core/deferred.ts';
 import { Locale } from '../core/locale.ts';
-import { resetForNewLogin } from '../core/text/sign-in.ts';
-import { neighbours } from '../neighbours.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DialogUtils } from '../views/widgets/dialog-utils.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from './authStatus.ts';
+import { WZAUTHMODEL } from './cloudSignIn/index.ts';
 import { completeLogin } from './completeLogin.ts';
 import { dropConfig } from './login.ts';
 import { attemptLogin, endLogin } from './loginAttempt.ts';
@@ -23,20 +22,19 @@ export async function checkManualWZLogin(
   typedServer: string,
   typedUser: string,
   onServerLogin: (userName: string) => void,
-): Promise<WzAuthStatus | null> {
+): Promise<WzAuthStatus | null | undefined> {
   const user = typedUser.toLowerCase();
   const server = hostIn(typedServer);
-  const { WZAUTHMODEL } = neighbours;
-  WZAUTHMODEL?.setManualServer(server);
+  WZAUTHMODEL.setManualServer(server);
   const answer = await checkUserAuthorization(user, server);
-  if (WZAUTHMODEL && isCloudUser(answer)) {
+  if (isCloudUser(answer)) {
     const { email, loginid = '', username = email, accountId } = answer;
     if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
     if (accountId) SETTINGS.setAccountId(accountId);
     WZAUTHMODEL.setManualUser(loginid ? email : username);
     SETTINGS.setAuthProvider('Ferrun');
     SETTINGS.setPrimaryEmail(email.toLowerCase());
-    resetForNewLogin();
+    WZAUTHMODEL.resetForNewLogin();
     WZAUTHMODEL.setManualLogin(true);
     WZAUTHMODEL.reLoginWithToken(email.toLowerCase(), { loginFromDeployu: true }, loginid).catch((error) =>
       WZAUTHMODEL.stopSpinner(error),
@@ -44,7 +42,7 @@ export async function checkManualWZLogin(
     return null;
   }
   SETTINGS.setAuthProvider('ZAM');
-  resetForNewLogin();
+  WZAUTHMODEL.resetForNewLogin();
   const isOtherName = answer?.status === false && answer.error_code === 4 && answer.username;
   onServerLogin((isOtherName || user).toLowerCase());
   return answer;

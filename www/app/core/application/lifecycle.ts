@@ -1,3 +1,4 @@
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
 import { COMMS } from '../../server/http/index.ts';
@@ -125,8 +126,7 @@ function onForeground(): void {
 }
 
 async function renewCloudToken(): Promise<void> {
-  const { WZAUTHMODEL } = neighbours;
-  if (build.browser || !WZAUTHMODEL || !SETTINGS.isWZAuthEnable() || !SETTINGS.zamUser()) return;
+  if (build.browser || !SETTINGS.isWZAuthEnable() || !SETTINGS.zamUser()) return;
   const hasFailed = WZAUTHMODEL.didTokenRefreshFail() === 1;
   if (!hasFailed || kivo.app.networkState === 0 || WZAUTHMODEL.reloginRequired()) return;
   await WZAUTHMODEL.refreshWzAuthToken(false);

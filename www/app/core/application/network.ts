@@ -1,3 +1,4 @@
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { neighbours } from '../../neighbours.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { MODEL } from '../../server/model/index.ts';
@@ -56,7 +57,7 @@ async function signOutOfCloud(): Promise<void> {
   const key = 'wzAuthUserAuthenticated';
   if (!localStorage.getItem(key) || !localStorage.getItem('prevSession')) return;
   LOG.i('App', 'logoutUser with network state');
-  await neighbours.WZAUTHMODEL?.logoutUser();
+  await WZAUTHMODEL.logoutUser();
   localStorage.removeItem(key);
 }
 
@@ -79,8 +80,7 @@ function refreshPhones(): void {
 
 /** A cloud account needs a valid token before the server answers it. */
 async function checkServer(state: NetworkState): Promise<void> {
-  const { WZAUTHMODEL } = neighbours;
-  if (WZAUTHMODEL && SETTINGS.isWZAuthEnable()) {
+  if (SETTINGS.isWZAuthEnable()) {
     if (!state || SETTINGS.isTokenValid(SETTINGS.zamPassword())) return;
     try {
       await WZAUTHMODEL.refreshWzAuthToken(false);

@@ -1,3 +1,4 @@
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { hostOf } from '../../deploy/configXhr.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import type { DeployLink } from '../../deploy/links.ts';
@@ -9,7 +10,7 @@ import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
-import { format, tryCall } from '../namespace.ts';
+import { format, reportException, tryCall } from '../namespace.ts';
 import { slots } from '../slots.ts';
 import { ViewUtils } from '../view-utils.ts';
 import { App } from './app.ts';
@@ -21,6 +22,7 @@ import { handleCallTo, readCallTo } from './call-to.ts';
  */
 export function openRequest(app: App, url: string): boolean {
   LOG.i('App', `onLoadFileRequest() url = ${LOG.hideSecrets(url)}`);
+  if (url.includes('//?code=')) WZAUTHMODEL.parseAuthCode(url).catch(reportException);
   const link = DEPLOYU.checkDeployUrl(url);
   if (link) return onDeploymentLink(app, url, link);
   tryCall(() => {

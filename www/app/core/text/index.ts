@@ -1,14 +1,13 @@
 import { initElement, localiseElements, mapElements } from '../frames.ts';
 import { addSpinner, initSpinners, removeSpinner } from '../spinners.ts';
 import { easeIntoPlace, easeIntoPlaceX, easeIntoPlaceY, setTranslate } from '../transitions.ts';
-import { openUrl, parseUrlParameters } from '../utils/addresses.ts';
+import { appURL, openUrl, parseUrlParameters } from '../utils/addresses.ts';
 import * as bytes from './bytes.ts';
 import * as callTracer from './call-tracer.ts';
 import { appendEmoticonText } from './chat-text.ts';
 import * as chats from './chats.ts';
 import { domainNameList } from './domain-names.ts';
 import { ChatEmoticons } from './emoticons.ts';
-import { appURL, processAuthCodeFromStorage, resetForNewLogin, saveAuthCode } from './sign-in.ts';
 import * as tables from './tables.ts';
 import * as times from './times.ts';
 import * as viewShortcuts from './view-shortcuts.ts';
@@ -25,9 +24,6 @@ export const globalFunctions = {
   parseUrlParameters,
   openUrl,
   appURL,
-  saveAuthCode,
-  processAuthCodeFromStorage,
-  resetForNewLogin,
   ...callTracer,
 
   ...viewShortcuts,

@@ -5,6 +5,11 @@ export function getImagePath(file: string): string {
   return `resources/images/${file.endsWith('.svg') ? 'svg' : 'png'}/${file}`;
 }
 
+/** Where the browser build is served. */
+export function appURL(): string {
+  return location.href.includes('localhost') ? location.origin : `${location.origin}/kvt/dravix/`;
+}
+
 /** The address with its scheme in lower case; one without a web scheme gets "http://". */
 export function webAddress(address: string): string {
   const [scheme] = /^https?:\/\//i.exec(address) ?? [];

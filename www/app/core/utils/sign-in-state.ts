@@ -3,7 +3,7 @@ import { build } from '../build.ts';
 import { decodeBase64Unicode, encodeBase64 } from './credentials.ts';
 
 /** What a cloud sign-in must find again after it has left the page; the rest are settings. */
-const STATE_KEYS = ['state', '__wzun_', '__wzsn_', 'authFlow'];
+const STATE_KEYS = ['__wzun_', '__wzsn_', 'upn', 'accountId', 'authFlow'];
 
 const stored = (text: string) => (build.debug ? text : encodeBase64(text));
 

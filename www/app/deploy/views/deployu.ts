@@ -34,7 +34,8 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
   if (build.browser) {
     // Whoever logs in next may be somebody else.
     indexedDB.deleteDatabase('WZComponentChatDatabase');
-    view.loadSubView('login', { doLogin: DEPLOYU.doManualLogin }, view.container);
+    const { autoLogin } = init;
+    view.loadSubView('login', { doLogin: DEPLOYU.doManualLogin, autoLogin }, view.container);
     return;
   }
   const { container } = init.changeCredentials ? stdHeader(view, { title: Locale.S.LoginCred }) : view;

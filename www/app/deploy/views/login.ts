@@ -1,89 +1,110 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { ce } from '../../core/elements.ts';
-import { handleEvent } from '../../core/events.ts';
+import { handleClick, handleEvent } from '../../core/events.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { addSpinner } from '../../core/spinners.ts';
+import { format, reportException } from '../../core/namespace.ts';
+import { getPersistState } from '../../core/utils/sign-in-state.ts';
 import { ViewUtils } from '../../core/view-utils.ts';
 import type { JSView } from '../../core/view.ts';
+import { WindowStateManager } from '../../core/window-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { buttonTable } from '../../views/widgets/button.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
-import { DEPLOYU } from '../deployu.ts';
-import { deployuInputField } from './inputField.ts';
-
-type OnFailure = (reason: string) => void;
-type AutoFill = 'username' | 'current-password';
+import { USER } from '../../server/user/index.ts';
+import { signInToCloud } from '../cloudLogin.ts';
+import { WZAUTHMODEL } from '../cloudSignIn/index.ts';
+import { GuestResetForm } from './login/guestReset.ts';
+import { readLoginLink, withoutSecrets, type LoginLink } from './login/link.ts';
+import { NewPasswordForm } from './login/newPassword.ts';
+import { SignInForm, tellOtherTab, type DoLogin } from './login/signIn.ts';
+import { useDevelopmentTenant } from './login/tenant.ts';
 
 export interface LoginInit {
-  doLogin(server: string, user: string, password: string, onFailure: OnFailure): void;
+  doLogin: DoLogin;
+  /** Nobody has logged out since the last login. */
+  autoLogin?: boolean;
 }
 
-/** The browser's way in: first the name, then, if the user has one on this server, the password. */
-export function viewlogin(view: JSView, { doLogin }: LoginInit): void {
+/** For those who are told of it: so many presses on the brand lead to the development tenant. */
+const TENANT_PRESSES = 6;
+
+/** The browser's front door. */
+export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginInit): void {
+  const { signal } = view;
   const frame = ViewUtils.initElement(view.container, templates.login);
-  const { EnterEmailLoginId, Password, NextWithArrow, Login, Connecting } = Locale.S;
-  const addField = (label: string, name: string, autocomplete: AutoFill) => {
-    const field = new deployuInputField(frame.form, label, name === 'password' ? name : 'text');
-    Object.assign(field.input, { name, autocomplete });
-    handleEvent(field.input, 'input', refresh);
-    field.onReturn = () => main.onClick();
-    return field;
+  frame.legal.textContent = format(Locale.S.CopyrightText, new Date().getFullYear());
+  let presses = 0;
+  handleClick(frame.brand, () => {
+    if (++presses >= TENANT_PRESSES) useDevelopmentTenant().catch(reportException);
+  });
+
+  const link = takeLink();
+  const { user, enterprise, password, token } = link;
+  USER.devFeatures = link.features;
+
+  /** What has taken the place of the sign-in. */
+  let step: GuestResetForm | NewPasswordForm | undefined;
+  const show = (next?: typeof step) => {
+    step?.element.remove();
+    step = next;
+    signIn.element.hidden = Boolean(next);
+    (next ?? signIn).focus();
   };
-  const user = addField(EnterEmailLoginId, 'username', 'username');
-  const password = addField(Password, 'password', 'current-password');
-  const main = new buttonTable(1, frame.form).addButton('', null, goOn, undefined, true);
-  addSpinner(frame.wait);
-  ce('p', 'gate-hint', Connecting, frame.wait);
+  const back = () => show();
+  const askForReset = () => show(new GuestResetForm(frame.steps, link.email, signIn.host, back));
+  const logIn = (name: string, secret: string) => {
+    back();
+    signIn.fill(name);
+    signIn.logIn(secret);
+  };
 
-  /** The last name that turned out to have a password here. */
-  let passwordUser = '';
-  const typedUser = () => user.getValue().trim().toLowerCase();
-  const hasPassword = () => passwordUser !== '' && typedUser() === passwordUser;
+  const signIn = new SignInForm(frame.steps, doLogin, link.offersReset ? askForReset : undefined);
+  if (user) signIn.fill(enterprise ? `${user}@${enterprise}` : user);
+  else fillIn(signIn);
+  signIn.focus();
+  if (link.resets) askForReset();
+  else if (token && !password) show(new NewPasswordForm(frame.steps, link, logIn, back));
 
-  function refresh(): void {
-    password.container.hidden = !hasPassword();
-    main.set(hasPassword() ? Login : NextWithArrow);
-    main.enable(Boolean(hasPassword() ? password.getValue() : typedUser()));
+  view.handleMessage(({ name, sn, un, at }) => {
+    if (name === 'wzlogin') signIn.logInWithToken(sn, un, at);
+    if (name === 'wzLoginFail') signIn.setWaiting(false);
+  });
+  const goOnAlone = () => {
+    if (step) return;
+    if (!WindowStateManager.isMainWindow()) return tellOtherTab();
+    if (user && password) return signIn.logIn(password);
+    const usesToken = autoLogin && !user && !WZAUTHMODEL.isSigningIn() && canUseToken();
+    if (usesToken) void signInToCloud();
+    if (usesToken || WZAUTHMODEL.isSigningIn()) signIn.setWaiting(true);
+  };
+  void WindowStateManager.claimMainWindow().then(goOnAlone);
+  handleEvent(document, 'visibilitychange', () => void takeOver(), { signal });
+}
+
+/** Takes what a link has brought along. Nobody is to find its secrets in the browser's history. */
+function takeLink(): LoginLink {
+  const { search, pathname, hash } = location;
+  const link = readLoginLink(search);
+  if (link.password || link.token) {
+    history.replaceState(history.state, '', pathname + withoutSecrets(search) + hash);
   }
+  return link;
+}
 
-  function goOn(): void {
-    if (hasPassword()) {
-      setWaiting(true);
-      doLogin(location.host, typedUser(), password.getValue(), onFailure);
-      return;
-    }
-    const name = typedUser();
-    main.enable(false);
-    void DEPLOYU.checkManualWZLogin(location.host, name, () => askPassword(name));
-  }
+function fillIn(signIn: SignInForm): void {
+  const { readyAccount } = build;
+  const known = getPersistState('__wzun_') ?? SETTINGS.zamUser();
+  signIn.fill(readyAccount?.user ?? known, readyAccount?.password);
+  const hasPassword = readyAccount ?? (known && !SETTINGS.isWZAuthEnable());
+  if (hasPassword) void signIn.expectPassword();
+}
 
-  function askPassword(name: string): void {
-    passwordUser = name;
-    refresh();
-    (hasPassword() ? password : user).input.select();
-  }
+/** Who was sent to the cloud's page, and has come back without a code, wants to do something else. */
+function canUseToken(): boolean {
+  return WZAUTHMODEL.didTokenRefreshFail() !== -1 && getPersistState('authFlow') !== 'started';
+}
 
-  function setWaiting(isWaiting: boolean): void {
-    frame.form.hidden = isWaiting;
-    frame.wait.hidden = !isWaiting;
-  }
-
-  function onFailure(reason: string): void {
-    if (view.viewRemoved) return;
-    if (reason === 'wpassword') password.setValue('');
-    setWaiting(false);
-    askPassword(passwordUser);
-    const { InvalidPassword, ServerConnectFail, DeployuError } = Locale.S;
-    const text = { wpassword: InvalidPassword, connectfail: ServerConnectFail }[reason];
-    if (text) DialogUtils.showToast(text, DeployuError);
-  }
-
-  const known = SETTINGS.zamUser();
-  const { user: name, password: secret } = build.readyAccount ?? { user: known, password: '' };
-  user.setValue(name);
-  password.setValue(secret);
-  // Who has logged in here with a password will do so again.
-  if (secret || (known && !SETTINGS.isWZAuthEnable())) passwordUser = name.toLowerCase();
-  askPassword(passwordUser);
+/** The other tab may be closed by now. What this one has read from the common store is old. */
+async function takeOver(): Promise<void> {
+  if (document.hidden || WindowStateManager.isMainWindow()) return;
+  if (await WindowStateManager.claimMainWindow()) kivo.nativeFunc('loadapp');
 }

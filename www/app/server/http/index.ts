@@ -4,7 +4,6 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { neighbours } from '../../neighbours.ts';
-import { isWZAuthEnable } from '../settings/account.ts';
 import {
   DavavaRequest,
   FormRequest,
@@ -60,11 +59,9 @@ export const COMMS = {
     slots.PLATFORM_PLUGIN?.setServerUriAndAuth(COMMS.restUri(), auth);
   },
 
+  /** Another credential of the same user. What is under way goes on: a cloud token changes all day long. */
   setPassword(user: string, password: string): void {
-    const auth = makeBasicAuth(user, password);
-    const isChanged = auth !== server.auth;
-    server.auth = auth;
-    if (isChanged && isWZAuthEnable()) clearQueues();
+    server.auth = makeBasicAuth(user, password);
   },
 
   /** Asks the JSON servlet. */

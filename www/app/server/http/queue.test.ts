@@ -90,6 +90,15 @@ test('the same server and user keep what waits', async () => {
   expect(names()).toEqual(['sync1', 'sync2']);
 });
 
+test('what is under way goes on when the user gets another token', async () => {
+  const saving = post('save');
+  await turn();
+  client.SETTINGS.setAuthProvider('Ferrun');
+  client.COMMS.setPassword('ann', 'token2');
+  request('save').answer(200);
+  await expect(saving).resolves.toBe(undefined);
+});
+
 test.each<[reply: string, outcome: object]>([
   ['', { value: undefined }],
   ['{"result":{"id":1}}', { value: { result: { id: 1 } } }],

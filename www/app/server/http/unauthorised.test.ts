@@ -46,15 +46,12 @@ test('others’ refusals say nothing about the account', async () => {
 });
 
 test('twenty refusals of a cloud token lead to one new token', async () => {
-  const { COMMS, SERVICES, SETTINGS, neighbours, sent } = client;
+  const { COMMS, SERVICES, SETTINGS, WZAUTHMODEL, sent } = client;
   let tokens = 0;
   let refresh = async () => {};
-  Object.assign(neighbours, {
-    WZAUTHMODEL: {
-      COMMS401_IGNORE_DUR: 900,
-      didTokenRefreshFail: () => 0,
-      refreshWzAuthToken: () => refresh().then(() => COMMS.setPassword('ann', `token${++tokens}`)),
-    },
+  Object.assign(WZAUTHMODEL, {
+    didTokenRefreshFail: () => 0,
+    refreshWzAuthToken: () => refresh().then(() => COMMS.setPassword('ann', `token${++tokens}`)),
   });
   SETTINGS.setAuthProvider('Ferrun');
   vi.useFakeTimers();

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
-import { neighbours } from '../../neighbours.ts';
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { USER } from '../user/index.ts';
 import { MODEL } from '../model/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
@@ -51,8 +51,6 @@ function isAccountsOwn(sent: Sent): boolean {
 
 /** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
 export function handle401ForWZ(): Promise<void> {
-  const { WZAUTHMODEL } = neighbours;
-  if (!WZAUTHMODEL) return Promise.resolve();
   if (Date.now() - lastHandled <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
   refresh ??= renewToken().finally(() => (refresh = undefined));
   return refresh;
@@ -60,7 +58,7 @@ export function handle401ForWZ(): Promise<void> {
 
 async function renewToken(): Promise<void> {
   try {
-    await neighbours.WZAUTHMODEL!.refreshWzAuthToken(true);
+    await WZAUTHMODEL.refreshWzAuthToken(true);
   } catch (error) {
     LOG.e('comms', `handle401ForWZ() the token was not refreshed: ${error}`);
     return;

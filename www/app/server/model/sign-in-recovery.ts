@@ -3,8 +3,8 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { neighbours } from '../../neighbours.ts';
 import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { settings } from '../settings/tree.ts';
@@ -39,11 +39,10 @@ export function remedyFor(code: string | undefined, situation: Situation): Remed
 }
 
 export function recover(code?: string): void {
-  const { WZAUTHMODEL } = neighbours;
   const fetched = Number(settings.configDownloadDate) || 0;
   const remedy = remedyFor(code, {
     isCloud: isWZAuthEnable(),
-    isSigningIn: WZAUTHMODEL?.reloginRequired() ?? false,
+    isSigningIn: WZAUTHMODEL.reloginRequired(),
     isBrowser: build.browser,
     age: Date.now() - Math.max(fetched, 0),
   });
@@ -63,23 +62,21 @@ export function recover(code?: string): void {
 }
 
 async function signInAgain(): Promise<void> {
-  const { WZAUTHMODEL } = neighbours;
   try {
-    await WZAUTHMODEL?.reLoginWithToken(getPrimaryEmail(), { loginFromDeployu: true }, getUPN());
+    await WZAUTHMODEL.reLoginWithToken(getPrimaryEmail(), { loginFromDeployu: true }, getUPN());
   } catch (error) {
     LOG.d('MODEL', `handleWSPStatus -> reLoginWithTokenFailed ${JSON.stringify(error)}`);
-    WZAUTHMODEL?.stopSpinner(error);
+    WZAUTHMODEL.stopSpinner(error);
   }
 }
 
 async function renewToken(): Promise<void> {
-  const { WZAUTHMODEL } = neighbours;
   try {
-    await WZAUTHMODEL?.refreshWzAuthToken(true);
+    await WZAUTHMODEL.refreshWzAuthToken(true);
   } catch (error) {
     LOG.i('model', 'handleWSPStatus() - WZ Platform not refreshing token. Session Expired. Go to login page');
     if (error === 'no_network' || error === 'too_early') return;
-    return tell(() => (build.browser ? kivo.app.restart() : WZAUTHMODEL?.handle401ForNewToken()));
+    return tell(() => (build.browser ? kivo.app.restart() : WZAUTHMODEL.handle401ForNewToken()));
   }
   connectToWSP(zamPassword());
 }

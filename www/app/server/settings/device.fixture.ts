@@ -32,6 +32,7 @@ export class Device {
     const { slots } = await import('../../core/slots.ts');
     const { neighbours } = await import('../../neighbours.ts');
     const { SETTINGS } = await import('./index.ts');
+    const { WZAUTHMODEL } = await import('../../deploy/cloudSignIn/index.ts');
     const { USER } = await import('../user/index.ts');
     const tree = await import('./tree.ts');
     Object.assign(kivo, namespace, bridge, {
@@ -69,6 +70,7 @@ export class Device {
       USER,
       kivo,
       neighbours,
+      WZAUTHMODEL,
       get settings() {
         return tree.settings;
       },

@@ -2,6 +2,7 @@ import { qd$ } from '../../core/bridge/promises.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/usage-metrics.ts';
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { neighbours } from '../../neighbours.ts';
 import { WSP } from '../socket/index.ts';
 import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts';
@@ -14,8 +15,8 @@ const GOODBYE_TIME = 750;
 
 /** Wipes the client, or only ends the user's session, and restarts. */
 export async function factoryReset(logout = false): Promise<void> {
-  const { WZAUTHMODEL, PUSH_HANDLER, Ferrun } = neighbours;
-  if (isWZAuthEnable()) await attempt('cloud sign-out', () => WZAUTHMODEL?.logoutUser());
+  const { PUSH_HANDLER, Ferrun } = neighbours;
+  if (isWZAuthEnable()) await attempt('cloud sign-out', WZAUTHMODEL.logoutUser);
   kivo.logCheckpoint(alt.checkpoint.FactoryReset);
   LOG.clearLogFiles();
   LOG.d('settings', `Starting factory reset Logout=${logout}`);
@@ -40,6 +41,7 @@ export async function factoryReset(logout = false): Promise<void> {
 
 /** A logout leaves the settings; a full reset leaves the id by which the call server knows this softphone. */
 function forget(logout: boolean): void {
+  WZAUTHMODEL.resetModel();
   endCloudSignIn();
   if (logout) {
     if (!localStorage.getItem('ftueSeenByAdmin')) localStorage.setItem('ftueSeenByAdmin', 'true');

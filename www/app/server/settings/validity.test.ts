@@ -105,9 +105,9 @@ test('neither file nor log names a refused password', async () => {
 });
 
 test('a cloud token is valid while the socket takes it and its renewal works', () => {
-  const { SETTINGS, neighbours } = app;
-  let outcome = 0;
-  neighbours.WZAUTHMODEL = { didTokenRefreshFail: () => outcome } as typeof neighbours.WZAUTHMODEL;
+  const { SETTINGS, WZAUTHMODEL } = app;
+  let outcome: 0 | 1 = 0;
+  vi.spyOn(WZAUTHMODEL, 'didTokenRefreshFail').mockImplementation(() => outcome);
   SETTINGS.setAuthProvider('Ferrun');
   SETTINGS.invalidatePassword('token', HTTP, 'anna');
   expect(SETTINGS.isPasswordValid('token', HTTP)).toBe(true);

@@ -6,6 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/usage-metrics.ts';
+import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
 import { neighbours } from '../../neighbours.ts';
 import { connectToWSP } from '../model/connect.ts';
 import { isWZAuthEnable, zamPassword } from '../settings/account.ts';
@@ -75,9 +76,7 @@ function offerRestart(): void {
 }
 
 function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
-  const { WZAUTHMODEL } = neighbours;
   const isFresh =
-    WZAUTHMODEL !== null &&
     Date.now() - WZAUTHMODEL.getLastSuccessRefreshTime() < WZAUTHMODEL.WZ_ANY_REQ_THROTTLE_DURATION * 1000;
   const reaction = reactionTo({ code, reason, isCloud: isWZAuthEnable(), isFresh });
   if (reaction.stops) {
@@ -91,7 +90,7 @@ function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
 
 async function renewToken(): Promise<void> {
   try {
-    await neighbours.WZAUTHMODEL?.refreshWzAuthToken(true);
+    await WZAUTHMODEL.refreshWzAuthToken(true);
   } catch (error) {
     LOG.e('comms', `The token was not refreshed: ${error}`);
     return;

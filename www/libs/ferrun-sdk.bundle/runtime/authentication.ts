@@ -46,6 +46,8 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
   common,
 ) {
   static tokenKey = '@vorlund/token';
+  /** Hears of each renewal, whoever asked for it: for those who keep copies of their own. */
+  static onRenewal?: (renewed: Token) => void;
 
   store?: StorageAsync;
 
@@ -106,7 +108,10 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
       const replaced = token ? undefined : await this.#storedSince(held);
       return replaced ?? this.#exchange(newest, !token);
     };
-    return renew(held, exchange, (renewed) => this.setToken(renewed));
+    return renew(held, exchange, (renewed) => {
+      AuthenticationService.onRenewal?.(renewed);
+      return this.setToken(renewed);
+    });
   }
 
   /** The stored token, if another call or window has put it in the place of the one that was read before. */

@@ -1,0 +1,45 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ platform: 'android' });
+const browser = useBrowser(company.browserArgs);
+
+/** The phone's shell shows the platform's page in a window of its own, and catches the address that leads back. */
+async function openPhone(): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.goto(company.address);
+  await page.evaluate('Quendar.openRemote = (id, url) => void open(url)');
+  await page.getByRole('button', { name: 'Accept' }).tap();
+  return page;
+}
+
+async function signIn(page: Page, signInPage: Page): Promise<void> {
+  await signInPage.getByLabel('Password').fill('pw1');
+  const answer = signInPage.waitForResponse((response) => response.status() === 302);
+  await signInPage.keyboard.press('Enter');
+  const { location } = (await answer).headers();
+  expect(location).toMatch(/^dravix:\/\/\?code=/);
+  await signInPage.close();
+  await page.evaluate(`onLoadFileRequest(${JSON.stringify(location)})`);
+}
+
+test('a code for a cloud user leads to the platform’s page, and back into the app', async () => {
+  const page = await openPhone();
+  const carla = page.getByRole('button', { name: 'Carla Mendes' }).first();
+  const popup = page.waitForEvent('popup');
+  await page.getByLabel('Enter Authentication Key').fill('5550000003');
+  // While a page moves, no press counts.
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await page.getByRole('button', { name: 'Login' }).tap();
+  await signIn(page, await popup);
+  await carla.waitFor();
+  expect(await page.evaluate('SETTINGS.isWZAuthEnable()')).toBe(true);
+
+  await page.reload();
+  await carla.waitFor();
+  const { exchanged } = company.servers.company.cloud.tokens;
+  expect(exchanged.length).toBeGreaterThan(0);
+  expect(new Set(exchanged).size).toBe(exchanged.length);
+});

@@ -1,0 +1,34 @@
+const LOCK = 'dravix.mainWindow';
+/** A page that is being loaded anew still holds it for a moment, which is longer on a busy machine. */
+const PATIENCE_MS = 2000;
+
+let isMain = false;
+let isElsewhere = false;
+
+/** Of several tabs, one is the app's: two sessions would write to the same files. */
+export const WindowStateManager = {
+  /** Also while nothing is known. */
+  isMainWindow: (): boolean => !isElsewhere,
+  claimMainWindow,
+};
+
+/** Makes this tab the one until it is closed, unless another is. Answers whether it is. */
+async function claimMainWindow(): Promise<boolean> {
+  // Without locks (a page over plain http) tabs can't agree.
+  const isFree = isMain || !(navigator as Partial<Navigator>).locks || (await hold({ ifAvailable: true }));
+  const isOurs = isFree || (await hold({ signal: AbortSignal.timeout(PATIENCE_MS) }));
+  // Another claim of this tab may have been first.
+  isMain ||= isOurs;
+  isElsewhere = !isMain;
+  return isMain;
+}
+
+function hold(options: LockOptions): Promise<boolean> {
+  return new Promise((resolve) => {
+    const onAnswer = (lock: Lock | null) => {
+      resolve(Boolean(lock));
+      return lock && new Promise(() => {});
+    };
+    navigator.locks.request(LOCK, options, onAnswer).catch(() => resolve(false));
+  });
+}

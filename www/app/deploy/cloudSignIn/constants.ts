@@ -1,0 +1,15 @@
+/** The two kinds of account: by their providers, as a configuration names them. */
+export const PROVIDER_WZ_AUTH = 'Ferrun';
+export const PROVIDER_ZAM_AUTH = 'ZAM';
+
+/** The app's registered name at the cloud platform. */
+export const CLIENT_ID = 'b81f0a6c29e7d3544cfa07e6215b9d3c';
+
+// Times in seconds.
+
+/** A token is renewed after this time. One that is older counts as failed. */
+export const WZ_TOKEN_REFRESH_INTERVAL_SEC = 1800;
+/** Two renewals that nobody insists on lie so far apart. */
+export const WZ_ANY_REQ_THROTTLE_DURATION = 120;
+/** After a refused request has led to a new token, no other does for this time. */
+export const COMMS401_IGNORE_DUR = 900;

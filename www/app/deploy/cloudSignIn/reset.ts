@@ -1,0 +1,34 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { removePersistState } from '../../core/utils/sign-in-state.ts';
+import { neighbours } from '../../neighbours.ts';
+import { authentication } from './authentication.ts';
+import { forgetManualLogin } from './logIn.ts';
+import { forgetPending } from './pending.ts';
+import { setLoginFlowFinish, setServer } from './relogin.ts';
+import { stopRenewal } from './renewal.ts';
+import { forgetToken } from './token.ts';
+
+async function forgetStoredToken(): Promise<void> {
+  await authentication().logout();
+}
+
+/** Removes all that an earlier cloud sign-in has left. */
+export function resetForNewLogin(): void {
+  LOG.i('AUTH', 'removeAuthCodePostToken()');
+  stopRenewal();
+  forgetPending();
+  forgetToken();
+  forgetStoredToken().catch(nullFunc);
+  for (const key of ['authFlow', '__wzun_', 'upn', 'accountId']) removePersistState(key);
+  if (build.browser && neighbours.PSP?.isPspOn()) void neighbours.PSP.shutdown(true);
+}
+
+/** Nobody is signed in any more. */
+export function resetModel(): void {
+  resetForNewLogin();
+  forgetManualLogin();
+  setServer();
+  setLoginFlowFinish();
+}
