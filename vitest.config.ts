@@ -1,14 +1,22 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { constants } from './tools/build.ts';
-import { findChromium } from './tools/chromium.ts';
+import { findChromium, lean } from './tools/chromium.ts';
 import { generate } from './tools/generate.ts';
 
 await generate();
 const define = await constants();
 const setupFiles = ['test/setup.ts'];
 
-// Three kinds of test, told apart by where they live and how they end:
+/** Only what hangs runs into them: on a busy machine everything takes longer, and is right all the same. */
+const patience = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 20_000 } },
+};
+
+// Three kinds of test, told apart by where they live and how they end. One kind runs after the other, so that
+// browsers have the machine to themselves.
 //   x.test.ts       beside its source: pure code, in Node
 //   x.page.test.ts  beside its source: code that needs a document, in a real page
 //   test/*.test.ts  journeys: the built app in Chromium, against real servers
@@ -19,6 +27,8 @@ export default defineConfig({
         define: { ...define },
         test: {
           name: 'unit',
+          sequence: { groupOrder: 0 },
+          ...patience,
           setupFiles,
           include: ['{www,dev,tools}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts'],
@@ -30,19 +40,21 @@ export default defineConfig({
         server: { headers: { 'Content-Security-Policy': "require-trusted-types-for 'script'" } },
         test: {
           name: 'page',
+          sequence: { groupOrder: 1 },
+          ...patience,
           setupFiles,
           include: ['www/**/*.page.test.ts'],
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            provider: playwright({ launchOptions: { executablePath: findChromium(), args: lean } }),
             instances: [{ browser: 'chromium', viewport: { width: 1024, height: 768 } }],
           },
         },
       },
       {
-        test: { name: 'journey', include: ['test/**/*.test.ts'], testTimeout: 30_000, hookTimeout: 30_000 },
+        test: { name: 'journey', sequence: { groupOrder: 2 }, ...patience, include: ['test/**/*.test.ts'] },
       },
     ],
   },

@@ -1,6 +1,6 @@
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
-import { findChromium } from '../tools/chromium.ts';
+import { findChromium, lean } from '../tools/chromium.ts';
 
 /** Gives a test file one browser; each page has a profile of its own and must end without an uncaught error. */
 export function useBrowser(args: string[] = []) {
@@ -8,7 +8,7 @@ export function useBrowser(args: string[] = []) {
   let errors: string[] = [];
 
   beforeAll(async () => {
-    browser = await chromium.launch({ executablePath: findChromium(), args });
+    browser = await chromium.launch({ executablePath: findChromium(), args: [...lean, ...args] });
   });
   afterAll(() => browser?.close());
   afterEach(async () => {

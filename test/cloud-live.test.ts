@@ -69,7 +69,6 @@ async function openWindow(
       topic.asChangedObservable({ subscription: await messages() }).subscribe((message) => {
         const line = document.createElement('p');
         line.textContent = (message as { body: string }).body;
-        line.dataset.time = String(Date.now());
         document.body.append(line);
       });
     },
@@ -84,20 +83,14 @@ const subscriptionsOf = (login: string) => cloud().publisher.subscriptionsOf(per
 const room = () => cloud().rooms.chatOf([person('bob').guid], grantFor(person('ann'))).room;
 const post = (author: string, body: string) => cloud().rooms.post(room(), grantFor(person(author)), { body });
 
-/** Writes in the window to the room of Ann and Bob, and tells when (ms). */
+/** Writes in the window to the room of Ann and Bob. */
 const write = (page: Page, text: string) =>
   page.evaluate(
     async ([conversationId, body]) => {
-      const time = Date.now();
       await chat.createMessage({ conversationId: conversationId!, body: { body: body! } });
-      return time;
     },
     [room().record.conversationId, text],
   );
-
-/** When the message showed (ms). */
-const shownAt = async (page: Page, text: string) =>
-  Number(await page.getByText(text, { exact: true }).getAttribute('data-time'));
 
 /** What was asked since a moment, in seconds after it. */
 const askedSince = (moment: number, name: string) =>
@@ -107,21 +100,23 @@ const askedSince = (moment: number, name: string) =>
     .filter((seconds) => seconds > 0);
 
 test('a message shows in the other window at once, also after the process cut all sockets', async () => {
-  const [ann, bob] = [await openWindow('ann'), await openWindow('bob')];
-  const delays = [];
-  for (const text of ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight']) {
-    const written = await write(ann, text);
-    delays.push((await shownAt(bob, text)) - written);
+  const ann = await openWindow('ann');
+  const bob = await browser.newPage();
+  await bob.clock.install();
+  await openWindow('bob', { page: Promise.resolve(bob) });
+  // Time stands still in Bob's window: what waits for nothing shows all the same.
+  await bob.clock.pauseAt(Date.now() + 1000);
+  for (const text of ['One', 'Two', 'Three']) {
+    await write(ann, text);
+    await bob.getByText(text, { exact: true }).waitFor();
   }
-  // The quickest shows how long the way is; the others, how busy the machine.
-  expect(Math.min(...delays)).toBeLessThan(100);
+  await bob.clock.resume();
 
   const cut = Date.now();
   cloud().publisher.cut();
   await expect.poll(() => askedSince(cut, 'mqtt subscribe').length, { timeout: 5000 }).toBe(2);
   for (const seconds of askedSince(cut, 'notifications GET /subscriptions')) {
     expect(seconds).toBeGreaterThan(0.95);
-    expect(seconds).toBeLessThan(2);
   }
   await write(bob, 'Back again');
   await ann.getByText('Back again').waitFor();

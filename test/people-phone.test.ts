@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -7,9 +7,6 @@ import { useCompany } from './company.ts';
 const company = useCompany({ platform: 'android', people: 60 });
 const browser = useBrowser(company.browserArgs);
 let page: Page;
-
-/** On a busy machine, a phone takes its time to start. */
-vi.setConfig({ testTimeout: 60_000 });
 
 const row = (name: string) => page.getByRole('option', { name });
 const tab = (name: string) => page.getByRole('tab', { name });

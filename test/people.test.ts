@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import type { Person } from '../dev/servers/company/people.ts';
 import { presenceRecord, statusOf } from '../dev/servers/company/presence.ts';
 import { useBrowser } from './browser.ts';
@@ -9,9 +9,6 @@ const company = useCompany({ people: 600 });
 const browser = useBrowser(company.browserArgs);
 let page: Page;
 
-/** On a busy machine, a company takes its time to arrive. */
-vi.setConfig({ testTimeout: 60_000 });
-
 afterEach(() => company.servers.troubles.end());
 
 const row = (name: string) => page.getByRole('option', { name });
@@ -20,6 +17,7 @@ const title = (name: string) => page.getByRole('heading', { name });
 
 async function openContacts(width = 800): Promise<void> {
   page = await browser.newPage({ viewport: { width, height: 900 } });
+  await page.clock.install();
   await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).click();
   await page.getByLabel('Enter Email or Login ID').fill('ann');
@@ -142,36 +140,44 @@ test('whoever is on the screen is shown as they are: while scrolling, and after 
 test('the server is told of whom the list shows, once it rests', async () => {
   await openContacts(1280);
   /** What it was told since the last question: everybody, or how many come and go. */
-  const told = async () => {
-    // By the page's own clock, however busy it is; then the frames are on their way.
-    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
-    await page.waitForTimeout(200);
-    const frames = company.servers.arrivals.all
-      .splice(0)
-      .filter(({ name }) => name === 'pres setupDynamicPresence');
-    return frames.map(({ body }) => {
-      const { increment, addSubscriptions, removeSubscriptions } = JSON.parse(body).message;
-      const [added, removed] = [addSubscriptions, removeSubscriptions].map(
-        ({ subscriptions }) => subscriptions.length,
-      );
-      return `${increment ? '+' : '='}${added} -${removed}`;
-    });
-  };
-  await told();
+  let heard = 0;
+  const told = () =>
+    company.servers.arrivals.all
+      .slice(heard)
+      .filter(({ name }) => name === 'pres setupDynamicPresence')
+      .map(({ body }) => {
+        const { increment, addSubscriptions, removeSubscriptions } = JSON.parse(body).message;
+        const [added, removed] = [addSubscriptions, removeSubscriptions].map(
+          ({ subscriptions }) => subscriptions.length,
+        );
+        return `${increment ? '+' : '='}${added} -${removed}`;
+      });
+  /** Long enough for a frame that nobody should have sent. */
+  const rest = () => page.waitForTimeout(700);
+  await expect.poll(told).not.toEqual([]);
+  await rest();
+  heard = company.servers.arrivals.all.length;
   const { name } = (await visibleRows())[2]!;
   await row(name).click();
   await title(name).waitFor();
-  expect(await told()).toEqual([]);
-  await page.getByRole('listbox').evaluate(async (list) => {
-    for (let step = 1; step < 20; step++) {
-      list.scrollTop = (step / 20) * list.scrollHeight;
-      await new Promise(requestAnimationFrame);
-    }
-  });
-  // The user stays, and so does whose card is open.
-  expect(await told()).toEqual(['+80 -78']);
+  await rest();
+  expect(told()).toEqual([]);
+
+  // The page's clock stands still between the steps, however long they take.
+  await page.clock.pauseAt(Date.now() + 1000);
+  for (let step = 1; step < 20; step++) {
+    await scrollTo(step / 20);
+    await page.clock.runFor(16);
+  }
+  await page.clock.resume();
+  // One message for all the way. The user stays, and so does whose card is open.
+  await expect.poll(told).not.toEqual([]);
+  await rest();
+  const rows = await page.locator('.contact-row:not([hidden])').count();
+  expect(told()).toEqual([`+${rows} -${rows - 2}`]);
+  heard = company.servers.arrivals.all.length;
   await search().fill('carla mendes');
-  expect(await told()).toEqual(['+1 -0', '+0 -1']);
+  await expect.poll(told).toEqual(['+1 -0', '+0 -1']);
 });
 
 test('with the keyboard alone, somebody is found, opened and left', async () => {

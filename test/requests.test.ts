@@ -56,7 +56,8 @@ const ask = () =>
 
 test('a server may break off, be gone or say nothing: the caller hears of it and the page goes on', async () => {
   const { troubles, stop, listen } = company.servers;
-  troubles.make({ at: 'getStatuses', cut: true, times: 3 });
+  // However often: the browser itself asks again when a connection breaks that it had kept.
+  troubles.make({ at: 'getStatuses', cut: true });
   expect(await ask()).toEqual([-2, 0]);
   troubles.end();
 

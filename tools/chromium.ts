@@ -4,6 +4,25 @@ import { run } from './process.ts';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
 
+/**
+ * Without the pages in which Chromium keeps its address bar's suggestions: no test sees them, and each window
+ * pays for them as much as for the app. Of two such lists the last one counts, so those of Playwright's that
+ * matter here stand in it too.
+ */
+export const lean = [
+  `--disable-features=${[
+    'WebUIOmniboxPopup',
+    'WebUIOmniboxAimPopup',
+    'HttpsUpgrades',
+    'HttpsFirstBalancedModeAutoEnable',
+    'AvoidUnnecessaryBeforeUnloadCheckSync',
+    'DestroyProfileOnBrowserClose',
+    'OptimizationHints',
+    'PaintHolding',
+    'ThirdPartyStoragePartitioning',
+  ].join()}`,
+];
+
 /** The browser of the tests: the one that DRAVIX_CHROMIUM names, else the first on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;

@@ -6,34 +6,36 @@ import { run } from './process.ts';
 interface Report {
   numPassedTests: number;
   numFailedTests: number;
-  testResults: { status: string; assertionResults: unknown[] }[];
+  testResults: { status: string; assertionResults: { status: string }[] }[];
 }
 
 const bin = (name: string) => `node_modules/.bin/${name}`;
 
 /** Everything that must hold before a change lands. Each static check counts as one test. */
 await buildPage();
-const checks = [
-  await check('Types', 'tsc', []),
-  await check('Lint', 'oxlint', ['--deny-warnings']),
-  await check('Format', 'prettier', ['--check', '--log-level', 'warn', '.']),
-];
+const checks = await Promise.all([
+  check('Types', 'tsc', []),
+  check('Lint', 'oxlint', ['--deny-warnings']),
+  check('Format', 'prettier', ['--check', '--log-level', 'warn', '.']),
+]);
 process.env.DRAVIX_CHROMIUM = await ensureChromium();
 
 const reportFile = 'dist/test-report.json';
 await rm(reportFile, { force: true });
 const exitCode = await run(bin('vitest'), [
   'run',
-  '--reporter=default',
+  // A dot for each test, then what failed; nor does a test that passes print anything.
+  '--reporter=dot',
+  '--silent=passed-only',
   '--reporter=json',
   `--outputFile.json=${reportFile}`,
   ...process.argv.slice(2),
 ]);
 const report = JSON.parse(await readFile(reportFile, 'utf8').catch(() => 'null')) as Report | null;
 
-// A file that cannot even load has no tests of its own to fail.
+// A file that cannot load, or prepare its tests, has none that failed.
 const broken = report?.testResults.filter(
-  (file) => file.status === 'failed' && !file.assertionResults.length,
+  (file) => file.status === 'failed' && !file.assertionResults.some(({ status }) => status === 'failed'),
 );
 let failed = (report?.numFailedTests ?? 0) + (broken?.length ?? 0) + checks.filter((ok) => !ok).length;
 if (exitCode !== 0 && failed === 0) failed = 1;

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import * as bus from './bus.ts';
 import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
@@ -84,7 +84,7 @@ test('posted messages arrive later, in order, and only while the signal lasts', 
   Messenger.postBroadcastMessage({ name: 'count', value: 1 });
   Messenger.postBroadcastMessage({ name: 'count', value: 2 });
   expect(heard).toEqual([]);
-  await vi.waitFor(() => expect(heard).toEqual([1, 2]));
+  await expect.poll(() => heard).toEqual([1, 2]);
   stop.abort();
   Messenger.sendBroadcastMessage({ name: 'count', value: 3 });
   expect(heard).toEqual([1, 2]);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import * as bus from './bus.ts';
 import { FULLSCREEN } from './fullscreen.ts';
 
@@ -9,5 +9,5 @@ test('every change is announced once', async () => {
   FULLSCREEN.setFullscreen(true);
   FULLSCREEN.toggleFullscreen();
   expect(FULLSCREEN.getFullscreen()).toBe(false);
-  await vi.waitFor(() => expect(heard).toEqual([true, false]));
+  await expect.poll(() => heard).toEqual([true, false]);
 });

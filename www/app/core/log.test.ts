@@ -116,7 +116,7 @@ test('an error is traced back to its source, in debug builds', async () => {
   LOG.trace(error);
   Object.assign(build, { debug: true, browser: false });
   LOG.trace(error);
-  await vi.waitFor(() => expect(lines).toEqual(['4 Log: trace() Error: lost\nat save (b.ts:8)']));
+  await expect.poll(() => lines).toEqual(['4 Log: trace() Error: lost\nat save (b.ts:8)']);
   Object.assign(build, { debug: false, browser: true });
   shown.mockRestore();
 });

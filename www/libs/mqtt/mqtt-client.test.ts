@@ -29,9 +29,9 @@ function connect(address = `ws://localhost:${port}/cloud/notifications/mqtt?key=
 
 test('a closed connection tells of its end once', async () => {
   const { client, told } = connect();
-  await vi.waitFor(() => expect(told).toContain('connected'));
+  await expect.poll(() => told).toContain('connected');
   client.disconnect();
-  await vi.waitFor(() => expect(told).toContain('lost'));
+  await expect.poll(() => told).toContain('lost');
   client.disconnect();
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(told.filter((line) => !line.includes(' '))).toEqual(['connected', 'lost']);
@@ -43,7 +43,7 @@ test('a connection that is refused, or given up before it stands, has failed', a
   await new Promise((resolve) => silent.once('listening', resolve));
   const given = connect(`ws://127.0.0.1:${(silent.address() as AddressInfo).port}`);
   given.client.disconnect();
-  await vi.waitFor(() => expect([refused.told, given.told]).toEqual([['failed'], ['failed']]));
+  await expect.poll(() => [refused.told, given.told]).toEqual([['failed'], ['failed']]);
   silent.close();
 });
 
@@ -56,10 +56,10 @@ test('a hidden tab, where each timer runs once a minute, is heard of every minut
   });
   vi.stubGlobal('clearInterval', (timer: number) => timers.delete(timer));
   const { client, told } = connect();
-  await vi.waitFor(() => expect(told).toContain('connected'));
+  await expect.poll(() => told).toContain('connected');
   for (let minute = 1; minute <= 3; minute++) {
     for (const tick of timers.values()) tick();
-    await vi.waitFor(() => expect(told.filter((line) => line === 'received pingresp')).toHaveLength(minute));
+    await expect.poll(() => told.filter((line) => line === 'received pingresp')).toHaveLength(minute);
   }
   client.disconnect();
 });

@@ -17,7 +17,7 @@ let count = 0;
 beforeAll(async () => {
   installBrowserHost();
   setUp();
-  await vi.waitFor(() => expect(ViewUtils.mainDivBlocker).not.toBeNull());
+  await vi.waitFor(() => expect(ViewUtils.mainDivBlocker).not.toBeNull(), 20_000);
   kivo.app.initEventHandlers();
   page = createDiv(ViewUtils.mainDiv);
   page.style.cssText = 'height: 300px';
@@ -40,8 +40,9 @@ test('input that someone forgot to switch on again comes back by itself', () => 
 
 test('every touch is the newest interaction', async () => {
   App.lastInteraction = 0;
+  const before = Date.now();
   await swipe(middleOf(page), { x: 20, y: 40 });
-  expect(Date.now() - App.lastInteraction).toBeLessThan(1000);
+  expect(App.lastInteraction).toBeGreaterThanOrEqual(before);
 });
 
 test('a forced blocker stays until it is released; hidden, it forgets what a tap does', async () => {
@@ -74,5 +75,5 @@ test('the page stays where it is: no dropped file, no link to nowhere, no scroll
   page.style.height = '';
   ce('input', '', '', document.body).focus();
   expect(document.body.scrollTop).toBeGreaterThan(0);
-  await vi.waitFor(() => expect(document.body.scrollTop).toBe(0));
+  await vi.waitFor(() => expect(document.body.scrollTop).toBe(0), 20_000);
 });

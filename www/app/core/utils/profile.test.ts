@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { USER } from '../../server/user/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -34,5 +34,5 @@ test.each([
   const getAdminSettings = async () => void happened.push('admin settings');
   Object.assign(SERVICES, { getAccountInfo: answer, getAdminSettings });
   await userProfileChangeRestartClient();
-  await vi.waitFor(() => expect(happened).toEqual(events));
+  await expect.poll(() => happened).toEqual(events);
 });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { namespace } from '../../core/namespace.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -72,12 +72,12 @@ test('the login goes on whatever becomes of the caller-line numbers', async () =
   Object.assign(neighbours, { Ferrun });
   broken = 'getCLINumbers';
   await logIn();
-  await vi.waitFor(() => expect(enabled).toEqual([false]));
+  await expect.poll(() => enabled).toEqual([false]);
   expect(asked).toContain('getCLINumbers');
 
   account = { pbxType: 'KOLBREK_TQ_SEVEN', pbxSwVersion: '7.3.1b', ferrunEnabledOnServer: true };
   await logIn();
-  await vi.waitFor(() => expect(enabled).toEqual([false, true]));
+  await expect.poll(() => enabled).toEqual([false, true]);
   expect(USER.isTqSevenFlexibleCLIActivated).toThrow('7.3.1b is not a valid version number!');
   neighbours.Ferrun = null;
 });

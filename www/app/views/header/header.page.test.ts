@@ -75,7 +75,7 @@ test('a page without a header of its own has that of the page below, with the wa
   await moments();
   expect([title(), main.header.controls.back.hidden]).toEqual(['Bare', false]);
   await userEvent.click(main.header.controls.back);
-  await vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true));
+  await expect.poll(() => kivo.app.userInputEnabled).toBe(true);
   await moments();
   expect([title(), main.header.controls.back.hidden]).toEqual(['Contacts', true]);
 });
@@ -85,5 +85,5 @@ test('closing the settings leads to the page from which they were opened', async
   send({ name: 'showPage', pageName: 'settings' });
   await moments(2);
   await userEvent.click(main.header.controls.desktopTitleCloseIcon);
-  await vi.waitFor(() => expect(kivo.app.pages.currentPage).toBe('contacts'));
+  await expect.poll(() => kivo.app.pages.currentPage).toBe('contacts');
 });

@@ -8,7 +8,7 @@ let main: MainView;
 
 const atOnce = { options: { transition: false } };
 const titles = () => main.pageStack.map(({ msg }) => msg.title);
-const arrived = () => vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true));
+const arrived = () => vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true), 20_000);
 
 beforeAll(prepareFrame);
 beforeEach(async () => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/metrics.ts';
@@ -34,7 +34,7 @@ test('the Preferences window has a stack of its own, and leaves the app’s alon
   expect([kivo.app.pages.currentPage, root().currentPage]).toEqual(['notifications', 'settings']);
 
   kivo.app.onBack();
-  await vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true));
+  await expect.poll(() => kivo.app.userInputEnabled).toBe(true);
   expect([titles(main), titles(root())]).toEqual([['below'], []]);
   await userEvent.keyboard('{Escape}');
   expect([root(), document.querySelector('dialog')]).toEqual([undefined, null]);

@@ -70,7 +70,7 @@ test('entries ask for their pages, by finger and by keyboard; disabled ones donâ
   menu.setOptions({ options });
   for (const row of menu.list.querySelectorAll('li')) await userEvent.click(row, { force: true });
   await userEvent.keyboard('{Home}{Enter}');
-  await vi.waitFor(() => expect(asked).toEqual(['notifications', 'contacts', 'notifications']));
+  await expect.poll(() => asked).toEqual(['notifications', 'contacts', 'notifications']);
   expect(callback).toHaveBeenCalledWith(2, options[2]);
 });
 

@@ -55,11 +55,11 @@ test('its buttons work over an open dialog', async () => {
   const dialog = new dialogBase('Dialog', 1);
   const callback = vi.fn();
   createNotificationDialog({ title: 'Meeting', goText: 'Join', callback, dismissButton: true });
-  await vi.waitFor(() => expect(shown()).toEqual(['Meeting']));
+  await vi.waitFor(() => expect(shown()).toEqual(['Meeting']), 20_000);
   await userEvent.click(document.querySelector('.notif-ok-button')!);
   expect([callback.mock.calls.length, shown()]).toEqual([1, []]);
   dialog.dismiss();
-  await vi.waitFor(() => expect(document.querySelector('.notif-dialog')).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('.notif-dialog')).toBeNull(), 20_000);
   vi.useFakeTimers();
 });
 

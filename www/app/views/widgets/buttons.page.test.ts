@@ -88,7 +88,7 @@ test('a button with other choices: a press runs it, the caret, a hold and the ar
 
   made.setPopupList(list);
   await touch('touchStart', middleOf(made.wrapper));
-  await vi.waitFor(() => expect(item()).not.toBeNull());
+  await expect.poll(() => item()).not.toBeNull();
   await touch('touchEnd');
   expect(heardAll()).toEqual([]);
 });

@@ -41,14 +41,14 @@ test('soft deletion hides rows, in any order and once each; a new start shows th
   slider.fill(chooser, 44, 1, true, undefined, true);
   await press(5, 1, 3);
   marks()[1]!.click();
-  await vi.waitFor(() => expect(rows()).toEqual(['a', 'c', 'e']));
+  await expect.poll(rows).toEqual(['a', 'c', 'e']);
   expect([slider.deletedItems(), slider.deletedIndices()]).toEqual([
     ['f', 'b', 'd'],
     [1, 3, 5],
   ]);
   expect(heard.mock.calls.flat()).toEqual(['f', 'b', 'd']);
   slider.refill();
-  await vi.waitFor(() => expect(rows()).toHaveLength(6));
+  await expect.poll(rows).toHaveLength(6);
   expect([slider.deletedItems(), chooser.list.length]).toEqual([[], 6]);
 });
 
@@ -56,7 +56,7 @@ test('what is taken back at once comes back', async () => {
   slider.fill(chooser, 44, 1, true, undefined, true);
   await press(1);
   slider.refill();
-  await vi.waitFor(() => expect(document.querySelector('.slide-transition')).toBeNull());
+  await expect.poll(() => document.querySelector('.slide-transition')).toBeNull();
   expect([rows().length, slider.deletedItems()]).toEqual([6, []]);
 });
 
@@ -64,7 +64,7 @@ test('for good, rows and marks go with their items', async () => {
   slider.fill(chooser, 44, 1, false, undefined, false, (item) => item !== 'a');
   expect(marks()).toHaveLength(5);
   await press(0);
-  await vi.waitFor(() => expect(chooser.list.join('')).toBe('acdef'));
+  await expect.poll(() => chooser.list.join('')).toBe('acdef');
   expect([chooser.el.childElementCount, marks().length]).toEqual([5, 4]);
 });
 
@@ -103,13 +103,13 @@ test('the footer comes and goes, and nothing can be pressed on its way', async (
   slider.setActive(true, edit);
   slider.setActive(true, edit);
   expect([edit.enable.mock.calls, enableUserInput.mock.calls]).toEqual([[[false]], [[false]]]);
-  await vi.waitFor(() => expect(enableUserInput).toHaveBeenLastCalledWith(true));
+  await expect.poll(() => enableUserInput).toHaveBeenLastCalledWith(true);
   for (const button of frame.querySelectorAll('button')) await userEvent.click(button);
   expect(finished.mock.calls.flat()).toEqual([false, true]);
 
   slider.setActive(false, edit);
   slider.setActive(true);
   slider.setActive(false);
-  await vi.waitFor(() => expect(slider.footer!.offsetHeight).toBe(0));
+  await expect.poll(() => slider.footer!.offsetHeight).toBe(0);
   expect([edit.enable.mock.lastCall, enableUserInput.mock.lastCall]).toEqual([[true], [true]]);
 });

@@ -186,7 +186,7 @@ test('a group has its new name only once the server has taken it', async () => {
 
   await rename(group, 'Deals');
   saving[0]!();
-  await vi.waitFor(() => expect(shown()).toBe(1));
+  await expect.poll(shown).toBe(1);
   expect(group.name).toBe('Sales');
   closeOverlay('dialog');
 

@@ -142,7 +142,7 @@ test.each([
   contextMenu();
   await userEvent.click(row, { button: 'right' });
   await press();
-  await vi.waitFor(() => expect(activeOverlays).toEqual({}));
+  await expect.poll(() => activeOverlays).toEqual({});
   await new Promise((resolve) => setTimeout(resolve, 150));
   expect(heardAll()).toEqual(['menu']);
 });

@@ -22,7 +22,7 @@ async function drag(part: number, ...more: number[]): Promise<void> {
   );
   await swipe({ x, y }, ...points);
   await ended;
-  await vi.waitFor(() => expect(shown()).toHaveLength(1));
+  await expect.poll(shown).toHaveLength(1);
 }
 
 beforeAll(() => {
@@ -79,10 +79,10 @@ test('pages come when called, one after the other', async () => {
   expect([done.mock.calls.length, notice.mock.calls.length]).toEqual([1, 0]);
   slider.setPage(2, done);
   slider.setPage(1, done, -100);
-  await vi.waitFor(() => expect(done).toHaveBeenCalledTimes(3));
+  await expect.poll(() => done).toHaveBeenCalledTimes(3);
   slider.step(false, done);
   slider.step(true, done);
-  await vi.waitFor(() => expect(done).toHaveBeenCalledTimes(5));
+  await expect.poll(() => done).toHaveBeenCalledTimes(5);
   expect([shown(), notice.mock.calls]).toEqual([
     [1],
     [

@@ -83,7 +83,7 @@ test('a picture that cannot be read gives way to the initials; addresses are no 
   block.setInitialsText('<b>');
   block.setImage('missing.jpg");background:url(x');
   expect(shown()).toEqual([block.img]);
-  await vi.waitFor(() => expect(shown()).toEqual([block.initials]));
+  await expect.poll(shown).toEqual([block.initials]);
   expect(block.initials.textContent).toBe('<b>');
   block.setImage('', null, true);
   block.setImage('');

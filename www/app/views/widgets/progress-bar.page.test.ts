@@ -27,11 +27,11 @@ test('while the dot is dragged, the drag alone moves it, and its end is reported
   const { x, y } = middleOf(bar.bar);
   await touch('touchStart', { x, y });
   for (const way of [30, 60, 100]) await touch('touchMove', { x: x + way, y });
-  await vi.waitFor(() => expect(bar.playprogress.offsetWidth).toBe(300));
+  await expect.poll(() => bar.playprogress.offsetWidth).toBe(300);
   bar.set(0.1);
   expect([bar.playprogress.offsetWidth, seek.mock.calls.length]).toEqual([300, 0]);
   await touch('touchEnd');
-  await vi.waitFor(() => expect(seek).toHaveBeenCalledOnce());
+  await expect.poll(() => seek).toHaveBeenCalledOnce();
   expect(seek.mock.calls[0]![0]).toBeCloseTo(0.75);
   bar.set(0.8);
   expect(bar.playprogress.offsetWidth).toBe(320);

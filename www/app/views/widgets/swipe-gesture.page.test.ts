@@ -52,13 +52,13 @@ test('the action shows, changes once it is meant, and takes the place of the row
   await touch('touchStart', { x, y });
   await touch('touchMove', { x: x - 40, y });
   await touch('touchMove', { x: x - 100, y });
-  await vi.waitFor(() => expect(panel()?.style.width).toBe('188px'));
+  await expect.poll(() => panel()?.style.width).toBe('188px');
   expect(panel()!.className).toBe('swipe-container swipe-left');
   await touch('touchMove', { x: x - 120, y });
-  await vi.waitFor(() => expect(panel()!.className).toBe('swipe-container swipe-left passed'));
+  await expect.poll(() => panel()!.className).toBe('swipe-container swipe-left passed');
   expect(panel()!.querySelector('.icon-check')).not.toBeNull();
   await touch('touchEnd');
-  await vi.waitFor(() => expect(run).toHaveBeenCalledOnce());
+  await expect.poll(() => run).toHaveBeenCalledOnce();
   expect(offset()).toBe('translate3d(-400px, 0px, 0px)');
 });
 
