@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { writeDirectoryFile } from '../dev/servers/company/directory-file.ts';
 import { buildScript } from '../tools/build.ts';
 import type { globals } from '../www/app/globals.ts';
@@ -17,9 +17,6 @@ const CHUNK = 'getDirectoryContacts';
 
 const company = useCompany({ people: 10_000 });
 const browser = useBrowser(company.browserArgs);
-
-/** On a busy machine, whole companies take their time. */
-vi.setConfig({ testTimeout: 120_000 });
 
 /** The address of a page on which a softphone can be had. */
 const withSoftphone = `${company.address}directory.html`;

@@ -192,9 +192,7 @@ test('a group has its new name only once the server has taken it', async () => {
 
   await rename(group, 'Deals');
   saving[1]!({ id: 7, name: 'Deals' });
-  await vi.waitFor(() =>
-    expect(updateShortcut).toHaveBeenCalledWith('k', { group: { id: 7, name: 'Deals' } }),
-  );
+  await expect.poll(() => updateShortcut).toHaveBeenCalledWith('k', { group: { id: 7, name: 'Deals' } });
   expect(group.name).toBe('Deals');
   Object.assign(neighbours, { GROUPS: null, SHORTCUTS: null });
 });

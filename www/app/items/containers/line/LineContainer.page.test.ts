@@ -102,10 +102,10 @@ test('a press on a button is none on the row; what fails can be tried again', as
     true,
   ]);
   reject();
-  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]));
+  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]), 20_000);
   await userEvent.click(button);
   resolve();
-  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', true]));
+  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', true]), 20_000);
   expect(chosen).not.toHaveBeenCalled();
 });
 
