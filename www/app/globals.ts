@@ -24,6 +24,8 @@ import { View } from './core/view.ts';
 import * as serverErrors from './server/errors.ts';
 import { WZAUTHMODEL } from './deploy/cloudSignIn/index.ts';
 import { DEPLOYU } from './deploy/deployu.ts';
+import { ContactRelatedContent } from './items/person/ContactRelatedContent.ts';
+import { CONTENT } from './items/registry.ts';
 import { COMMS } from './server/http/index.ts';
 import { MODEL } from './server/model/index.ts';
 import { SERVICES } from './server/services/index.ts';
@@ -89,6 +91,8 @@ export const globals = {
   PHONE_CACHE,
   IMAGE_CACHE,
   PRESENCE,
+  CONTENT,
+  ContactRelatedContent,
   VIEW: View,
   VIEW_UTILS: ViewUtils,
   button,

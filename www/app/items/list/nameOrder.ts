@@ -15,6 +15,9 @@ export function compareNames(a: string, b: string): number {
   return compare(a, b);
 }
 
+/** So many who aren't in any list any more are kept in any case. */
+const SPARE = 1000;
+
 interface Entry {
   contact: Person;
   name: string;
@@ -33,10 +36,13 @@ export class NameOrder {
   private placed: readonly Entry[] = [];
   private turns = 0;
   private lastNameFirst = isLastNameFirst();
+  private longest = 0;
 
   /** Sorts in place. */
   sort(contacts: Person[]): void {
-    this.follow();
+    this.longest = Math.max(this.longest, contacts.length);
+    const isOutdated = this.lastNameFirst !== isLastNameFirst();
+    if (isOutdated || this.entries.size > 2 * this.longest + SPARE) this.forget();
     const entries = contacts.map((contact) => this.entryOf(contact));
     const sorted = this.sorted.read();
     if (sorted !== this.placed) for (const [place, entry] of sorted.entries()) entry.place = place;
@@ -62,11 +68,9 @@ export class NameOrder {
     return -1;
   }
 
-  /** The user may want the names the other way round. */
-  private follow(): void {
-    const lastNameFirst = isLastNameFirst();
-    if (lastNameFirst === this.lastNameFirst) return;
-    this.lastNameFirst = lastNameFirst;
+  /** The user wants the names the other way round, or most people here have left the lists. */
+  private forget(): void {
+    this.lastNameFirst = isLastNameFirst();
     this.entries.clear();
     this.sorted = new OrderedList(compareEntries);
   }

@@ -105,7 +105,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
     this.status = this.contentObject.getFirstLineSecondaryContent() ?? '';
     this.updateInformationStyling();
     this.setDisabledClass();
-    this.drawImageBlock();
+    this.showInitials();
   }
 
   /** Draws the row as its content describes it now. Classes from elsewhere stay on it. */
@@ -179,12 +179,16 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
       requiresStatusBlock: Boolean(content.requiresStatusBlock()),
     });
     this.imageBlock.addImageClass(content.getImageClass() ?? '');
-    this.drawImageBlock();
+    this.fillImageBlock();
+  }
+
+  fillImageBlock(): void {
+    this.showInitials();
     void this.getImage();
   }
 
   /** What is known of the picture at once. */
-  private drawImageBlock(): void {
+  private showInitials(): void {
     if (!this.imageBlock) return;
     showInitials(this.imageBlock, this.contentObject);
     this.showPresence(this.contentObject.getPresence());
