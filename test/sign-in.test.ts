@@ -153,3 +153,14 @@ test.each([
   await signIn(page);
   await person(page, 'Carla Mendes').waitFor();
 });
+
+test('six presses on the brand lead to the development tenant', async () => {
+  const page = await openLogin();
+  for (let press = 0; press < 5; press++) await page.locator('.gate-brand').click();
+  expect(await page.evaluate(`SETTINGS.get('ferrunTenant')`)).toBe('public');
+  const restart = page.waitForEvent('load');
+  await page.locator('.gate-brand').click();
+  await restart;
+  await goToPlatform(page);
+  expect(new URL(page.url()).host).toBe('signin.dev.dravix.example');
+});

@@ -49,8 +49,8 @@ async function signIn(code: string): Promise<void> {
     token = await exchange(code);
   } catch (failure) {
     LOG.e('AUTH', `The sign-in code was not exchanged: ${statusOf(failure) || failure}`);
-    tellFailure(failure);
-    return stopSpinner(failure);
+    stopSpinner(failure);
+    return tellFailure(failure);
   } finally {
     removePersistState('authFlow');
     logCorrelationId();

@@ -16,6 +16,6 @@ export function tellFailure(failure: unknown): void {
 
 /** Nobody waits any longer for a login that does not come. */
 export function stopSpinner(error: unknown): void {
-  if (build.browser) Messenger.postBroadcastMessage({ name: 'wzLoginFail', err: error });
+  if (build.browser) Messenger.sendBroadcastMessage({ name: 'wzLoginFail', err: error });
   else whatNext('error');
 }

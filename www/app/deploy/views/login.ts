@@ -66,7 +66,7 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
 
   view.handleMessage(({ name, sn, un, at }) => {
     if (name === 'wzlogin') signIn.logInWithToken(sn, un, at);
-    if (name === 'wzLoginFail') signIn.setWaiting(false);
+    if (name === 'wzLoginFail') signIn.stopWaiting();
   });
   const goOnAlone = () => {
     if (step) return;
@@ -78,6 +78,8 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
   };
   void WindowStateManager.claimMainWindow().then(goOnAlone);
   handleEvent(document, 'visibilitychange', () => void takeOver(), { signal });
+  // Back from the cloud's page, some browsers show this one as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && signIn.stopWaiting(), { signal });
 }
 
 /** Takes what a link has brought along. Nobody is to find its secrets in the browser's history. */
@@ -91,11 +93,11 @@ function takeLink(): LoginLink {
 }
 
 function fillIn(signIn: SignInForm): void {
-  const { readyAccount } = build;
-  const known = getPersistState('__wzun_') ?? SETTINGS.zamUser();
-  signIn.fill(readyAccount?.user ?? known, readyAccount?.password);
-  const hasPassword = readyAccount ?? (known && !SETTINGS.isWZAuthEnable());
-  if (hasPassword) void signIn.expectPassword();
+  const cloudUser = getPersistState('__wzun_');
+  if (cloudUser) return signIn.fill(cloudUser);
+  const { user, password } = build.readyAccount ?? { user: SETTINGS.zamUser(), password: '' };
+  signIn.fill(user, password);
+  if (password || (user && !SETTINGS.isWZAuthEnable())) void signIn.expectPassword();
 }
 
 /** Who was sent to the cloud's page, and has come back without a code, wants to do something else. */

@@ -20,12 +20,12 @@ export abstract class LoginForm {
       event.preventDefault();
       if (!this.isWaiting) this.submit();
     });
-    handleEvent(this.element, 'input', () => this.refresh());
+    for (const name of ['input', 'focusout']) handleEvent(this.element, name, () => this.refresh());
   }
 
   /** Does what the main button says. */
   protected abstract submit(): void;
-  /** A field has changed. */
+  /** A field has changed, or was left. */
   protected abstract refresh(): void;
 
   /** A spinner takes the place of the button's label. */

@@ -67,9 +67,12 @@ export class NewPasswordForm extends LoginForm {
     const { value } = this.password.input;
     const { minimum = 1, maximum = Infinity } = this.rules;
     const isFit = value.length >= minimum && value.length <= maximum && value === value.trim();
-    const isSame = this.confirmation.getValue() === value;
-    this.password.setInvalid(Boolean(value) && !isFit);
-    this.confirmation.setInvalid(Boolean(this.confirmation.getValue()) && !isSame);
+    const confirmed = this.confirmation.getValue();
+    const isSame = confirmed === value;
+    // Nobody is told off while typing.
+    const isTyping = document.activeElement === this.password.input;
+    this.password.setInvalid(Boolean(value) && !isFit && !isTyping);
+    this.confirmation.setInvalid(!value.startsWith(confirmed));
     const isNamed = [this.user, this.token, this.enterprise].every((field) => field.getValue().trim());
     this.main.enable(isNamed && isFit && isSame);
   }

@@ -74,6 +74,11 @@ export class SignInForm extends LoginForm {
     (this.known ? this.password : this.user).focus();
   }
 
+  stopWaiting(): void {
+    this.setWaiting(false);
+    this.focus();
+  }
+
   /** Who has logged in here with a password will do so again. Meanwhile the server is asked what else holds. */
   async expectPassword(): Promise<void> {
     const { typed } = this;
@@ -98,6 +103,7 @@ export class SignInForm extends LoginForm {
   protected override refresh(): void {
     const { known } = this;
     this.password.container.hidden = !known;
+    if (this.password.getValue()) this.password.setInvalid(false);
     this.forgotten.hidden = !(known ? known.canReset : this.onGuestReset);
     this.main.set(known ? Locale.S.Login : Locale.S.NextWithArrow);
     this.main.enable(Boolean(this.typed));
@@ -123,9 +129,11 @@ export class SignInForm extends LoginForm {
     const { ServerConnectFail, DeployuError } = Locale.S;
     this.setWaiting(true);
     this.doLogin(server, user, secret, (reason) => {
-      this.setWaiting(false);
-      if (reason === 'wpassword') this.password.setValue('');
-      this.focus();
+      if (reason === 'wpassword') {
+        this.password.setValue('');
+        this.password.setInvalid(true);
+      }
+      this.stopWaiting();
       // Any other failure has been told.
       const text = { wpassword: refusal, connectfail: ServerConnectFail, error: '' }[reason];
       if (text) DialogUtils.showToast(text, DeployuError);
