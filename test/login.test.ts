@@ -72,6 +72,19 @@ test('two windows of one browser leave each other their sessions, also after a r
   expect(company.servers.company.sessions.size).toBe(known);
 });
 
+test('when somebody else logs in, the other window of the browser ends', async () => {
+  const one = await openLogin();
+  await logIn(one, 'ann');
+  await person(one, 'Ann Reed').waitFor();
+  const other = await one.context().newPage();
+  await other.goto(company.address);
+  await logIn(other, 'bob');
+  await person(other, 'Bob').waitFor();
+  await one.getByLabel('Enter Email or Login ID').waitFor();
+  const stored = `DATASTORE.getJSONValue(3).then((contact) => contact && contact.firstName)`;
+  await expect.poll(() => other.evaluate(stored)).toBe('Bob');
+});
+
 test('a server that is not there is said to be, and what was typed stays', async () => {
   const page = await openLogin(true);
   const message = page.getByText('Cannot connect to the server.');
@@ -111,9 +124,9 @@ test('a user of this page never sees what the one before has left', async () => 
   await logIn(page, 'bob');
   await person(page, 'Bob').waitFor();
   await expect.poll(stored).toBe('Bob');
-  expect(await page.evaluate(`DATASTORE.getJSONValue(4).then((account) => JSON.stringify(account))`))
-    .not //
-    .toContain('Reed');
+  const account = `STORAGE.getAccountInfo().then((account) => JSON.stringify(account))`;
+  await expect.poll(() => page.evaluate(account)).toContain('Hale');
+  expect(await page.evaluate(account)).not.toContain('Reed');
 });
 
 test('a newer client is told of once, within six hours', async () => {

@@ -1,11 +1,12 @@
 import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { save } from '../../server/settings/persistence.ts';
 import { settings } from '../../server/settings/tree.ts';
 import { showDatabaseError } from '../databaseError.ts';
 import type { StoreLifecycle, StoreName } from '../datastore.ts';
-import { currentOwner, isAnotherOwner } from '../owner.ts';
+import { currentOwner, isAnotherOwner, type Owner } from '../owner.ts';
 import { clear, clearable, storedOwner, storeOwner } from './clean.ts';
 import { dbMigrationDeferred, onMigrationData } from './migration.ts';
 import { deleteDatabase, openDatabase } from './open.ts';
@@ -14,6 +15,7 @@ import { setDatabase } from './run.ts';
 const TAG = 'IndexedDB';
 
 let database: IDBDatabase | null = null;
+let windows: BroadcastChannel | null = null;
 let ready = newDeferred();
 let start: Promise<void> = Promise.resolve();
 
@@ -44,8 +46,26 @@ function onStart(clean = false): Promise<void> {
 async function begin(clean: boolean): Promise<void> {
   LOG.i(TAG, `onStart cleanStart = ${clean}`);
   if (!database) await open();
+  tellWindows();
   await settleOwner(clean);
   setDatabase(database);
+}
+
+/** A browser profile holds one user's data. When somebody else logs in, the other windows start anew. */
+function tellWindows(): void {
+  if (!windows) {
+    windows = new BroadcastChannel('dravix.owner');
+    windows.onmessage = ({ data: now }: MessageEvent<Owner>) => {
+      const mine = currentOwner();
+      if (!mine || !isAnotherOwner(mine, now)) return;
+      LOG.w(TAG, 'another user has logged in in another window');
+      setDatabase(null);
+      // Not by way of a restart, which saves the settings: the file is the other user's now.
+      kivo.nativeFunc('loadapp');
+    };
+  }
+  const owner = currentOwner();
+  if (owner) windows.postMessage(owner);
 }
 
 async function open(): Promise<void> {
