@@ -17,10 +17,10 @@ const firm = person('6', '', '', { _searchString: 'northlight 4711' });
 
 afterEach(() => replaceSettings({}));
 
-test('people stand by their names as the language sorts them, Ann before Anna', () => {
+test('people stand by their names as the language sorts them, without the blank between them', () => {
   const people = [zed, vera, ann, firm, agnes, anna];
   new NameOrder().sort(people);
-  expect(people).toEqual([agnes, ann, anna, firm, vera, zed]);
+  expect(people).toEqual([agnes, anna, ann, firm, vera, zed]);
 });
 
 test('any part of them comes in the same order, also after somebody has come, gone or another name', () => {
@@ -37,7 +37,7 @@ test('the user’s order of names counts from the next time on', () => {
   const order = new NameOrder();
   const people = [ann, anna];
   order.sort(people);
-  expect(people).toEqual([ann, anna]);
+  expect(people).toEqual([anna, ann]);
   people.push(person('7', 'Zoe', 'Aalto'));
   replaceSettings({ reverseNameOrdering: { value: true } });
   order.sort(people);

@@ -5,10 +5,10 @@ import type { Person } from '../records.ts';
 
 const { compare } = new Intl.Collator();
 
-/** What somebody is sorted by: the names in the user's order. Nothing sorts before the tab: Ada comes before Adam. */
+/** What somebody is sorted by: the names in the user's order, without a blank between them. */
 export function sortName(contact: Person): string {
   const { first, last } = nameInOrder(contact);
-  return [first, last].filter(Boolean).join('\t') || contact._searchString?.split(' ', 1)[0] || '';
+  return first + last || contact._searchString?.split(' ', 1)[0] || '';
 }
 
 export function compareNames(a: string, b: string): number {
