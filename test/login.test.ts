@@ -23,6 +23,19 @@ async function logIn(page: Page, user: string, password = 'pw1'): Promise<void> 
   await page.keyboard.press('Enter');
 }
 
+/** Another window of the same browser, which doesn't know that only one is to log in. */
+async function openOtherWindow(page: Page): Promise<Page> {
+  const other = await page.context().newPage();
+  await other.addInitScript(() => {
+    const { request } = LockManager.prototype;
+    LockManager.prototype.request = function (this: LockManager, name: string, ...rest: unknown[]) {
+      return Reflect.apply(request, this, [name === 'dravix.mainWindow' ? 'other' : name, ...rest]);
+    } as typeof request;
+  });
+  await other.goto(company.address);
+  return other;
+}
+
 const person = (page: Page, name: string) => page.getByRole('button', { name });
 
 test('a name and a password lead into the app, and nothing but the right ones', async () => {
@@ -58,8 +71,7 @@ test('two windows of one browser leave each other their sessions, also after a r
   const one = await openLogin();
   await logIn(one, 'ann');
   await person(one, 'Ann Reed').waitFor();
-  const other = await one.context().newPage();
-  await other.goto(company.address);
+  const other = await openOtherWindow(one);
   await logIn(other, 'ann');
   await person(other, 'Ann Reed').waitFor();
   const linked = () => [...company.servers.company.sessions].filter(({ link }) => link).length;
@@ -76,8 +88,7 @@ test('when somebody else logs in, the other window of the browser ends', async (
   const one = await openLogin();
   await logIn(one, 'ann');
   await person(one, 'Ann Reed').waitFor();
-  const other = await one.context().newPage();
-  await other.goto(company.address);
+  const other = await openOtherWindow(one);
   await logIn(other, 'bob');
   await person(other, 'Bob').waitFor();
   await one.getByLabel('Enter Email or Login ID').waitFor();

@@ -1,3 +1,5 @@
+import { isDesktopHost } from './bridge/shell.ts';
+
 const LOCK = 'dravix.mainWindow';
 /** A page that is being loaded anew still holds it for a moment, which is longer on a busy machine. */
 const PATIENCE_MS = 2000;
@@ -14,8 +16,10 @@ export const WindowStateManager = {
 
 /** Makes this tab the one until it is closed, unless another is. Answers whether it is. */
 async function claimMainWindow(): Promise<boolean> {
-  // Without locks (a page over plain http) tabs can't agree.
-  const isFree = isMain || !(navigator as Partial<Navigator>).locks || (await hold({ ifAvailable: true }));
+  // The desktop's host opens no second one. Without locks (a page over plain http) tabs can't agree.
+  isMain ||= isDesktopHost() || !(navigator as Partial<Navigator>).locks;
+  const isFree = isMain || (await hold({ ifAvailable: true }));
+  isElsewhere = !isFree;
   const isOurs = isFree || (await hold({ signal: AbortSignal.timeout(PATIENCE_MS) }));
   // Another claim of this tab may have been first.
   isMain ||= isOurs;
