@@ -22,6 +22,11 @@ export function authentication(): InstanceType<Ferrun['AuthenticationService']> 
   return new AuthenticationService({ http: new Http(provider, () => TIMEOUT_MS, { appInfo }) });
 }
 
+/** The SDK's own copy, which the cloud's other parts use. */
+export async function forgetStoredToken(): Promise<void> {
+  await authentication().logout();
+}
+
 /** By which the platform's operators find the last request. */
 export function logCorrelationId(): void {
   if (correlationId) LOG.i('AUTH', `Correlation id: ${correlationId}`);

@@ -38,6 +38,7 @@ beforeEach(async () => {
     setItem: (key, value) => entries.set(key, value),
     removeItem: (key) => entries.delete(key),
   });
+  ferrun.Config.authentication = undefined;
   vi.useFakeTimers();
   const start = Date.now();
   ferrun.Config.fetch = {
@@ -82,6 +83,15 @@ test.each([
   expect([opened.length, told.length]).toEqual([Number(isRefused), Number(isTold)]);
   expect(WZAUTHMODEL.didTokenRefreshFail()).toBe(outcome === 'renewed' ? 0 : isRefused ? -1 : 1);
   if (outcome === 'renewed') expect(SETTINGS.zamPassword()).toBe(SETTINGS.getToken('access_token'));
+});
+
+test('a token that was refused is nowhere used again', async () => {
+  const { WZAUTHMODEL } = app;
+  await outcomeOf(WZAUTHMODEL.refreshWzAuthToken());
+  answers = [400];
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true))).toBe(400);
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true))).toBe('no_refresh_token');
+  expect(await ferrun.Config.authentication.hasToken()).toBe(false);
 });
 
 test('who asks while a token is being renewed gets the same one; after that, only who insists gets another', async () => {

@@ -1,11 +1,12 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { getPersistState } from '../../core/utils/sign-in-state.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { openSignInPage } from './address.ts';
-import { authentication, logCorrelationId, statusOf } from './authentication.ts';
+import { authentication, forgetStoredToken, logCorrelationId, statusOf } from './authentication.ts';
 import { WZ_ANY_REQ_THROTTLE_DURATION } from './constants.ts';
 import { tellFailure } from './failure.ts';
 import { startRenewal } from './renewal.ts';
@@ -26,8 +27,8 @@ let lastStart = 0;
 let running: Promise<CloudToken> | undefined;
 
 /** A token that has only just come needs no renewal either. */
-export function noteStart(time = Date.now()): void {
-  lastStart = time;
+export function noteStart(): void {
+  lastStart = Date.now();
 }
 
 /** Renews the token, once for all who ask meanwhile. Rejects with a word, or with the platform's status. */
@@ -88,6 +89,7 @@ function waitAfter(failure: unknown, attempt: number): number {
 function signInAnew(): void {
   // No refresh token is sent twice.
   forgetToken();
+  forgetStoredToken().catch(nullFunc);
   WSP.sendDisconnectSession();
   openSignInPage(getPersistState('__wzun_'), SETTINGS.getUPN());
 }

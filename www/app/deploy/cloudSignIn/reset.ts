@@ -3,16 +3,12 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { removePersistState } from '../../core/utils/sign-in-state.ts';
 import { neighbours } from '../../neighbours.ts';
-import { authentication } from './authentication.ts';
+import { forgetStoredToken } from './authentication.ts';
 import { forgetManualLogin } from './logIn.ts';
 import { forgetPending } from './pending.ts';
 import { setLoginFlowFinish, setServer } from './relogin.ts';
 import { stopRenewal } from './renewal.ts';
 import { forgetToken } from './token.ts';
-
-async function forgetStoredToken(): Promise<void> {
-  await authentication().logout();
-}
 
 /** Removes all that an earlier cloud sign-in has left. */
 export function resetForNewLogin(): void {

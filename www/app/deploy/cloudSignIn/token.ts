@@ -47,9 +47,10 @@ export function keepToken(token: CloudToken): void {
   startRenewal(token.expires_in);
 }
 
-/** The cloud's other parts renew the same token when a request of theirs is refused. */
+/** The cloud's other parts renew the same token when a request of theirs is refused. After a logout it is nobody's. */
 export function takeOver(renewed: Partial<CloudToken>): void {
-  if (SETTINGS.isWZAuthEnable() && isComplete(renewed)) keepToken(renewed);
+  const isOurs = SETTINGS.isWZAuthEnable() && didTokenRefreshFail() !== -1;
+  if (isOurs && isComplete(renewed)) keepToken(renewed);
 }
 
 export function forgetToken(): void {
