@@ -1,6 +1,7 @@
 import { App } from './core/application/app.ts';
 import { onSize } from './core/application/layout.ts';
 import { lifecycleEntries } from './core/application/lifecycle.ts';
+import { pushTypeDetail } from './core/application/notification-actions.ts';
 import { onStdLoad } from './core/application/start.ts';
 import { qd$ } from './core/bridge/promises.ts';
 import { Messenger } from './core/bus.ts';
@@ -132,7 +133,7 @@ export const globals = {
 
   screenStack,
   MAINMENU,
-  pushTypeDetail: {},
+  pushTypeDetail,
   __userInputEnabled: true,
   SHORTCUT_URL: 0,
   SHORTCUT_CONTACT: 1,

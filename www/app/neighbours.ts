@@ -128,6 +128,8 @@ export interface Neighbours {
     continueParsingDirectory(): void;
   } | null;
   Ferrun: {
+    /** Whether the conversation is a stream. */
+    isStreamByConvId(id: string | null): boolean;
     /** Of streams, or of other conversations. */
     getUnreadCount(streams: boolean): number;
     /** None until it is configured. */
@@ -280,6 +282,7 @@ export interface Neighbours {
     /** Names the callers anew. */
     updateContacts(): void;
     clearCallLogs(): void;
+    fetchAllCallLogs(): unknown;
     fetchAllCallLogsForDelete(calls: null): Promise<unknown>;
   } | null;
   VOICEMAIL: {
@@ -295,6 +298,9 @@ export interface Neighbours {
   } | null;
   NOTIFICATIONS: { clearVoicemail(): void; notifyVoicemail(): void } | null;
   CHATMODEL: {
+    /** Rejects where the device has none of that id. */
+    findConversationbyConvId(id: string): Promise<{ id: unknown; participants: readonly unknown[] }>;
+    getContactsFromParticipants(participants: readonly unknown[], flag: boolean): readonly object[];
     /** By id. */
     getConversationsSummary(): Promise<Readonly<Record<string, { numUnread?: number }>>>;
     getUnreadChatCount(): number;
@@ -324,7 +330,7 @@ export interface Neighbours {
     shortcutDeleted(key: string): void;
   } | null;
   DAVAVA: {
-    getChannelList(): Promise<unknown>;
+    getChannelList(refresh?: boolean): Promise<unknown>;
     getUnreadChannelCount(): number;
     isAccessible(): boolean;
     onStart(throttle?: boolean): Promise<unknown>;

@@ -13,6 +13,7 @@ import { checkIfStillAway } from './away.ts';
 import type { Blocker } from './blocker.ts';
 import { onSoftphoneChange, type PendingCall } from './call-to.ts';
 import { checkForCrashLog } from './crash-log.ts';
+import { onLocalNotifAction } from './notification-actions.ts';
 import { installHooks } from './hooks.ts';
 import { enableUserInput, initEventHandlers } from './input.ts';
 import { onResize, toggleMenu, hideMenu, sizeAreas } from './layout.ts';
@@ -24,6 +25,7 @@ import { loginLight } from './offline-start.ts';
 import { openRequest } from './open-requests.ts';
 import { cleanAndRestart, onAuthFail, onCallEnded, restart, restartProcess } from './restart.ts';
 import { withholdSync } from './resume-sync.ts';
+import { handleShowRequest } from './show-place.ts';
 import { canHandleShowRequests, doShowRequest, queueShowRequest } from './show-requests.ts';
 import { createAreas, onStart, start2, type StartCall } from './start.ts';
 import { checkEULA, checkLoginDetails, onLicenseAccepted, onLicenseRejected, showSetup } from './terms.ts';
@@ -75,6 +77,8 @@ export class App implements MessageListener {
   static readonly queueShowRequest = queueShowRequest;
   static readonly canHandleShowRequests = canHandleShowRequests;
   static readonly doShowRequest = doShowRequest;
+  static readonly handleShowRequest = handleShowRequest;
+  static readonly onLocalNotifAction = onLocalNotifAction;
   static readonly onResize = onResize;
   static readonly toggleMenu = toggleMenu;
   static readonly enableUserInput = enableUserInput;
@@ -213,6 +217,8 @@ export class App implements MessageListener {
       case 'resize':
         sizeAreas();
         return onResize();
+      case 'showRequest':
+        return handleShowRequest(message);
       case 'showPageComplete':
       case 'showSubPageComplete':
         App.showRequestInProgress = false;

@@ -4,13 +4,14 @@ import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 import { ViewUtils } from '../view-utils.ts';
 import type { App } from './app.ts';
-import { installLifecycle } from './lifecycle.ts';
+import { installLifecycle, lifecycleOperations } from './lifecycle.ts';
 import { installNativeMenu } from './main-view.ts';
+import { contactActions } from './contact-actions.ts';
 import { nativeCallbacks } from './native-callbacks.ts';
 
 /** What the application hears from the page and from the shell beside the start itself. */
 export function installHooks(app: App): void {
-  Object.assign(app, nativeCallbacks);
+  Object.assign(app, nativeCallbacks, contactActions, lifecycleOperations);
   if (build.browser) keepBackButton(app);
   if (build.osx) installNativeMenu(app);
   installErrorLogger();

@@ -54,6 +54,9 @@ export function installLifecycle(): void {
   }
 }
 
+/** Hosts reach them on `kivo.app` as well. */
+export const lifecycleOperations = { onPause, onResume, onBackground, onForeground };
+
 /** Windows says once that the app goes on in the tray. */
 let hasToldTray = false;
 

@@ -2,11 +2,13 @@ import { neighbours } from '../../neighbours.ts';
 import { DATASTORE, type MigratedStore } from '../../store/datastore.ts';
 import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import { build } from '../build.ts';
+import { Messenger } from '../bus.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
 import { nullFunc } from '../namespace.ts';
 import { slots } from '../slots.ts';
 import { isAndroidPushEnabled } from '../utils/gates.ts';
+import { onLocalNotifAction } from './notification-actions.ts';
 
 /** By this name the server knows the app that the push goes to. */
 const PUSH_APP = 'com.vorlund.zamng';
@@ -30,6 +32,9 @@ export const nativeCallbacks = {
   _pushUnregistered: nullFunc,
   _pushUnregFailed: nullFunc,
   _localNotif: nullFunc,
+  _push: onLocalNotifAction,
+  _onLocalNotifAction: onLocalNotifAction,
+  _statusBarTapped: (): void => Messenger.postBroadcastMessage({ name: 'scrollTop' }),
 
   // A phone's shell hands over the database of an earlier version.
   onMigrationData(rows: string, table: MigratedStore): void {
