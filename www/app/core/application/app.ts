@@ -11,7 +11,7 @@ import { startGestures, type Recogniser } from '../recogniser.ts';
 import { slots } from '../slots.ts';
 import { checkIfStillAway } from './away.ts';
 import type { Blocker } from './blocker.ts';
-import { onSoftphoneChange, type PendingCall } from './call-to.ts';
+import { handlePageReady, onSoftphoneChange, type PendingCall } from './call-to.ts';
 import { checkForCrashLog } from './crash-log.ts';
 import { onLocalNotifAction } from './notification-actions.ts';
 import { installHooks } from './hooks.ts';
@@ -69,6 +69,7 @@ export class App implements MessageListener {
   static showRequestInProgress = false;
   /** The page that the main view has shown first, or what it was asked for instead. */
   static firstViewShown: string | undefined;
+  static _firstViewReady = false;
 
   /** A link for a call that waits for the login, and a call that waits for the softphone. */
   static _startSearch = '';
@@ -78,6 +79,7 @@ export class App implements MessageListener {
   static readonly canHandleShowRequests = canHandleShowRequests;
   static readonly doShowRequest = doShowRequest;
   static readonly handleShowRequest = handleShowRequest;
+  static readonly handlePageReady = handlePageReady;
   static readonly onLocalNotifAction = onLocalNotifAction;
   static readonly onResize = onResize;
   static readonly toggleMenu = toggleMenu;
@@ -223,6 +225,8 @@ export class App implements MessageListener {
       case 'showSubPageComplete':
         App.showRequestInProgress = false;
         return undefined;
+      case 'pageReady':
+        return handlePageReady(message);
       case 'psp':
         if (message.type === 'callEnded') onCallEnded();
         return onSoftphoneChange(message);

@@ -85,3 +85,14 @@ test('a call waits for the softphone, and no longer than 15 s; only the last one
   await vi.advanceTimersByTimeAsync(60_000);
   expect(dialled).toEqual(['2002', '2003']);
 });
+
+test('what came too early runs when the first page is ready, and only then', async () => {
+  await start('win10');
+  Object.assign(app.kivo.app, { onLoadFileRequest: open });
+  App.firstViewShown = 'notifications';
+  for (const _ of [1, 2]) {
+    App._startSearch = 'callto:2001?mode=direct';
+    calls.handlePageReady({ name: 'pageReady', page: 'notifications' });
+  }
+  expect(dialled).toEqual(['2001']);
+});

@@ -107,3 +107,13 @@ export function dialAfterLogin(): void {
   const callTo = text && readCallTo(text);
   if (callTo) handleCallTo(callTo);
 }
+
+/** The first page that is ready runs a link that came before there was one. Later pages find nothing to run. */
+export function handlePageReady({ page }: Message): void {
+  if (App._firstViewReady) return;
+  App._firstViewReady = true;
+  const text = App._startSearch;
+  if (!text || page !== App.firstViewShown) return;
+  App._startSearch = '';
+  kivo.app.onLoadFileRequest(text);
+}
