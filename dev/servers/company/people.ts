@@ -128,7 +128,7 @@ const messages = [
   'Back at 3',
   'On the train',
   'Writing. Call if it burns',
-  'Lunch at noon?',
+  'Lunch at noon? :-)',
   'In the lab today',
 ];
 
