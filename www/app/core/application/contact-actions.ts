@@ -1,31 +1,78 @@
+import type { Person, SelectInfo } from '../../items/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { getPreferredEmail } from '../../store/contactHelper.ts';
 import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
+import { Messenger } from '../bus.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
+import { format } from '../namespace.ts';
+import { slots } from '../slots.ts';
 import { getNumberToCall } from '../utils/call-texts.ts';
 
-type Contact = Parameters<typeof getNumberToCall>[0];
+// The ways to a person, for whoever shows one.
 
-/** What hosts and screens ask the application to do with people, on `kivo.app`. */
+/** Opens the card of a contact, or of whoever a call was with. */
+export function showContact(contact: Person | null, call?: unknown, info: SelectInfo = {}): void {
+  if (!contact && !call) {
+    LOG.e('contacts', 'showIt() Error locating contact');
+    DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
+  }
+  Messenger.postBroadcastMessage({
+    name: 'showSubPage',
+    view: 'contactedit',
+    msg: { name: 'editContact', contact, call },
+    options: info,
+    flushSubPageStack: info.flushSubPageStack,
+  });
+}
+
+/** Calls the given phone, or the contact's first one. */
+export function callContact(
+  contact: Person,
+  phone?: { number?: string } | null,
+  options: object = {},
+): unknown {
+  const number = getNumberToCall(contact, phone);
+  return number && neighbours.PHONE_UI?.makePhoneCall(number, contact, false, options);
+}
+
+/** Opens the device's mail program. */
+export async function mailContact(contact: Person): Promise<void> {
+  const { NoEmailAddress, DravixError, EmailClientNotConfigured, EmailError } = Locale.S;
+  const address = getPreferredEmail(contact);
+  if (!address) {
+    LOG.w('contacts', 'Attempt to email contact failed as there is no email address configured');
+    DialogUtils.showToast(format(NoEmailAddress, contact.firstName, contact.lastName), DravixError);
+  } else if ((await slots.PLATFORM_PLUGIN?.nativeEmailAvailable()) ?? true) {
+    mailContacts(address);
+  } else {
+    LOG.i('contacts', 'Attempt to send email failed because email is not configured on this device');
+    DialogUtils.showToast(EmailClientNotConfigured, EmailError);
+  }
+}
+
+/** Takes several addresses in one text. */
+function mailContacts(addresses: string): void {
+  if (addresses) {
+    kivo.sendEmail(addresses, null, null, null);
+  } else {
+    LOG.w('app', 'mailContacts() without an address');
+    DialogUtils.showToast(Locale.S.InvalidEmailAddress, Locale.S.DravixError);
+  }
+}
+
+function chatToContact(contact: object, _unused?: unknown, options: object = {}): void {
+  void neighbours.CHATS?.startChat([contact], null, null, false, options);
+}
+
+/** Hosts reach them on `kivo.app`. */
 export const contactActions = {
+  showContact,
+  callContact,
+  chatToContact,
+  mailContact,
+  mailContacts,
   /** Call screens are the main view's. */
   numCallScreensShowing: () => 0,
-  /** The given phone, or the contact's first one. */
-  callContact(contact: Contact, phone?: { number?: string } | null, options: object = {}): void {
-    const number = getNumberToCall(contact, phone);
-    if (number) neighbours.PHONE_UI?.makePhoneCall(number, contact, false, options);
-  },
-  chatToContact(contact: object, _unused?: unknown, options: object = {}): void {
-    void neighbours.CHATS?.startChat([contact], null, null, false, options);
-  },
-  /** Several addresses in one text. */
-  mailContacts(addresses: string): void {
-    if (addresses) {
-      kivo.sendEmail(addresses, null, null, null);
-    } else {
-      LOG.w('app', 'mailContacts() without an address');
-      DialogUtils.showToast(Locale.S.InvalidEmailAddress, Locale.S.DravixError);
-    }
-  },
 };

@@ -18,7 +18,7 @@ import * as actions from './personActions.ts';
 import { pictureOf } from './picture.ts';
 import { presenceOf, presenceTexts } from './presence.ts';
 import * as quickLaunch from './quickLaunch.ts';
-import { showContact } from './reach.ts';
+import { showContact } from '../../core/application/contact-actions.ts';
 import { matchedLine, nameLine } from './searchLines.ts';
 
 /** What all items have in common that stand for one person: a colleague, a call, a chat, a voicemail. */

@@ -12,13 +12,13 @@ import { dialogBase } from '../../views/widgets/dialog-base.ts';
 import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
 import type { SelectInfo, SwipeAction } from '../records.ts';
 import type { ContactRelatedContent } from './ContactRelatedContent.ts';
-import { callContact, mailContact, showContact } from './reach.ts';
+import { callContact, mailContact, showContact } from '../../core/application/contact-actions.ts';
 
 /** The element from which a page opens; nothing when the list doesn't show it. */
 type Origin = { el?: HTMLElement } | HTMLElement | null;
 
 export function startCall({ person }: ContactRelatedContent): unknown {
-  return person && callContact(person);
+  return person && callContact(person, null, { enableHotkeys: true });
 }
 
 export function sendEmail({ person }: ContactRelatedContent): unknown {

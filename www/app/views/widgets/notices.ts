@@ -72,11 +72,6 @@ export function extendedDismissToast(
   return close;
 }
 
-/** The longer notices on the screen, oldest first. */
-export function extendedToasts(): HTMLElement[] {
-  return notices.filter(({ isShort }) => !isShort).map(({ element }) => element);
-}
-
 export function dismissAllDismissToast(): void {
   LOG.d('Toast', 'Dismiss all toasts');
   remove(notices.filter(({ isShort }) => !isShort));
