@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { constants } from './tools/build.ts';
@@ -10,10 +11,23 @@ const setupFiles = ['test/setup.ts'];
 
 /** Only what hangs runs into them: on a busy machine everything takes longer, and is right all the same. */
 const patience = {
-  testTimeout: 120_000,
-  hookTimeout: 120_000,
+  testTimeout: 30_000,
+  hookTimeout: 30_000,
   expect: { poll: { timeout: 20_000 } },
 };
+/** A journey is many waits, and each of them has its own limit. */
+const journeyPatience = { ...patience, testTimeout: 120_000, hookTimeout: 120_000 };
+
+/** The packages that the page imports. One that the bundler found only during a test would reload the test. */
+const packages = readdirSync('www', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.ts') && !/(?<!\.page)\.test\.ts$/.test(file))
+  .flatMap((file) => [
+    ...readFileSync(`www/${file}`, 'utf8').matchAll(
+      /(?:^(?:import|export|\}) (?!type ).*from |\bimport\()'([@a-z][^':?]*)'/gm,
+    ),
+  ])
+  .map(([, name]) => name!)
+  .filter((name) => !/^vitest|\.css$/.test(name));
 
 // Three kinds of test, told apart by where they live and how they end. One kind runs after the other, so that
 // browsers have the machine to themselves.
@@ -36,6 +50,7 @@ export default defineConfig({
       },
       {
         define: { ...define },
+        optimizeDeps: { include: [...new Set(packages)].sort() },
         // The app's page enforces the same.
         server: { headers: { 'Content-Security-Policy': "require-trusted-types-for 'script'" } },
         test: {
@@ -54,7 +69,12 @@ export default defineConfig({
         },
       },
       {
-        test: { name: 'journey', sequence: { groupOrder: 2 }, ...patience, include: ['test/**/*.test.ts'] },
+        test: {
+          name: 'journey',
+          sequence: { groupOrder: 2 },
+          ...journeyPatience,
+          include: ['test/**/*.test.ts'],
+        },
       },
     ],
   },

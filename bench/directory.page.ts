@@ -1,5 +1,5 @@
-import { ContactCache } from '../www/app/store/contactCache.ts';
-import type { ContactFull } from '../www/app/store/contactTypes.ts';
+import { ContactCache } from '../www/app/store/contacts/cache.ts';
+import type { ContactFull } from '../www/app/store/contacts/types.ts';
 
 const directory = new ContactCache('directory');
 

@@ -2,11 +2,11 @@ import styles from '../www/styles/app.css?inline';
 import { kivo } from '../www/app/core/kivo.ts';
 import { Locale } from '../www/app/core/locale.ts';
 import { defineItems } from '../www/app/items/index.ts';
-import { ContactsList } from '../www/app/items/list/ContactsList.ts';
-import { ContactCache } from '../www/app/store/contactCache.ts';
-import type { ContactFull, ContactLite } from '../www/app/store/contactTypes.ts';
-import { PRESENCE } from '../www/app/views/presence/index.ts';
-import type { PresenceRecord } from '../www/app/views/presence/record.ts';
+import { ContactsList } from '../www/app/items/list/contacts-list.ts';
+import { ContactCache } from '../www/app/store/contacts/cache.ts';
+import type { ContactFull, ContactLite } from '../www/app/store/contacts/types.ts';
+import { PRESENCE } from '../www/app/presence/index.ts';
+import type { PresenceRecord } from '../www/app/presence/record.ts';
 import { en } from '../www/lang/en.ts';
 
 const directory = new ContactCache('directory');

@@ -1,7 +1,7 @@
-import { ContactHelper } from '../www/app/store/contactHelper.ts';
-import type { ContactFull, ContactLite } from '../www/app/store/contactTypes.ts';
+import { ContactHelper } from '../www/app/store/contacts/helper.ts';
+import type { ContactFull, ContactLite } from '../www/app/store/contacts/types.ts';
 import { DATASTORE_IDB as store } from '../www/app/store/idb/index.ts';
-import { PHONE_CACHE } from '../www/app/store/phoneIndex.ts';
+import { PHONE_CACHE } from '../www/app/store/numbers/phone-index.ts';
 
 /** As many contacts as the directory's sync stores at a time. */
 const CHUNK = 200;

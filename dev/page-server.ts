@@ -22,8 +22,11 @@ export type Platform = 'browser' | 'android' | 'osx' | 'win10';
 /** What a host sets differently on the build record, by the address at which the page was asked for. */
 export type RecordChanges = (origin: string) => Partial<BuildRecord>;
 
-/** Serves the built page as a host does: the wanted platform's start script goes out as `start.js`. */
-export function pageHandler(platform: Platform = 'browser', changes?: RecordChanges) {
+/**
+ * Serves the built page as a host does: the wanted platform's start script goes out as `start.js`, and the
+ * stand-in of the native parts behind it where that is wanted.
+ */
+export function pageHandler(platform: Platform = 'browser', changes?: RecordChanges, withShell = false) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     let path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://page').pathname));
     if (path === '/') path = '/index.html';
@@ -37,6 +40,11 @@ export function pageHandler(platform: Platform = 'browser', changes?: RecordChan
     if (isStart && changes) {
       const record = JSON.stringify(changes(`http://${request.headers.host}`));
       body = Buffer.concat([body, Buffer.from(`\nObject.assign(build, ${record});\n`)]);
+    }
+    if (path === '/index.html' && withShell) {
+      body = Buffer.from(
+        String(body).replace(/<script src="start\.js.*?<\/script>/, '$&<script src="shell.js"></script>'),
+      );
     }
     response.writeHead(200, {
       'Content-Type': types[extname(path)] ?? 'application/octet-stream',

@@ -2,6 +2,9 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { findChromium, lean } from '../tools/chromium.ts';
 
+/** No wait is longer, in ms. */
+const PATIENCE = 30_000;
+
 /** Gives a test file one browser; each page has a profile of its own and must end without an uncaught error. */
 export function useBrowser(args: string[] = []) {
   let browser: Browser;
@@ -21,6 +24,7 @@ export function useBrowser(args: string[] = []) {
   return {
     async newPage(options: BrowserContextOptions = {}): Promise<Page> {
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, ...options });
+      context.setDefaultTimeout(PATIENCE);
       const page = await context.newPage();
       page.on('pageerror', (error) => errors.push(String(error)));
       return page;

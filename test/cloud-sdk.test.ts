@@ -1,8 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startCloud } from '../dev/cloud/cloud.ts';
-import { grantFor, type Person } from '../dev/cloud/people.ts';
+import { startCloud } from '../dev/servers/cloud/cloud.ts';
+import { grantFor, type Person } from '../dev/servers/cloud/people.ts';
 import { servePage } from '../dev/page-server.ts';
 import { buildScript } from '../tools/build.ts';
 import type { Ferrun } from '../www/libs/ferrun-sdk.bundle/host.ts';

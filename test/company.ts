@@ -1,3 +1,4 @@
+import { everyHostAt } from '../tools/chromium.ts';
 import { afterAll, beforeAll } from 'vitest';
 import { startCompany, type Running, type StartOptions } from '../dev/servers/start.ts';
 
@@ -12,12 +13,13 @@ export function useCompany(options: StartOptions = {}) {
   beforeAll(async () => {
     running = await startCompany({ secure: true, ...options });
     // The browser starts after this and reads the list then.
-    browserArgs.push('--ignore-certificate-errors', `--host-resolver-rules=MAP * 127.0.0.1:${running.port}`);
+    browserArgs.push(...everyHostAt(running.port));
   });
   afterAll(() => running?.close());
 
   return {
     browserArgs,
+    platform: options.platform ?? 'browser',
     address: 'https://uc.test/',
     /** The company and the hands in it: `servers.actions`, `servers.troubles`, `servers.arrivals`. */
     get servers(): Running {

@@ -13,7 +13,7 @@ const phone = { viewport: { width: 390, height: 844 }, hasTouch: true };
 let page: Page;
 
 /** What the app has put on the window. */
-declare const ANDROID_PLUGIN: (typeof import('../www/app/core/plugin/index.ts'))['AndroidPlugin'];
+declare const ANDROID_PLUGIN: (typeof import('../www/app/device/plugin/index.ts'))['AndroidPlugin'];
 declare const kivo: (typeof globals)['kivo'];
 declare const DEPLOYU: (typeof globals)['DEPLOYU'];
 declare const onLoadFileRequest: (typeof globals)['onLoadFileRequest'];

@@ -4,7 +4,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest';
 import { writeDirectoryFile } from '../dev/servers/company/directory-file.ts';
 import { buildScript } from '../tools/build.ts';
 import type { globals } from '../www/app/globals.ts';
-import type { SettingsTree } from '../www/app/server/settings/tree.ts';
+import type { SettingsTree } from '../www/app/core/settings/tree.ts';
 import type { DataStore } from '../www/app/store/datastore.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';

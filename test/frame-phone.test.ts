@@ -1,3 +1,4 @@
+import { openAs } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
@@ -14,12 +15,7 @@ const title = (name: string) => page.getByRole('heading', { name, exact: true })
 const back = () => page.evaluate('_onBack()');
 
 beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
-  await page.goto(company.address);
-  await page.getByRole('button', { name: 'Accept' }).tap();
-  await page.getByLabel('Enter Authentication Key').fill('5550000001');
-  await page.getByRole('button', { name: 'Login' }).tap();
-  await page.getByRole('button', { name: 'Ann Reed' }).waitFor();
+  page = await openAs(company, browser);
 });
 
 test('a phone has its menu at the bottom, which a page covers until the back key takes it away', async () => {

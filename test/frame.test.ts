@@ -1,3 +1,4 @@
+import { openAs } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
@@ -29,14 +30,7 @@ async function openPeople(): Promise<void> {
 }
 
 beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 800, height: 700 } });
-  await page.goto(company.address);
-  await button('Accept').click();
-  await page.getByLabel('Enter Email or Login ID').fill('ann');
-  await page.keyboard.press('Enter');
-  await page.getByLabel('Password').fill('pw1');
-  await page.keyboard.press('Enter');
-  await button('Ann Reed').waitFor();
+  page = await openAs(company, browser, 'ann', { viewport: { width: 800, height: 700 } });
 });
 afterEach(() => company.servers.troubles.end());
 
@@ -61,6 +55,7 @@ test('the menu leads to the pages, and each way back leads back', async () => {
 
 test('a window dragged wider shows list and page side by side, then the menu’s texts', async () => {
   await menu('Contacts').click();
+  await title('Contacts').waitFor();
   await openPeople();
   expect(await title('Contacts').isVisible()).toBe(false);
   const width = (selector: string) => page.locator(selector).evaluate((element) => element.clientWidth);

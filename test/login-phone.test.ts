@@ -1,4 +1,5 @@
-import type { Locator, Page } from 'playwright-core';
+import { press } from './visit.ts';
+import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -12,7 +13,7 @@ beforeEach(async () => {
   page = await browser.newPage(phone);
   await page.clock.install();
   await page.goto(company.address);
-  await tap(button('Accept'));
+  await press(button('Accept'));
 });
 afterEach(() => {
   company.servers.troubles.end();
@@ -21,12 +22,6 @@ afterEach(() => {
 
 const button = (name: string) => page.getByRole('button', { name }).last();
 
-/** While a page moves, nobody's presses count. */
-async function tap(what: Locator): Promise<void> {
-  await what.waitFor();
-  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
-  await what.tap();
-}
 const ann = () => button('Ann Reed');
 const cutOff = () => page.getByText('No server connection.');
 const killServer = () => company.servers.troubles.make({ at: 'service', cut: true });
@@ -34,17 +29,17 @@ const killServer = () => company.servers.troubles.make({ at: 'service', cut: tru
 /** With her deployment code; the client restarts and logs in by itself. */
 async function deploy(): Promise<void> {
   await page.getByLabel('Enter Authentication Key').fill('5550000001');
-  await tap(button('Login'));
+  await press(button('Login'));
   await ann().waitFor();
 }
 
 async function logInByHand(user = 'ann', password = 'pw1'): Promise<void> {
-  for (let time = 0; time < 3; time++) await tap(page.locator('.gate-brand img'));
+  for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
   await page.getByLabel('Server Hostname').fill(' uc.test ');
   await page.getByLabel('Enter Email or Login ID').fill(user);
-  await tap(button('Next'));
+  await press(button('Next'));
   await page.getByLabel('Password', { exact: true }).fill(password);
-  await tap(button('Login'));
+  await press(button('Login'));
 }
 
 /** Lets time pass until it has come to this. */
@@ -68,7 +63,7 @@ test('a deployed client works on without its server, and offers to restart when 
   );
   revive();
   await wait(() => button('Restart').isVisible(), 60_000);
-  await tap(button('Restart'));
+  await press(button('Restart'));
   await page.waitForEvent('load');
   await ann().waitFor();
   await cutOff().waitFor({ state: 'hidden' });
@@ -82,7 +77,7 @@ test('a changed password ends in one notice, and then in the login, also without
   const notice = page.getByText('Authentication failed.');
   await wait(() => notice.isVisible());
   expect(await notice.count()).toBe(1);
-  await tap(button('OK'));
+  await press(button('OK'));
   await wait(() => page.getByLabel('Server Hostname').isVisible(), 500);
 
   killServer();
@@ -93,15 +88,15 @@ test('a changed password ends in one notice, and then in the login, also without
 
 test('typed credentials open nothing while the server is away', async () => {
   await deploy();
-  await tap(ann());
-  await tap(page.getByRole('menuitem', { name: 'Log out' }));
-  await tap(button('OK'));
+  await press(ann());
+  await press(page.getByRole('menuitem', { name: 'Log out' }));
+  await press(button('OK'));
   await wait(() => page.getByLabel('Enter Email or Login ID').isVisible(), 1000);
   killServer();
   await page.getByLabel('Enter Email or Login ID').fill('eve');
-  await tap(button('Next'));
+  await press(button('Next'));
   await page.getByLabel('Password', { exact: true }).fill('anything');
-  await tap(button('Login'));
+  await press(button('Login'));
   await wait(() => page.getByText('Cannot connect to the server').isVisible(), 10_000);
   expect(await ann().count()).toBe(0);
 });

@@ -1,3 +1,4 @@
+import { logIn } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
@@ -14,13 +15,6 @@ async function openLogin(clock = false): Promise<Page> {
   await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).click();
   return page;
-}
-
-async function logIn(page: Page, user: string, password = 'pw1'): Promise<void> {
-  await page.getByLabel('Enter Email or Login ID').fill(user);
-  await page.keyboard.press('Enter');
-  await page.getByLabel('Password').fill(password);
-  await page.keyboard.press('Enter');
 }
 
 /** Another window of the same browser, which doesn't know that only one is to log in. */

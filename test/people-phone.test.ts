@@ -1,4 +1,5 @@
-import type { Locator, Page } from 'playwright-core';
+import { openAs, press } from './visit.ts';
+import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
 import { useBrowser } from './browser.ts';
@@ -13,26 +14,14 @@ const tab = (name: string) => page.getByRole('tab', { name });
 const filter = () => page.getByPlaceholder('Filter');
 const seen = () => page.getByRole('option').filter({ visible: true }).count();
 
-/** While a page moves, nobody's presses count. */
-async function tap(what: Locator): Promise<void> {
-  await what.waitFor();
-  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
-  await what.tap();
-}
-
 beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
-  await page.goto(company.address);
-  await tap(page.getByRole('button', { name: 'Accept' }));
-  await page.getByLabel('Enter Authentication Key').fill('5550000001');
-  await tap(page.getByRole('button', { name: 'Login' }));
-  await page.getByRole('button', { name: 'Ann Reed' }).waitFor();
-  await tap(page.getByRole('menuitem', { name: 'Contacts' }));
+  page = await openAs(company, browser);
+  await press(page.getByRole('menuitem', { name: 'Contacts' }));
 });
 
 test('the list follows each key, and a card covers it until it is left', async () => {
   await expect.poll(seen).toBeGreaterThan(20);
-  await tap(filter());
+  await press(filter());
   /** How many the list has now, and how many it should. */
   const counts = (text: string) =>
     page.evaluate((typed) => {
@@ -47,16 +36,16 @@ test('the list follows each key, and a card covers it until it is left', async (
     expect(shown).toBe(found);
   }
   expect(await seen()).toBe(1);
-  await tap(row('Bob Hale'));
+  await press(row('Bob Hale'));
   await page.getByRole('heading', { name: 'Bob Hale' }).waitFor();
-  await tap(page.getByRole('button', { name: 'Back Button' }).last());
+  await press(page.getByRole('button', { name: 'Back Button' }).last());
   await row('Bob Hale').waitFor();
-  await tap(page.getByRole('button', { name: 'Clear' }));
+  await press(page.getByRole('button', { name: 'Clear' }));
   await expect.poll(seen).toBeGreaterThan(20);
 });
 
 test('the device’s address book is there once the user allows it', async () => {
-  await tap(tab('Personal'));
+  await press(tab('Personal'));
   await page.getByText('Please grant this application access').waitFor();
   await page.evaluate(() => {
     const people = ['Mum', 'Zoe Dentist'].map((name, index) => {
@@ -69,8 +58,8 @@ test('the device’s address book is there once the user allows it', async () =>
       getDeviceContacts: async () => people,
     });
   });
-  await tap(tab('Corporate'));
-  await tap(tab('Personal'));
+  await press(tab('Corporate'));
+  await press(tab('Personal'));
   await row('Zoe Dentist').waitFor();
   await filter().fill('zz');
   await page.getByText('No results found').waitFor();

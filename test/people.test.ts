@@ -1,3 +1,4 @@
+import { openAs } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { Person } from '../dev/servers/company/people.ts';
@@ -16,14 +17,10 @@ const search = () => page.getByPlaceholder('Search Contacts');
 const title = (name: string) => page.getByRole('heading', { name });
 
 async function openContacts(width = 800): Promise<void> {
-  page = await browser.newPage({ viewport: { width, height: 900 } });
-  await page.clock.install();
-  await page.goto(company.address);
-  await page.getByRole('button', { name: 'Accept' }).click();
-  await page.getByLabel('Enter Email or Login ID').fill('ann');
-  await page.keyboard.press('Enter');
-  await page.getByLabel('Password').fill('pw1');
-  await page.keyboard.press('Enter');
+  page = await openAs(company, browser, 'ann', {
+    viewport: { width, height: 900 },
+    prepare: (opened) => opened.clock.install(),
+  });
   await page.getByRole('menuitem', { name: 'Messages' }).waitFor();
   await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()'), { timeout: 30_000 }).toBe(true);
   await page.getByRole('menuitem', { name: 'Contacts' }).click();
@@ -186,15 +183,18 @@ test('with the keyboard alone, somebody is found, opened and left', async () => 
   await page.keyboard.type('carla men');
   await row('Carla Mendes').waitFor();
   await title('Carla Mendes').waitFor();
-  expect(await page.getByRole('option').filter({ visible: true }).count()).toBe(1);
+  await expect.poll(() => page.getByRole('option').filter({ visible: true }).count()).toBe(1);
   expect(await search().evaluate((box) => box === document.activeElement)).toBe(true);
   await page.keyboard.press('Escape');
   await row('Ann Reed').waitFor();
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('b');
+  const active = page.locator('.active-row .line-name');
+  await expect.poll(() => active.innerText()).toMatch(/^B/);
+  const first = await active.innerText();
   await page.keyboard.press('ArrowDown');
-  const chosen = await page.locator('.active-row .line-name').innerText();
-  expect(chosen).toMatch(/^B/);
+  await expect.poll(() => active.innerText()).not.toBe(first);
+  const chosen = await active.innerText();
   await page.keyboard.press('Enter');
   await title(chosen).waitFor();
 });

@@ -1,3 +1,4 @@
+import { logIn } from './visit.ts';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startCompany, type Running } from '../dev/servers/start.ts';
 import type { globals } from '../www/app/globals.ts';
@@ -23,4 +24,18 @@ test('a debug page over plain http keeps to its own host, also for a lost passwo
   }, host);
   expect(running.company.mails.map(({ to }) => to)).toEqual(['ann@uc.test']);
   expect(failure).toContain('Unknown login');
+});
+
+test('a person’s own host has them filled in, until somebody else has logged in there', async () => {
+  const page = await browser.newPage();
+  await page.goto(`http://bob.localhost:${running.port}/`);
+  await page.getByRole('button', { name: 'Accept' }).click();
+  const name = page.getByLabel('Enter Email or Login ID');
+  await expect.poll(() => name.inputValue()).toBe('bob');
+  await logIn(page, 'ann');
+  await page.getByRole('button', { name: 'Ann Reed' }).waitFor();
+  await page.evaluate('SETTINGS.save()');
+  await page.reload();
+  await expect.poll(() => name.inputValue()).toBe('ann');
+  expect(await page.getByLabel('Password').inputValue()).toBe('');
 });

@@ -9,11 +9,11 @@ import { useBrowser } from './browser.ts';
 
 /** What the app has put on the window. */
 declare const kivo: (typeof import('../www/app/core/kivo.ts'))['kivo'];
-declare const LOG: (typeof import('../www/app/core/log.ts'))['LOG'];
+declare const LOG: (typeof import('../www/app/globals.ts'))['globals']['LOG'];
 declare const COMMS: (typeof import('../www/app/server/http/index.ts'))['COMMS'];
 declare const DATASTORE: (typeof import('../www/app/store/datastore.ts'))['DATASTORE'];
-declare const IMAGE_CACHE: (typeof import('../www/app/store/imageCache.ts'))['IMAGE_CACHE'];
-declare const ANDROID_PLUGIN: (typeof import('../www/app/core/plugin/index.ts'))['AndroidPlugin'];
+declare const IMAGE_CACHE: (typeof import('../www/app/store/image-cache.ts'))['IMAGE_CACHE'];
+declare const ANDROID_PLUGIN: (typeof import('../www/app/device/plugin/index.ts'))['AndroidPlugin'];
 
 const browser = useBrowser();
 let close: () => unknown = () => {};

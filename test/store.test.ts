@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
-import type { SettingsTree } from '../www/app/server/settings/tree.ts';
+import type { SettingsTree } from '../www/app/core/settings/tree.ts';
 import type { DataStore } from '../www/app/store/datastore.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';

@@ -82,6 +82,10 @@ export async function buildGallery(): Promise<void> {
   ]);
 }
 
+/** The stand-in of the native parts. It never ships. */
+export const buildShell = (): Promise<void> =>
+  buildScript({ entry: 'dev/shell/main.ts', file: 'shell.js' }, 'dist/dev');
+
 async function buildStyles(): Promise<void> {
   await bundle({
     configFile: false,

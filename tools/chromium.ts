@@ -23,6 +23,12 @@ export const lean = [
   ].join()}`,
 ];
 
+/** Leads every host and port to the company on this port, and takes its own certificate. */
+export const everyHostAt = (port: number): string[] => [
+  '--ignore-certificate-errors',
+  `--host-resolver-rules=MAP * 127.0.0.1:${port}`,
+];
+
 /** The browser of the tests: the one that DRAVIX_CHROMIUM names, else the first on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;

@@ -15,7 +15,9 @@ async function generateTemplates(): Promise<void> {
   const texts: string[] = [];
   const getters: string[] = [];
   for (const file of files) {
-    const name = file.slice(0, -'.html'.length);
+    const name = file
+      .slice(0, -'.html'.length)
+      .replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
     const markup = (await readFile(`${folder}/${file}`, 'utf8')).trim().replace(/>\s+</g, '><');
     const parts = [...markup.matchAll(/<([a-z][\w-]*)[^>]*?\sdata-vn="(\w+)"/g)].map(
       ([, tag, part]) => `${part}: ${elementType(tag!)}`,

@@ -1,29 +1,45 @@
 import { spawn } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { parseArgs } from 'node:util';
-import { startCompany } from '../dev/servers/start.ts';
-import { buildGallery, buildPage } from './build.ts';
+import type { Platform } from '../dev/page-server.ts';
+import { deploymentOf } from '../dev/servers/company/company.ts';
+import { startCompany, type Running } from '../dev/servers/start.ts';
+import { buildGallery, buildPage, buildShell } from './build.ts';
+import { everyHostAt, findChromium } from './chromium.ts';
 
-const usage = 'npm start -- [--port 4280] [--contacts 12] [--no-open]';
+const usage = 'npm start -- [--port 4280] [--contacts 12] [--platform android|osx|win10] [--no-open]';
+const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
+const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
 
 /** Builds the app and starts it in a company to develop against, until Ctrl-C. */
 async function start(): Promise<void> {
-  const { port, people, open } = options();
+  const { port, people, open, platform } = options();
+  const isNative = platform !== 'browser';
+  const chromium = findChromium();
+  if (isNative && !chromium) {
+    throw new Error(
+      `--platform ${platform} needs Chromium or Chrome: install one, or name it in DRAVIX_CHROMIUM.`,
+    );
+  }
   const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
-  const servers = await startCompany({ port, people, clientVersion: version, life: true, log: console.log });
-  const address = `http://localhost:${servers.port}/`;
+  const servers = await startCompany({
+    port,
+    people,
+    platform,
+    secure: isNative,
+    shell: isNative,
+    clientVersion: version,
+    life: true,
+    log: console.log,
+  });
   console.log('Building …');
   await buildPage();
-  await buildGallery();
-
-  const [ready] = servers.company.people.values();
-  console.log(`
-  ${address}
-
-  Sign in as ${ready!.login}, password ${ready!.password}. Below /control you have a hand in the company.
-  Ctrl-C ends it.
-`);
-  if (open) openBrowser(address);
+  await Promise.all([buildGallery(), buildShell()]);
+  if (isNative) inviteToShell(servers, [chromium!, ...shellArgs(platform, servers.port)], open);
+  else inviteToBrowser(servers, open);
 
   let isEnding = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -36,15 +52,51 @@ async function start(): Promise<void> {
   }
 }
 
-function options(): { port: number; people: number; open: boolean } {
+function inviteToBrowser({ company, port }: Running, open: boolean): void {
+  const [ready, second] = company.people.values();
+  const address = `http://localhost:${port}/`;
+  console.log(`\n  ${address}\n\n  Sign in as ${ready!.login}, password ${ready!.password}.`);
+  if (second) console.log(`  ${second.firstName} is at http://${second.login}.localhost:${port}/`);
+  console.log('  Below /control you have a hand in the company. Ctrl-C ends it.\n');
+  if (open) launch([...(openers[process.platform] ?? ['xdg-open']), address]);
+}
+
+/** The records of phones and desktops speak only TLS, to the hosts of production. */
+function inviteToShell({ company, port }: Running, command: string[], open: boolean): void {
+  const [ready] = company.people.values();
+  if (open) launch(command);
+  else console.log(`\n  ${command.map((word) => (/[ *]/.test(word) ? `'${word}'` : word)).join(' ')}`);
+  console.log(`
+  ${ready!.firstName}'s authentication key is ${deploymentOf(company, ready!).code}.
+  At https://localhost:${port}/control you have a hand in the company. Ctrl-C ends it.
+`);
+}
+
+/** A window like the platform's, with a new profile: the company forgets its devices too. */
+function shellArgs(platform: Platform, port: number): string[] {
+  return [
+    ...everyHostAt(port),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    `--user-data-dir=${mkdtempSync(join(tmpdir(), 'dravix-'))}`,
+    '--no-first-run',
+    `--window-size=${platform === 'android' ? '400,860' : '1320,860'}`,
+    '--app=https://uc.test/',
+  ];
+}
+
+function options(): { port: number; people: number; open: boolean; platform: Platform } {
   const { values } = parseArgs({
     options: {
       port: { type: 'string', default: '4280' },
       contacts: { type: 'string', default: '12' },
+      platform: { type: 'string', default: 'browser' },
       'no-open': { type: 'boolean', default: false },
     },
   });
+  const platform = platforms.find((name) => name === values.platform);
+  if (!platform) throw new Error(`--platform takes one of ${platforms.join(', ')}`);
   return {
+    platform,
     port: wholeNumber('--port', values.port, 0, 65_535),
     people: wholeNumber('--contacts', values.contacts, 1, 200_000),
     open: !values['no-open'],
@@ -58,12 +110,8 @@ function wholeNumber(name: string, text: string, least: number, most: number): n
 }
 
 /** Where there is no browser to open, the printed address serves. */
-function openBrowser(address: string): void {
-  const [program, ...args] = {
-    darwin: ['open'],
-    win32: ['cmd', '/c', 'start', '""'],
-  }[process.platform as string] ?? ['xdg-open'];
-  spawn(program!, [...args, address], { stdio: 'ignore', detached: true })
+function launch([program, ...args]: string[]): void {
+  spawn(program!, args, { stdio: 'ignore', detached: true })
     .on('error', () => {})
     .unref();
 }

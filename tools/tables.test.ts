@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readTable } from '../www/app/core/table-file.ts';
+import { readTable } from '../www/app/core/text/table-file.ts';
 import { en } from '../www/lang/en.ts';
 import { overEnglish, referenceFile, translationFile } from './tables.ts';
 

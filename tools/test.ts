@@ -1,5 +1,5 @@
 import { readFile, rm } from 'node:fs/promises';
-import { buildPage } from './build.ts';
+import { buildPage, buildShell } from './build.ts';
 import { ensureChromium } from './chromium.ts';
 import { run } from './process.ts';
 
@@ -11,8 +11,12 @@ interface Report {
 
 const bin = (name: string) => `node_modules/.bin/${name}`;
 
+// A log is read without a terminal's colours.
+if (!process.stdout.isTTY) process.env.NO_COLOR = '1';
+
 /** Everything that must hold before a change lands. Each static check counts as one test. */
 await buildPage();
+await buildShell();
 const checks = await Promise.all([
   check('Types', 'tsc', []),
   check('Lint', 'oxlint', ['--deny-warnings']),

@@ -1,7 +1,7 @@
-import { onSize } from '../../www/app/core/application/layout.ts';
-import { ce, createDiv } from '../../www/app/core/elements.ts';
+import { onSize } from '../../www/app/core/view/layout.ts';
+import { ce, createDiv } from '../../www/app/core/dom/elements.ts';
 import { installLanguage } from '../../www/app/core/language.ts';
-import { ViewUtils } from '../../www/app/core/view-utils.ts';
+import { ViewUtils } from '../../www/app/core/view/view-utils.ts';
 import { kivo } from '../../www/app/core/kivo.ts';
 import { setUp } from '../../www/app/setup.ts';
 import { installBrowserHost } from '../../www/host/index.ts';

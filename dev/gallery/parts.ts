@@ -1,5 +1,5 @@
-import { ce, createDiv } from '../../www/app/core/elements.ts';
-import { handleClick } from '../../www/app/core/events.ts';
+import { ce, createDiv } from '../../www/app/core/dom/elements.ts';
+import { handleClick } from '../../www/app/core/dom/events.ts';
 
 /** A part of a page in the gallery: what it shows goes into the result. */
 export function section(stage: HTMLElement, title: string, note = ''): HTMLElement {

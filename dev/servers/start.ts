@@ -19,6 +19,8 @@ export interface StartOptions extends Founding {
   secure?: boolean;
   /** Whose start script the page gets. */
   platform?: Platform;
+  /** The page gets the stand-in of the native parts. */
+  shell?: boolean;
   /** Colleagues act by themselves. */
   life?: boolean;
 }
@@ -31,7 +33,7 @@ const plainRecord =
   (company: Company): RecordChanges =>
   (origin) => ({
     debug: true,
-    readyAccount: readyAccount(company),
+    readyAccount: readyAccount(company, new URL(origin).hostname),
     settings: {
       ...buildSettings,
       localCloud: `${origin}/cloud/`,
@@ -57,6 +59,7 @@ export async function startCompany({
   port = 0,
   secure = false,
   platform = 'browser',
+  shell = false,
   life = false,
   ...founding
 }: StartOptions = {}): Promise<Running> {
@@ -75,12 +78,15 @@ export async function startCompany({
     neighbour: company.cloud,
     troubles,
     arrivals,
-    otherwise: pageHandler(platform, secure ? undefined : plainRecord(company)),
+    otherwise: pageHandler(platform, secure ? undefined : plainRecord(company), shell),
     port,
     secure,
     log: company.log,
   });
-  if (!secure) company.cloud.addressOf = (service) => `http://localhost:${front.port}/cloud/${service}`;
+  if (!secure) {
+    company.cloud.addressOf = (service, host = `localhost:${front.port}`) =>
+      `http://${host}/cloud/${service}`;
+  }
   const endLife = life ? startLife(company) : () => {};
   return {
     company,

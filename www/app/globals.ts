@@ -1,59 +1,60 @@
-import { App } from './core/application/app.ts';
-import { onSize } from './core/application/layout.ts';
-import { lifecycleEntries } from './core/application/lifecycle.ts';
-import { pushTypeDetail } from './core/application/notification-actions.ts';
-import { onStdLoad } from './core/application/start.ts';
+import { sendDiagnostics, sendDiagnosticsEmail } from './device/diagnostics.ts';
+import { App } from './application/app.ts';
+import { onSize } from './core/view/layout.ts';
+import { lifecycleEntries } from './application/lifecycle.ts';
+import { pushTypeDetail } from './application/notification-actions.ts';
+import { onStdLoad } from './application/start.ts';
 import { qd$ } from './core/bridge/promises.ts';
 import { Messenger } from './core/bus.ts';
-import { eventOperations, templateBuilders, transitionOperations } from './core/dom.ts';
-import { FULLSCREEN } from './core/fullscreen.ts';
-import { holdoff } from './core/holdoff.ts';
+import { eventOperations, templateBuilders, transitionOperations } from './core/dom/operations.ts';
+import { FULLSCREEN } from './core/view/fullscreen.ts';
+import { holdoff } from './core/utils/holdoff.ts';
 import { kivo } from './core/kivo.ts';
 import { loadLocale } from './core/language.ts';
 import { Locale } from './core/locale.ts';
 import { LOG } from './core/log.ts';
-import { METRICS } from './core/metrics.ts';
+import { METRICS } from './core/view/metrics.ts';
 import { _onBack, nullFunc, reportException, tryCall } from './core/namespace.ts';
-import { PROTOCOLCHECK } from './core/protocol-check.ts';
+import { PROTOCOLCHECK } from './core/utils/protocol-check.ts';
 import { slots } from './core/slots.ts';
-import { Swiper } from './core/swiper.ts';
-import { globalFunctions } from './core/text/index.ts';
-import { alt, logCumulativeCheckpoint, logRequestTime } from './core/usage-metrics.ts';
-import { Utils } from './core/utils/index.ts';
-import { ViewUtils } from './core/view-utils.ts';
-import { View } from './core/view.ts';
+import { Swiper } from './core/input/swiper.ts';
+import { globalFunctions } from './application/toolbox/global-functions.ts';
+import { alt, logCumulativeCheckpoint, logRequestTime } from './core/tracing/usage-metrics.ts';
+import { Utils } from './application/toolbox/utils.ts';
+import { ViewUtils } from './core/view/view-utils.ts';
+import { View } from './core/view/view.ts';
 import * as serverErrors from './server/errors.ts';
-import { WZAUTHMODEL } from './deploy/cloudSignIn/index.ts';
+import { WZAUTHMODEL } from './deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from './deploy/deployu.ts';
-import { ContactRelatedContent } from './items/person/ContactRelatedContent.ts';
+import { ContactRelatedContent } from './items/person/contact-related-content.ts';
 import { CONTENT } from './items/registry.ts';
 import { COMMS } from './server/http/index.ts';
-import { MODEL } from './server/model/index.ts';
+import { MODEL } from './application/model/index.ts';
 import { SERVICES } from './server/services/index.ts';
 import { SETTINGS } from './server/settings/index.ts';
-import { replaceSettings, settings } from './server/settings/tree.ts';
+import { replaceSettings, settings } from './core/settings/tree.ts';
 import { WSP } from './server/socket/index.ts';
 import { RavOroSocket } from './server/socket/reconnecting.ts';
 import { USER } from './server/user/index.ts';
-import { ContactHelper } from './store/contactHelper.ts';
-import { ContactQuery } from './store/contactQuery.ts';
-import { CONTACTS } from './store/contacts.ts';
+import { ContactHelper } from './store/contacts/helper.ts';
+import { ContactQuery } from './store/contacts/query.ts';
+import { CONTACTS } from './store/contacts/index.ts';
 import { DATASTORE, useDatastore } from './store/datastore.ts';
 import { DATASTORE_IDB } from './store/idb/index.ts';
-import { IMAGE_CACHE } from './store/imageCache.ts';
-import { PHONE_CACHE } from './store/phoneIndex.ts';
+import { IMAGE_CACHE } from './store/image-cache.ts';
+import { PHONE_CACHE } from './store/numbers/phone-index.ts';
 import { STORAGE } from './store/storage.ts';
-import { PRESENCE } from './views/presence/index.ts';
+import { PRESENCE } from './presence/index.ts';
 import { screenStack } from './views/main/history.ts';
 import { MAINMENU } from './views/menu/index.ts';
-import { button, buttonTable } from './views/widgets/button.ts';
-import { Chooser } from './views/widgets/chooser.ts';
-import { DeleteSlider } from './views/widgets/delete-slider.ts';
-import { dialogBase } from './views/widgets/dialog-base.ts';
-import { DialogUtils } from './views/widgets/dialog-utils.ts';
-import { choiceListDialog, InfoDialog } from './views/widgets/dialogs.ts';
-import { dropdown } from './views/widgets/dropdown.ts';
-import { Input } from './views/widgets/input.ts';
+import { button, buttonTable } from './widgets/button.ts';
+import { Chooser } from './widgets/chooser.ts';
+import { DeleteSlider } from './widgets/delete-slider.ts';
+import { dialogBase } from './widgets/dialog-base.ts';
+import { DialogUtils } from './widgets/dialog-utils.ts';
+import { choiceListDialog, InfoDialog } from './widgets/dialogs.ts';
+import { dropdown } from './widgets/dropdown.ts';
+import { Input } from './widgets/input.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -71,7 +72,7 @@ export const globals = {
   kivo,
   App,
   Locale,
-  LOG,
+  LOG: Object.assign(LOG, { sendDiagnostics, sendDiagnosticsEmail }),
   METRICS,
   SETTINGS,
   COMMS,

@@ -1,4 +1,4 @@
-import type { NetworkState } from './core/application/app.ts';
+import type { NetworkState } from './application/app.ts';
 import type { Destination } from './server/user/destination-record.ts';
 
 /** A group of the user's own contacts. */

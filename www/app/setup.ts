@@ -1,14 +1,15 @@
-import { App } from './core/application/app.ts';
+import { connectFloors } from './application/floors.ts';
+import { App } from './application/app.ts';
 import { bridge } from './core/bridge/index.ts';
 import { Messenger } from './core/bus.ts';
-import { domOperations } from './core/dom.ts';
+import { domOperations } from './core/dom/operations.ts';
 import { kivo } from './core/kivo.ts';
 import { installFormat, namespace } from './core/namespace.ts';
-import { nativeAnswers } from './core/plugin/index.ts';
-import { installPromiseTracing } from './core/promise-trace.ts';
-import { screens } from './core/screens.ts';
-import { ViewFactory } from './core/view-factory.ts';
-import { setScreens, View } from './core/view.ts';
+import { nativeAnswers } from './device/plugin/index.ts';
+import { installPromiseTracing } from './core/tracing/promise-trace.ts';
+import { screens } from './application/screens.ts';
+import { ViewFactory } from './core/view/view-factory.ts';
+import { setScreens, View } from './core/view/view.ts';
 import { publishGlobals } from './globals.ts';
 import { SERVICES } from './server/services/index.ts';
 import { operations } from './server/services/operations.ts';
@@ -20,6 +21,7 @@ import { defineItems } from './items/index.ts';
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
   installFormat();
+  connectFloors();
   Object.assign(kivo, namespace, bridge, nativeAnswers, domOperations);
   Object.assign(SERVICES, operations);
   installPromiseTracing();

@@ -1,4 +1,4 @@
-import type { ZamPlugin } from '../app/core/plugin/native.ts';
+import type { ZamPlugin } from '../app/device/plugin/native.ts';
 import { convertBase64StringToBinary } from '../app/core/text/bytes.ts';
 import { clock } from './device.ts';
 import { saveAs } from './files.ts';

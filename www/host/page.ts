@@ -1,6 +1,6 @@
-import type { App } from '../app/core/application/app.ts';
+import type { App } from '../app/application/app.ts';
 import type { Kivo } from '../app/core/kivo.ts';
-import type { AndroidPlugin } from '../app/core/plugin/index.ts';
+import type { AndroidPlugin } from '../app/device/plugin/index.ts';
 import type { globals } from '../app/globals.ts';
 
 /** What the page opens when a notice is clicked. */

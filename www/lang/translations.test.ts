@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { writeTables } from '../../tools/tables.ts';
 import type { LocaleTable, TextKey } from '../app/core/locale.ts';
-import { readTable } from '../app/core/table-file.ts';
+import { readTable } from '../app/core/text/table-file.ts';
 import { locales } from '../start/record.ts';
 import { en } from './en.ts';
 

@@ -1,4 +1,4 @@
-import { ce, createDiv } from '../../../www/app/core/elements.ts';
+import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

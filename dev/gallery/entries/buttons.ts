@@ -1,10 +1,10 @@
-import { createDiv } from '../../../www/app/core/elements.ts';
-import { button, buttonTable } from '../../../www/app/views/widgets/button.ts';
-import { customButtonTable } from '../../../www/app/views/widgets/custom-button.ts';
-import { FlexButtonRow } from '../../../www/app/views/widgets/flex-button.ts';
-import { iconElement } from '../../../www/app/views/widgets/icon.ts';
-import { autoDismissToast } from '../../../www/app/views/widgets/notices.ts';
-import { CustomButtonWithPopup } from '../../../www/app/views/widgets/popup-button.ts';
+import { createDiv } from '../../../www/app/core/dom/elements.ts';
+import { button, buttonTable } from '../../../www/app/widgets/button.ts';
+import { customButtonTable } from '../../../www/app/widgets/custom-button.ts';
+import { FlexButtonRow } from '../../../www/app/widgets/flex-button.ts';
+import { iconElement } from '../../../www/app/widgets/icon.ts';
+import { autoDismissToast } from '../../../www/app/widgets/notices.ts';
+import { CustomButtonWithPopup } from '../../../www/app/widgets/popup-button.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

@@ -1,13 +1,13 @@
 import { on } from '../../../www/app/core/bus.ts';
-import { ce, createDiv } from '../../../www/app/core/elements.ts';
+import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
 import { makeContent } from '../../../www/app/items/registry.ts';
 import { COMMS } from '../../../www/app/server/http/index.ts';
 import { SETTINGS } from '../../../www/app/server/settings/index.ts';
 import { USER } from '../../../www/app/server/user/index.ts';
-import { chooseDatastore } from '../../../www/app/store/backEnd.ts';
-import { CONTACTS } from '../../../www/app/store/contacts.ts';
+import { chooseDatastore } from '../../../www/app/store/back-end.ts';
+import { CONTACTS } from '../../../www/app/store/contacts/index.ts';
 import { DATASTORE } from '../../../www/app/store/datastore.ts';
-import { SearchBox } from '../../../www/app/views/widgets/search-box.ts';
+import { SearchBox } from '../../../www/app/widgets/search-box.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

@@ -1,5 +1,5 @@
 import type { editor, HtmlEditor } from '../../../editor/editor.ts';
-import { ce, createDiv } from '../../../www/app/core/elements.ts';
+import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

@@ -1,10 +1,10 @@
-import { createDiv } from '../../../www/app/core/elements.ts';
-import { CallTimer } from '../../../www/app/views/widgets/call-timer.ts';
-import { dropdown } from '../../../www/app/views/widgets/dropdown.ts';
-import { Input } from '../../../www/app/views/widgets/input.ts';
-import { ProgressBar } from '../../../www/app/views/widgets/progress-bar.ts';
-import { SearchBox } from '../../../www/app/views/widgets/search-box.ts';
-import { Toggle } from '../../../www/app/views/widgets/toggle.ts';
+import { createDiv } from '../../../www/app/core/dom/elements.ts';
+import { CallTimer } from '../../../www/app/widgets/call-timer.ts';
+import { dropdown } from '../../../www/app/widgets/dropdown.ts';
+import { Input } from '../../../www/app/widgets/input.ts';
+import { ProgressBar } from '../../../www/app/widgets/progress-bar.ts';
+import { SearchBox } from '../../../www/app/widgets/search-box.ts';
+import { Toggle } from '../../../www/app/widgets/toggle.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

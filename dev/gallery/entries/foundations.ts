@@ -1,5 +1,5 @@
-import { ce, createDiv } from '../../../www/app/core/elements.ts';
-import { icon, type IconName } from '../../../www/app/views/widgets/icon.ts';
+import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
+import { icon, type IconName } from '../../../www/app/widgets/icon.ts';
 import { icons } from '../../../www/styles/icons.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';

@@ -1,4 +1,4 @@
-import { View } from '../../../www/app/core/view.ts';
+import { View } from '../../../www/app/core/view/view.ts';
 import { app } from './app.ts';
 import { buttons } from './buttons.ts';
 import { dialogs } from './dialogs.ts';

@@ -1,7 +1,7 @@
-import { createDiv } from '../../../www/app/core/elements.ts';
-import { addSpinner } from '../../../www/app/core/spinners.ts';
-import { autoDismissToast, extendedDismissToast } from '../../../www/app/views/widgets/notices.ts';
-import { Tooltip } from '../../../www/app/views/widgets/tooltip.ts';
+import { createDiv } from '../../../www/app/core/dom/elements.ts';
+import { addSpinner } from '../../../www/app/core/dom/spinners.ts';
+import { autoDismissToast, extendedDismissToast } from '../../../www/app/widgets/notices.ts';
+import { Tooltip } from '../../../www/app/widgets/tooltip.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

@@ -1,6 +1,6 @@
-import { createDiv } from '../../../www/app/core/elements.ts';
+import { createDiv } from '../../../www/app/core/dom/elements.ts';
 import { setContactColor } from '../../../www/app/core/utils/names.ts';
-import { imageBlock } from '../../../www/app/views/widgets/image-block.ts';
+import { imageBlock } from '../../../www/app/items/person/image-block.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

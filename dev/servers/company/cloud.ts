@@ -1,6 +1,6 @@
-import { Platform } from '../../cloud/cloud.ts';
-import type { Person as CloudPerson } from '../../cloud/people.ts';
-import type { Grant } from '../../cloud/tokens.ts';
+import { Platform } from '../cloud/cloud.ts';
+import type { Person as CloudPerson } from '../cloud/people.ts';
+import type { Grant } from '../cloud/tokens.ts';
 import { buildSettings } from '../../../www/start/settings.ts';
 import { findPerson, type Company } from './company.ts';
 import type { Outsider, Person } from './people.ts';

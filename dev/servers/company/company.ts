@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Platform } from '../../cloud/cloud.ts';
+import type { Platform } from '../cloud/cloud.ts';
 import type { Account, Recording } from './account.ts';
 import type { Call } from './calls.ts';
 import type { Room } from './chat.ts';
@@ -147,6 +147,12 @@ function makeDeployments(people: Person[]): Map<string, Deployment> {
       return [String(5_550_000_001 + index), { person, pin, wrongPins: 0 }];
     }),
   );
+}
+
+/** The code with which one of the first dozen sets a device up. */
+export function deploymentOf(company: Company, person: Person): { code: string; pin: string | undefined } {
+  const [code, { pin }] = [...company.deployments].find(([, each]) => each.person === person)!;
+  return { code, pin };
 }
 
 /** The person with this login name or address, in any case. */

@@ -1,4 +1,4 @@
-import { changeUser } from '../../cloud/directory.ts';
+import { changeUser } from '../cloud/directory.ts';
 import { answer, dial, hangUp } from '../company/calls.ts';
 import { write } from '../company/chat.ts';
 import { findPerson, type CallServer, type Company } from '../company/company.ts';

@@ -103,9 +103,10 @@ async function file(name: string, type: string): Promise<Answer> {
   };
 }
 
-/** The account that stands ready: the app's login page fills it in. */
-export function readyAccount(company: Company): { user: string; password: string } {
-  const [ready] = company.people.values();
+/** The account that the app's login page fills in: Bob's at `bob.localhost`, elsewhere the first person's. */
+export function readyAccount(company: Company, host = ''): { user: string; password: string } {
+  const [first] = company.people.values();
+  const ready = company.names.get(host.replace(/\.localhost$/, '')) ?? first;
   return { user: ready?.login ?? '', password: ready?.password ?? '' };
 }
 

@@ -1,10 +1,10 @@
-import type { AppMembers } from './application/members.ts';
+import type { AppMembers } from '../application/members.ts';
 import type { DialogSlots } from './bridge/dialogs.ts';
 import type { bridge } from './bridge/index.ts';
 import type { GestureSlot } from './bridge/pictures.ts';
-import type { DomOperations } from './dom.ts';
+import type { DomOperations } from './dom/operations.ts';
 import type { namespace } from './namespace.ts';
-import type { nativeAnswers } from './plugin/index.ts';
+import type { nativeAnswers } from '../device/plugin/index.ts';
 
 /** The window's size in CSS pixels, and how it is held and touched. */
 export interface Viewport {

@@ -1,9 +1,9 @@
 import { kivo } from './kivo.ts';
 import { Locale, type LocaleTable } from './locale.ts';
 import { LOG } from './log.ts';
-import { readResource } from './resource.ts';
+import { readResource } from './utils/resource.ts';
 import { reportException } from './namespace.ts';
-import { readTable } from './table-file.ts';
+import { readTable } from './text/table-file.ts';
 
 /** Languages and regions that read another one's table. The first match counts. */
 const fallbacks: readonly [code: string, devices: readonly string[]][] = [

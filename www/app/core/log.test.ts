@@ -1,8 +1,9 @@
+import { sendDiagnostics } from '../device/diagnostics.ts';
 import { createHash } from 'node:crypto';
 import { afterEach, expect, test, vi } from 'vitest';
-import { replaceSettings } from '../server/settings/tree.ts';
+import { replaceSettings } from './settings/tree.ts';
 import { USER } from '../server/user/index.ts';
-import { setUnpublished } from '../store/unpublishedNumbers.ts';
+import { setUnpublished } from './text/unpublished-numbers.ts';
 import { build } from './build.ts';
 import { Locale } from './locale.ts';
 import { LOG } from './log.ts';
@@ -85,7 +86,7 @@ test('a record that holds itself is written once', () => {
 });
 
 test('diagnostics go to the platform, with the versions in the log; without its help they fail', async () => {
-  await expect(LOG.sendDiagnostics('brief', 'long')).rejects.toThrow();
+  await expect(sendDiagnostics('brief', 'long')).rejects.toThrow();
   const progress: number[] = [];
   const sent: unknown[] = [];
   const log = slots.PLATFORM_PLUGIN;
@@ -97,7 +98,7 @@ test('diagnostics go to the platform, with the versions in the log; without its 
     },
   });
   lines.length = 0;
-  await LOG.sendDiagnostics('brief', 'long', 'helper', ['a.txt$QQ=='], (part) => progress.push(part));
+  await sendDiagnostics('brief', 'long', 'helper', ['a.txt$QQ=='], (part) => progress.push(part));
   slots.PLATFORM_PLUGIN = log;
   expect([sent, progress]).toEqual([['brief', 'long', 'helper', ['a.txt$QQ==']], [0.5]]);
   expect(lines[0]).toBe('2 settings: Send Diagnostics: Short Description : brief Long description : long');

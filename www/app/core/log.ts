@@ -1,15 +1,14 @@
+import { facts } from './facts.ts';
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { settings } from '../server/settings/tree.ts';
-import { getUserLogin } from '../server/user/login.ts';
-import { unpublishedNumbers } from '../store/unpublishedNumbers.ts';
+import { settings } from './settings/tree.ts';
+import { unpublishedNumbers } from './text/unpublished-numbers.ts';
 import { build } from './build.ts';
-import { sendDiagnostics, sendDiagnosticsEmail } from './diagnostics.ts';
 import { kivo } from './kivo.ts';
 import { Locale } from './locale.ts';
 import { hideSecrets, obfuscate, redact } from './redact.ts';
 import { slots } from './slots.ts';
-import { trace } from './trace.ts';
+import { trace } from './tracing/trace.ts';
 
 /** Every level's bit set. */
 const DEFAULT_LEVEL = 31;
@@ -49,7 +48,7 @@ export const LOG = {
 
   /** Stands for a secret: the same one has the same hash for the same user, so that lines can be compared. */
   getPwLogHash(value: unknown): string {
-    const login = getUserLogin() ?? '';
+    const login = facts.userLogin() ?? '';
     const hash = md5(utf8ToBytes(`${build.settings.logHashPrefix}${login}${value}`));
     return `Hash: ${bytesToHex(hash)}`;
   },
@@ -92,8 +91,6 @@ export const LOG = {
     return JSON.stringify(value, once, indent);
   },
 
-  sendDiagnostics,
-  sendDiagnosticsEmail,
   cancelSendDiagnostics: (): void => slots.PLATFORM_PLUGIN?.cancelSendDiagnostics(),
   clearLogFiles: (): void => slots.PLATFORM_PLUGIN?.clearLogFiles(),
 };

@@ -1,4 +1,4 @@
-import type { PlatformPlugin } from './platform-plugin.ts';
+import type { PlatformPlugin } from '../device/platform-plugin.ts';
 
 /** A platform that has no more than a test needs of it. */
 export const platformWith = (operations: Partial<PlatformPlugin>): PlatformPlugin =>

@@ -1,6 +1,6 @@
 import type { DataStore } from '../store/datastore.ts';
-import type { HotkeyService } from './hotkeys.ts';
-import type { PlatformPlugin } from './platform-plugin.ts';
+import type { HotkeyService } from './input/hotkeys.ts';
+import type { PlatformPlugin } from '../device/platform-plugin.ts';
 
 /** The Windows shell's window for a call while the app lies in the background. */
 interface Floater {

@@ -3,17 +3,17 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { DialogUtils } from '../views/widgets/dialog-utils.ts';
-import type { DeploymentConfig } from './config.ts';
-import { getRedirectConfig2 } from './handshake.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import type { DeploymentConfig } from './config/config.ts';
+import { getRedirectConfig2 } from './config/handshake.ts';
 import { checkDeployUrl, type DeployLink } from './links.ts';
-import { gotConfig } from './login.ts';
+import { gotConfig } from './login/login.ts';
 import { checkNetworkThen } from './network.ts';
-import type { Failure } from './outcome.ts';
+import type { Failure } from './login/outcome.ts';
 import { DeploymentFailure, RedirectFailure, RedirectResults, ResultCode } from './results.ts';
-import { getConfigUrl } from './selfDeployment.ts';
-import { askView, viewState } from './viewState.ts';
-import { whatNext } from './whatNext.ts';
+import { getConfigUrl } from './self-deployment.ts';
+import { askView, viewState } from './view-state.ts';
+import { whatNext } from './what-next.ts';
 
 const TIMEOUT_MS = 60_000;
 /** People write codes with signs between their groups. */

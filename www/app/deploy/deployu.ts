@@ -1,15 +1,15 @@
-import { checkUserAuthorization } from './authStatus.ts';
-import { startOffline } from './automaticLogin.ts';
+import { checkUserAuthorization } from './login/auth-status.ts';
+import { startOffline } from './login/automatic-login.ts';
 import { applyAuthCode, applyPinCode, qrBtnClick, submitAuthCode } from './codes.ts';
-import { checkUpdate, handleNotification } from './configUpdate.ts';
+import { checkUpdate, handleNotification } from './config/update.ts';
 import { cancelButtonClick, start } from './entry.ts';
-import { configError, lastError, onSendBtnClick } from './errorDialog.ts';
+import { configError, lastError, onSendBtnClick } from './error-dialog.ts';
 import { checkDeployUrl } from './links.ts';
-import { applyPassword, doLogin, gotConfig } from './login.ts';
-import { applyManualLogin, checkManualWZLogin, doManualLogin } from './manualLogin.ts';
-import { getConfig } from './refresh.ts';
-import { openUpdatePasswordDialog } from './updatePassword.ts';
-import { whatNext } from './whatNext.ts';
+import { applyPassword, doLogin, gotConfig } from './login/login.ts';
+import { applyManualLogin, checkManualWZLogin, doManualLogin } from './login/manual-login.ts';
+import { getConfig } from './config/refresh.ts';
+import { openUpdatePasswordDialog } from './login/update-password.ts';
+import { whatNext } from './what-next.ts';
 
 /** The way from a link, a code or what the user types to the app. */
 export const DEPLOYU = {

@@ -2,13 +2,13 @@ import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { hasPreviousSession } from '../server/settings/previous-session.ts';
-import { logInAlone } from './automaticLogin.ts';
-import { signInToCloud } from './cloudLogin.ts';
+import { logInAlone } from './login/automatic-login.ts';
+import { signInToCloud } from './login/cloud-login.ts';
 import { endSubmission, submitAuthCode } from './codes.ts';
-import { endLogin } from './loginAttempt.ts';
-import { getConfig } from './refresh.ts';
-import { askView, viewState } from './viewState.ts';
-import { whatNext } from './whatNext.ts';
+import { endLogin } from './login/login-attempt.ts';
+import { getConfig } from './config/refresh.ts';
+import { askView, viewState } from './view-state.ts';
+import { whatNext } from './what-next.ts';
 
 /** Begins in the view that has just opened, or begins again after an error. */
 export function start(): void {

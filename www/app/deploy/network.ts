@@ -1,5 +1,5 @@
 import { kivo } from '../core/kivo.ts';
-import { askView } from './viewState.ts';
+import { askView } from './view-state.ts';
 
 /** Tells the person when there is no network; else the step goes on. */
 export function checkNetworkThen(goOn: () => void): void {

@@ -1,4 +1,4 @@
-import type { PresenceRecord } from '../views/presence/record.ts';
+import type { PresenceRecord } from '../presence/record.ts';
 import type {
   ButtonDisplayInformation,
   ContextAction,

@@ -1,12 +1,12 @@
 import { BaseContentInterface } from './base.ts';
-import { InCallContainer } from './containers/line/InCallContainer.ts';
-import { LineContainer } from './containers/line/LineContainer.ts';
-import { MeetContainer } from './containers/line/MeetContainer.ts';
-import { SearchContainer } from './containers/line/SearchContainer.ts';
-import { ContactContent } from './person/ContactContent.ts';
-import { ContactInformationContent } from './person/ContactInformationContent.ts';
-import { ContactRelatedContent } from './person/ContactRelatedContent.ts';
-import { WhiteListContent } from './person/WhiteListContent.ts';
+import { InCallContainer } from './containers/line/in-call-container.ts';
+import { LineContainer } from './containers/line/line-container.ts';
+import { MeetContainer } from './containers/line/meet-container.ts';
+import { SearchContainer } from './containers/line/search-container.ts';
+import { ContactContent } from './person/contact-content.ts';
+import { ContactInformationContent } from './person/contact-information-content.ts';
+import { ContactRelatedContent } from './person/contact-related-content.ts';
+import { WhiteListContent } from './person/white-list-content.ts';
 import { CONTENT, defineContainer, defineContent } from './registry.ts';
 
 /** Puts all contents and containers into `CONTENT`, by their keys. */

@@ -1,10 +1,10 @@
 import type { BaseContentInterface } from './base.ts';
-import type { InCallContainer } from './containers/line/InCallContainer.ts';
-import type { LineContainer } from './containers/line/LineContainer.ts';
-import type { MeetContainer } from './containers/line/MeetContainer.ts';
-import type { SearchContainer } from './containers/line/SearchContainer.ts';
-import type { ContactInformation } from './person/ContactInformationContent.ts';
-import type { PresenceRequest } from './person/WhiteListContent.ts';
+import type { InCallContainer } from './containers/line/in-call-container.ts';
+import type { LineContainer } from './containers/line/line-container.ts';
+import type { MeetContainer } from './containers/line/meet-container.ts';
+import type { SearchContainer } from './containers/line/search-container.ts';
+import type { ContactInformation } from './person/contact-information-content.ts';
+import type { PresenceRequest } from './person/white-list-content.ts';
 import type { ItemOptions, Person } from './records.ts';
 
 /** By the key of each content, the record that it is made from. */

@@ -1,5 +1,5 @@
 import type { Deferred } from '../core/deferred.ts';
-import type { ContactFull, ContactLite, ContactRow } from './contactTypes.ts';
+import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';
 
 /** Every store of the local database. A back end keeps each as a store or table of that name. */
 export const storeNames = [

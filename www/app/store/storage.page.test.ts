@@ -63,8 +63,8 @@ test('a page without Web Crypto seals too', async () => {
   await result(indexedDB.deleteDatabase('vorlund-keys'));
   vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as never);
   // A module of its own: this page has a key already.
-  const address = './atRest.ts?without-web-crypto';
-  const { seal, unseal } = (await import(/* @vite-ignore */ address)) as typeof import('./atRest.ts');
+  const address = './at-rest.ts?without-web-crypto';
+  const { seal, unseal } = (await import(/* @vite-ignore */ address)) as typeof import('./at-rest.ts');
   const sealed = await seal('secret');
   expect(JSON.stringify(sealed)).not.toMatch(/secret/);
   expect(await unseal(sealed)).toBe('secret');

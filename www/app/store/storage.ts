@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { newQueue, seal, unseal } from './atRest.ts';
+import { newQueue, seal, unseal } from './at-rest.ts';
 import { DATASTORE } from './datastore.ts';
 
 const inTurn = newQueue();

@@ -4,9 +4,9 @@ import { draw } from '../core/draw.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import type { Markup } from '../core/markup.ts';
-import { readResource } from '../core/resource.ts';
-import { ViewUtils } from '../core/view-utils.ts';
-import type { JSView } from '../core/view.ts';
+import { readResource } from '../core/utils/resource.ts';
+import { ViewUtils } from '../core/view/view-utils.ts';
+import type { JSView } from '../core/view/view.ts';
 
 /** The terms of use: to accept before the first login, or just to read. */
 export function viewlicense(view: JSView, { displayOnly = false }: { displayOnly?: boolean }): void {

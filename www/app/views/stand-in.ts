@@ -2,9 +2,9 @@ import { html } from 'lit/html.js';
 import type { IconName } from '../../styles/icons.ts';
 import { draw } from '../core/draw.ts';
 import { Locale } from '../core/locale.ts';
-import type { Screen } from '../core/screens.ts';
+import type { Screen } from '../application/screens.ts';
 import { pageNames } from './main/pages.ts';
-import { icon } from './widgets/icon.ts';
+import { icon } from '../widgets/icon.ts';
 
 const icons: Partial<Record<string, IconName>> = {
   notifications: 'home',

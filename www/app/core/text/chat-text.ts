@@ -1,4 +1,4 @@
-import { handleClick, handleEvent } from '../events.ts';
+import { handleClick, handleEvent } from '../dom/events.ts';
 import { kivo } from '../kivo.ts';
 import { openUrl, validateEmail } from '../utils/addresses.ts';
 import { messageLines, previewPieces, type ChatPiece } from './chat-pieces.ts';

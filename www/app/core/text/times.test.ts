@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
-import { replaceSettings } from '../../server/settings/tree.ts';
+import { replaceSettings } from '../settings/tree.ts';
 import { Locale } from '../locale.ts';
 import { dateString, durationString, timeString } from './times.ts';
 

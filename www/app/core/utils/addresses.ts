@@ -1,5 +1,5 @@
+import { IS_DESKTOP_CLIENT } from '../platform.ts';
 import { kivo } from '../kivo.ts';
-import { IS_DESKTOP_CLIENT } from './gates.ts';
 
 export function getImagePath(file: string): string {
   return `resources/images/${file.endsWith('.svg') ? 'svg' : 'png'}/${file}`;

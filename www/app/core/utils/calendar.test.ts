@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
-import { replaceSettings } from '../../server/settings/tree.ts';
+import { replaceSettings } from '../settings/tree.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { convertTimeStamp, createCalCode, createCalCodeRaw } from './calendar.ts';

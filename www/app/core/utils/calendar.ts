@@ -1,4 +1,4 @@
-import { get as getSetting } from '../../server/settings/values.ts';
+import { get as getSetting } from '../settings/lookup.ts';
 import { kivo } from '../kivo.ts';
 import { Locale, type TextKey } from '../locale.ts';
 import { format, reportException } from '../namespace.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { ViewUtils } from '../view-utils.ts';
+import { ViewUtils } from '../view/view-utils.ts';
 import { highlightText } from './search.ts';
 import { copyText } from './page.ts';
 

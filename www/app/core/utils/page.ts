@@ -1,4 +1,4 @@
-import { ViewUtils } from '../view-utils.ts';
+import { ViewUtils } from '../view/view-utils.ts';
 
 /** Accessibility roles of icon elements. */
 export const ARIA_ROLE = { IMAGE: 'img', PRESENTATION: 'presentation' } as const;

@@ -1,4 +1,4 @@
-import { removeFormattingFromPhoneNumbers } from '../../store/phoneText.ts';
+import { removeFormattingFromPhoneNumbers } from '../text/phone-text.ts';
 
 /** Whether every word of the query occurs in the text, in any order and not only at the beginning of words. */
 export function searchFilter(

@@ -1,4 +1,4 @@
-import { handleEvent } from '../events.ts';
+import { handleEvent } from '../dom/events.ts';
 import { LOG } from '../log.ts';
 import { removeSelection } from './page.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { replaceSettings } from '../../server/settings/tree.ts';
+import { replaceSettings } from '../settings/tree.ts';
 import { compareVersionNumbers, isBetweenVersions, isMinServer } from './versions.ts';
 
 afterEach(() => replaceSettings({}));

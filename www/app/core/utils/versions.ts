@@ -1,4 +1,4 @@
-import { get as getSetting } from '../../server/settings/values.ts';
+import { get as getSetting } from '../settings/lookup.ts';
 import { LOG } from '../log.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
-import type { imageBlock } from '../../views/widgets/image-block.ts';
-import { iconElement, type Icon } from '../../views/widgets/icon.ts';
+import type { imageBlock } from '../person/image-block.ts';
+import { iconElement, type Icon } from '../../widgets/icon.ts';
 import type { BaseContentInterface } from '../base.ts';
 import type { ItemImage } from '../records.ts';
 

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { nameText } from '../../core/utils/names.ts';
-import { getPrimEmail, getPrimPhone } from '../../store/contactHelper.ts';
+import { getPrimEmail, getPrimPhone } from '../../store/contacts/helper.ts';
 import type { Person } from '../records.ts';
 
 /** Lists of members put it in the place of those who have left the directory. */

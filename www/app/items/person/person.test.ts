@@ -2,18 +2,18 @@ import { beforeEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { startOfDay } from '../../core/utils/calendar.ts';
 import { neighbours } from '../../neighbours.ts';
-import { replaceSettings } from '../../server/settings/tree.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import { held, user } from '../../server/user/state.ts';
-import { ContactQuery } from '../../store/contactQuery.ts';
-import { setUnpublished } from '../../store/unpublishedNumbers.ts';
-import { known } from '../../views/presence/known.ts';
-import type { PresenceNotification } from '../../views/presence/record.ts';
+import { ContactQuery } from '../../store/contacts/query.ts';
+import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { known } from '../../presence/known.ts';
+import type { PresenceNotification } from '../../presence/record.ts';
 import type { ContextAction, Person } from '../records.ts';
-import { ContactContent } from './ContactContent.ts';
-import { ContactInformationContent } from './ContactInformationContent.ts';
+import { ContactContent } from './contact-content.ts';
+import { ContactInformationContent } from './contact-information-content.ts';
 import { makePerson } from './people.fixture.ts';
 
 const ann = makePerson('ann', 'Anna Berg', {

@@ -1,7 +1,7 @@
-import { CONTACTS } from '../../store/contacts.ts';
-import type { ContactLite } from '../../store/contactTypes.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
 import type { ItemImage } from '../records.ts';
-import type { ContactRelatedContent } from './ContactRelatedContent.ts';
+import type { ContactRelatedContent } from './contact-related-content.ts';
 
 /**
  * The photo of the content's person, or an icon for who has none. A photo that was shown last is there at once; another

@@ -3,8 +3,8 @@ import { Locale } from '../../core/locale.ts';
 import { neighbours } from '../../neighbours.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
-import { PRESENCE } from '../../views/presence/index.ts';
-import type { PresenceRecord } from '../../views/presence/record.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import type { PresenceRecord } from '../../presence/record.ts';
 import type { Person } from '../records.ts';
 
 /** The last one known. People of other companies, and those of the device's address book, have none. */

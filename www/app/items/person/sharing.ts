@@ -2,7 +2,7 @@ import { Messenger } from '../../core/bus.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { neighbours, type Neighbours } from '../../neighbours.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import type { Person } from '../records.ts';
 
 type AllowedList = NonNullable<Neighbours['WHITELIST']>;

@@ -3,11 +3,11 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { alt } from '../../core/usage-metrics.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import type { HttpFailure, ServerError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
 
 /** How long a platform may take to report its network for the first time, in ms. */
 const FIRST_REPORT = 15_000;

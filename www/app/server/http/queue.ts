@@ -3,7 +3,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
-import { alt, logCumulativeCheckpoint, logRequestTime } from '../../core/usage-metrics.ts';
+import { alt, logCumulativeCheckpoint, logRequestTime } from '../../core/tracing/usage-metrics.ts';
 import { CommsFailError, CommsFailTimeout, ExceptionError, isServerError, ParseError } from '../errors.ts';
 import { isPasswordValidAuth, validatePasswordAuth } from '../settings/validity.ts';
 import type { ServerRequest } from './kinds.ts';

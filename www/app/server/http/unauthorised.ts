@@ -1,12 +1,12 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
-import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
+import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { USER } from '../user/index.ts';
-import { MODEL } from '../model/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
-import { settings } from '../settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { invalidatePasswordAuth } from '../settings/validity.ts';
 import { WSP } from '../socket/index.ts';
 import { server, urlAt } from './server.ts';
@@ -67,6 +67,6 @@ async function renewToken(): Promise<void> {
   // The socket goes by the old token until it logs in again.
   setTimeout(() => {
     WSP.closeWSPConnectionPush();
-    setTimeout(() => MODEL.connectToWSP(zamPassword()), 400);
+    setTimeout(() => roof.MODEL.connectToWSP(zamPassword()), 400);
   }, 100);
 }

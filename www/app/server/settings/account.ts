@@ -1,10 +1,9 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { user } from '../user/state.ts';
-import { getSettingsFromDottedString } from './lookup.ts';
+import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { save } from './persistence.ts';
-import { settings } from './tree.ts';
-import { get } from './values.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 /** Where the tree holds the account on the client service server. */
 const ACCOUNT = 'accounts.name_of_account.zam';

@@ -14,7 +14,7 @@ import { applyCalendarAccess, warnWithoutCalendar } from './calendar.ts';
 import { SETTINGS } from './index.ts';
 import { save } from './persistence.ts';
 import { getTOLastScreenPosition } from './preferences.ts';
-import { settings } from './tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 /** What only the desktop shell puts into the namespace. */
 interface DesktopShell {

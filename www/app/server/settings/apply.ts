@@ -1,3 +1,4 @@
+import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -14,8 +15,7 @@ import { updateSettings } from './normalise.ts';
 import { reset, save } from './persistence.ts';
 import { hasPreviousSession, markAuthenticated } from './previous-session.ts';
 import { loginName } from './refused.ts';
-import { replaceSettings, settings, type SettingsTree } from './tree.ts';
-import { get } from './values.ts';
+import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 
 /** Whose settings these are. */
 interface Owner {

@@ -5,7 +5,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
 
 /** The administrator decides whether the user's status follows his calendar. */
 export function applyCalendarAccess({

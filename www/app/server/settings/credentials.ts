@@ -1,14 +1,14 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { getPersistState } from '../../core/utils/sign-in-state.ts';
+import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
 import { COMMS } from '../http/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';
 import { setAccountValue, zamUser } from './account.ts';
 import { save } from './persistence.ts';
 
-declare module '../../core/application/app.ts' {
+declare module '../../application/app.ts' {
   interface App {
     /** In this run; a configuration that is the same then counts as new. */
     passwordWasChanged?: boolean;

@@ -1,7 +1,7 @@
 import type { BuildRecord } from '../../../start/record.ts';
 import { LOG } from '../../core/log.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
-import type { SettingRecord, SettingsTree } from './tree.ts';
+import type { SettingRecord, SettingsTree } from '../../core/settings/tree.ts';
 
 /** What the settings pages call notifications, by kind. */
 const NOTICES = (

@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import type { BuildRecord } from '../../../start/record.ts';
 
 // Loaded before the clock of a test runs.
-import './index.ts';
+import '../../application/floors.ts';
 
 type Platform = 'android' | 'ios' | 'osx' | 'win10' | 'browser';
 
@@ -32,9 +32,10 @@ export class Device {
     const { slots } = await import('../../core/slots.ts');
     const { neighbours } = await import('../../neighbours.ts');
     const { SETTINGS } = await import('./index.ts');
-    const { WZAUTHMODEL } = await import('../../deploy/cloudSignIn/index.ts');
+    const { WZAUTHMODEL } = await import('../../deploy/cloud-sign-in/index.ts');
     const { USER } = await import('../user/index.ts');
-    const tree = await import('./tree.ts');
+    const tree = await import('../../core/settings/tree.ts');
+    (await import('../../application/floors.ts')).connectFloors();
     Object.assign(kivo, namespace, bridge, {
       app: {
         restart: () => this.restarts.push(true),

@@ -1,14 +1,14 @@
 import { qd$ } from '../../core/bridge/promises.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { neighbours } from '../../neighbours.ts';
 import { WSP } from '../socket/index.ts';
 import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts';
 import { reset, save } from './persistence.ts';
 import { storePreviousSession } from './previous-session.ts';
-import { settings } from './tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 /** The server is told that the session ends; this long, in ms, its connection stays up for that. */
 const GOODBYE_TIME = 750;

@@ -1,8 +1,8 @@
 import { qd$ } from '../../core/bridge/promises.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { decryptText, encryptText } from '../../core/openssl-aes.ts';
-import type { SettingsTree } from './tree.ts';
+import { decryptText, encryptText } from '../../core/utils/openssl-aes.ts';
+import type { SettingsTree } from '../../core/settings/tree.ts';
 
 const FILE = 'settings.txt';
 const ENCRYPTED = 'encrypted:';

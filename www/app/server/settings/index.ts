@@ -12,7 +12,7 @@ import * as credentials from './credentials.ts';
 import * as destinations from './destinations.ts';
 import { factoryReset } from './factory-reset.ts';
 import { setServer } from './login.ts';
-import { getSettingsFromDottedString } from './lookup.ts';
+import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { mergeSettings } from './merge-config.ts';
 import { updateSettings } from './normalise.ts';
 import { getServerVersion } from './known-version.ts';
@@ -28,7 +28,7 @@ import { onStart, startSync } from './server-version.ts';
 import { hasValidSPConfig, onPSPPageDone, validateQuorrelTN330 } from './softphone.ts';
 import { isStagingUpdate } from './update-server.ts';
 import * as validity from './validity.ts';
-import { get, getIsConfigurableFromSetting, set } from './values.ts';
+import { getIsConfigurableFromSetting, set } from './values.ts';
 
 let cloudSettingsHidden = true;
 

@@ -2,10 +2,10 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
-import { getSettingsFromDottedString } from './lookup.ts';
+import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { loaded, reset, save } from './persistence.ts';
-import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
-import { get, set } from './values.ts';
+import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
+import { set } from './values.ts';
 
 /** What belongs to the device, or was settled on it, and a cloud account's session. */
 const KEPT = [

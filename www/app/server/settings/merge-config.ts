@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { deepCopy, safeKeys } from '../../core/utils/records.ts';
-import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
+import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
 
 const ACCOUNT_SECTIONS = ['quorrel', 'pbx', 'zam', 'voicemail'];
 const USER_CHANGES = 2;

@@ -1,9 +1,9 @@
+import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { effectiveLogMask, logMask } from './log-level.ts';
-import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
-import { get } from './values.ts';
+import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
 
 /** The configuration's own access mask, for what it lacks. */
 const ACCESS = 28;

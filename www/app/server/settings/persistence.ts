@@ -10,7 +10,7 @@ import { mergeSaved } from './merge.ts';
 import { loggable } from './print.ts';
 import { tidyRefusals } from './refused.ts';
 import { saveQueue } from './save-queue.ts';
-import { replaceSettings, settings, type SettingsTree } from './tree.ts';
+import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 
 let loading: Promise<void> | undefined;
 let serverKnowsUser = false;

@@ -1,7 +1,8 @@
+import { get } from '../../core/settings/lookup.ts';
 import { LOG } from '../../core/log.ts';
 import { save } from './persistence.ts';
-import { settings } from './tree.ts';
-import { get, set } from './values.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { set } from './values.ts';
 
 type Device = 'Camera' | 'InputAudio' | 'OutputAudio';
 

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { settings } from './tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 export function printSettingsToLog(): void {
   LOG.i('settings', `Current settings: ${loggable(settings)}`);

@@ -3,7 +3,7 @@ import { STORAGE } from '../../store/storage.ts';
 import { USER } from '../user/index.ts';
 import { setServerVersion } from './known-version.ts';
 import { save } from './persistence.ts';
-import { settings } from './tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 /** A clean start asks the server; another takes what is stored, when there is anything. */
 export async function onStart(clean: boolean): Promise<void> {

@@ -1,10 +1,10 @@
+import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import { loggable } from './print.ts';
-import { settings } from './tree.ts';
-import { get } from './values.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
 

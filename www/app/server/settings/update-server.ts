@@ -1,6 +1,6 @@
+import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { get } from './values.ts';
 
 /** The download server's files: the desktop client, and a description of it. */
 export const CLOUD_SERVER_FILE_INFO = {

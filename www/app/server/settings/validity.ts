@@ -1,10 +1,10 @@
 import { LOG } from '../../core/log.ts';
 import { unmakeBasicAuth } from '../../core/utils/credentials.ts';
-import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
+import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { save } from './persistence.ts';
 import { hasExpired, loginName, refusalKey, type Channel, type Refusal } from './refused.ts';
-import { settings } from './tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 /** Whether the server may still take the password: one that either channel was refused is left alone by both. */
 export function isPasswordValid(password: string, type: Channel, user?: string): boolean {

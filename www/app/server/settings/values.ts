@@ -1,15 +1,11 @@
 import { LOG } from '../../core/log.ts';
-import { getSettingsFromDottedString } from './lookup.ts';
+import { getSettingsFromDottedString } from '../../core/settings/lookup.ts';
 import { save } from './persistence.ts';
-import type { SettingRecord } from './tree.ts';
+import type { SettingRecord } from '../../core/settings/tree.ts';
 
 /** Access bits. Masks from a configuration may come as text. */
 const USER_CHANGES = 2;
 const ANYONE_CHANGES = 2 | 8;
-
-export function get(path: string): any {
-  return getSettingsFromDottedString(path, true)?.value;
-}
 
 /** An existing record keeps its access; a new one takes the given one. */
 export function set(path: string, value: unknown, access?: number): void {

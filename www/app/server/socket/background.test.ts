@@ -13,7 +13,7 @@ beforeEach(async () => {
   const { Messenger } = await import('../../core/bus.ts');
   tell = (name, fields) => Messenger.sendBroadcastMessage({ name, ...fields });
   isTalking = false;
-  const { MODEL } = await import('../model/index.ts');
+  const { MODEL } = await import('../../application/model/index.ts');
   Object.assign(MODEL, { isStarted: () => true });
   Object.assign(client.neighbours, { CALL_UI: { isCallActive: () => isTalking } });
   Object.assign(client.kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });

@@ -1,13 +1,13 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message, type MessageListener } from '../../core/bus.ts';
-import { holdoff } from '../../core/holdoff.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
-import { userProfileChangeRestartClient } from '../../core/utils/profile.ts';
+import { isAndroidPushEnabled } from '../user/gates.ts';
+import { userProfileChangeRestartClient } from '../user/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
-import { MODEL } from '../model/index.ts';
 import { USER } from '../user/index.ts';
 import { codes } from './codes.ts';
 import { connection } from './connection.ts';
@@ -70,7 +70,7 @@ function onResume(): void {
   const { PSP, PSP_PLUGIN } = neighbours;
   PSP?.connectPSP(true);
   PSP_PLUGIN?.resetAppClose?.();
-  if (getStatus() !== codes.WSP_Success && MODEL.isStarted()) void reconnect();
+  if (getStatus() !== codes.WSP_Success && roof.MODEL.isStarted()) void reconnect();
 }
 
 async function reconnect(): Promise<void> {

@@ -1,10 +1,10 @@
 import { Deferred } from '../../core/deferred.ts';
-import { holdoff } from '../../core/holdoff.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import { isDualModeChat } from '../../core/utils/gates.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isDualModeChat } from '../user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { setLoggedIn } from '../settings/persistence.ts';

@@ -2,7 +2,7 @@ import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { build } from '../../core/build.ts';
-import { holdoff } from '../../core/holdoff.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';

@@ -1,9 +1,9 @@
+import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { isAndroidPushEnabled, oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
-import { get } from '../settings/values.ts';
 import { USER } from '../user/index.ts';
 import { connection } from './connection.ts';
 import { clientId } from './login.ts';

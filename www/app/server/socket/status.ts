@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { qd$ } from '../../core/bridge/promises.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -5,17 +6,16 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import { WZAUTHMODEL } from '../../deploy/cloudSignIn/index.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { neighbours } from '../../neighbours.ts';
-import { connectToWSP } from '../model/connect.ts';
 import { isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { invalidatePassword, validatePassword } from '../settings/validity.ts';
 import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from './codes.ts';
 import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
-import { DialogUtils } from '../../views/widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
 
 /** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
 const SOCKET = 2;
@@ -95,7 +95,7 @@ async function renewToken(): Promise<void> {
     LOG.e('comms', `The token was not refreshed: ${error}`);
     return;
   }
-  setTimeout(() => connectToWSP(zamPassword()), 100);
+  setTimeout(() => roof.MODEL.connectToWSP(zamPassword()), 100);
 }
 
 async function logNetwork(): Promise<void> {

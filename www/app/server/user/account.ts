@@ -1,10 +1,10 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/usage-metrics.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import { safeKeys } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { checkHasResult } from '../errors.ts';
-import { mwiEventObject } from '../model/message-waiting.ts';
+import { mwiEventObject } from './message-waiting.ts';
 import { SERVICES } from '../services/index.ts';
 import { zamServer } from '../settings/account.ts';
 import { readAccount, writeAccount, type Account } from './account-record.ts';

@@ -1,8 +1,8 @@
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { CONTACTS } from '../../store/contacts.ts';
-import { PRESENCE } from '../../views/presence/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { PRESENCE } from '../../presence/index.ts';
 import { cached } from './cached.ts';
 import { getUserLogin, updateUserLogin } from './login.ts';
 import { changes, tell } from './messages.ts';

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { namespace } from '../../core/namespace.ts';
 import { neighbours, type UserStatus } from '../../neighbours.ts';
 import { SERVICES } from '../services/index.ts';
-import { replaceSettings } from '../settings/tree.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import type { Destination } from './destination-record.ts';
 import { setDestinations } from './destinations.ts';

@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { oneNumberServiceActive } from './gates.ts';
 import { deepCopy } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { checkHasResultMember } from '../errors.ts';

@@ -1,4 +1,4 @@
-import { isKolbrekPbx, oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from './gates.ts';
 import { isSameId, type Destination } from './destination-record.ts';
 import { held, user } from './state.ts';
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { neighbours } from '../../neighbours.ts';
-import { replaceSettings } from '../settings/tree.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Destination } from './destination-record.ts';
 import { USER } from './index.ts';
 import { held } from './state.ts';

@@ -1,8 +1,8 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import { isCallthroughDestination } from '../../core/utils/callthrough.ts';
-import { isKolbrekPbx, oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isCallthroughDestination } from './callthrough.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from './gates.ts';
 import { deepCopy } from '../../core/utils/records.ts';
 import { checkHasResultMember } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';

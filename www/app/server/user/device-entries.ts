@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { isKolbrekPbx, oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from './gates.ts';
 import { deepCopy } from '../../core/utils/records.ts';
 import type { CtiDevice } from './cti-records.ts';
 import type { Destination } from './destination-record.ts';

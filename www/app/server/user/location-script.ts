@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
-import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from '../../core/utils/gates.ts';
+import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from './gates.ts';
 import { loadScript } from '../../core/utils/scripts.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { isKolbrekPbx } from '../../core/utils/gates.ts';
+import { isKolbrekPbx } from './gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isSameId, type Destination } from './destination-record.ts';
 import { isTelephonyPresenceEnabled } from './rights.ts';

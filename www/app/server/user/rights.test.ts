@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
-import { known } from '../../views/presence/known.ts';
-import type { PresenceNotification } from '../../views/presence/record.ts';
-import { replaceSettings } from '../settings/tree.ts';
+import { known } from '../../presence/known.ts';
+import type { PresenceNotification } from '../../presence/record.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Account } from './account-record.ts';
 import { USER } from './index.ts';
 import type * as rights from './rights.ts';

@@ -1,14 +1,14 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
-import { meetings } from '../../views/main/meetings.ts';
-import { getCachedPresence } from '../../views/presence/known.ts';
+import { meetings } from './meeting-app.ts';
+import { getCachedPresence } from '../../presence/known.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAdminSettings } from '../settings/admin.ts';
-import { settings } from '../settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { hasAccount, held, user } from './state.ts';
 
 // What the user may do, and how the client runs for them. Screens ask on every redraw: the answers come from memory.

@@ -1,9 +1,9 @@
+import { get as getSetting } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { oneNumberServiceActive } from '../../core/utils/gates.ts';
+import { oneNumberServiceActive } from './gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../settings/index.ts';
-import { get as getSetting } from '../settings/values.ts';
 import { isSameId, isSipPhone, type Destination } from './destination-record.ts';
 import { held, user } from './state.ts';
 

@@ -5,7 +5,7 @@ import { neighbours } from '../../neighbours.ts';
 import type { DataStore } from '../../store/datastore.ts';
 import { useDatastore } from '../../store/datastore.ts';
 import { SERVICES } from '../services/index.ts';
-import { replaceSettings } from '../settings/tree.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Account } from './account-record.ts';
 import { USER } from './index.ts';
 

@@ -1,4 +1,4 @@
-import type { PresenceRecord } from '../../views/presence/record.ts';
+import type { PresenceRecord } from '../../presence/record.ts';
 import type { Account } from './account-record.ts';
 import type { CtiDevice, CtiDeviceLabel, CstaStatus, TerminalData } from './cti-records.ts';
 import type { Destination } from './destination-record.ts';

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
-import { fullContact, handOut, rowsFrom, withId, type StoredContact } from '../contactRows.ts';
-import type { ContactFull, ContactLite, ContactRow } from '../contactTypes.ts';
+import { fullContact, handOut, rowsFrom, withId, type StoredContact } from '../contacts/rows.ts';
+import type { ContactFull, ContactLite, ContactRow } from '../contacts/types.ts';
 import type { ContactStore, LoadContacts } from '../datastore.ts';
 import { eachRow, result } from './requests.ts';
 import { empty, one, putAll, remove } from './rows.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ContactFull, ContactLite } from '../contactTypes.ts';
+import type { ContactFull, ContactLite } from '../contacts/types.ts';
 import type { ChatMessage, VoicemailEntry } from '../datastore.ts';
 import { DATASTORE_IDB as store } from './index.ts';
 import { result } from './requests.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { Locale } from '../../core/locale.ts';
 import { en } from '../../../lang/en.ts';
-import { replaceSettings } from '../../server/settings/tree.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import { storeNames } from '../datastore.ts';
 import { DATASTORE_IDB as store } from './index.ts';
 import { result } from './requests.ts';

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { showDatabaseError } from '../databaseError.ts';
+import { showDatabaseError } from '../database-error.ts';
 import type { StoreName } from '../datastore.ts';
 import { completed } from './requests.ts';
 

@@ -1,4 +1,4 @@
-import { newQueue, seal, unseal } from '../atRest.ts';
+import { newQueue, seal, unseal } from '../at-rest.ts';
 import type { KeyedRow, StoreName, TokenStore } from '../datastore.ts';
 import { all, empty, one, put, remove, replaceAll } from './rows.ts';
 

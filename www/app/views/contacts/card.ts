@@ -1,18 +1,18 @@
+import { stdHeader } from '../header/std-header.ts';
 import { html } from 'lit/html.js';
 import { draw } from '../../core/draw.ts';
-import { createDiv } from '../../core/elements.ts';
-import { handleEvent } from '../../core/events.ts';
+import { createDiv } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { Locale } from '../../core/locale.ts';
-import { stdHeader } from '../../core/text/view-shortcuts.ts';
-import type { JSView } from '../../core/view.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { showInitials, showPicture } from '../../items/containers/picture.ts';
-import { ContactContent } from '../../items/person/ContactContent.ts';
+import { ContactContent } from '../../items/person/contact-content.ts';
 import { presenceTexts } from '../../items/person/presence.ts';
 import type { Person, PresenceEvent } from '../../items/records.ts';
-import { getEmails, getPhonesWithLabel } from '../../store/contactHelper.ts';
-import { PRESENCE } from '../presence/index.ts';
-import { imageBlock } from '../widgets/image-block.ts';
+import { getEmails, getPhonesWithLabel } from '../../store/contacts/helper.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import { imageBlock } from '../../items/person/image-block.ts';
 
 /** Who somebody is, how free they are, and where they can be reached. */
 export function viewcontactedit(view: JSView, { contact = null }: { contact?: Person | null }): void {

@@ -3,16 +3,16 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
-import { createDiv } from '../../core/elements.ts';
+import { createDiv } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { METRICS } from '../../core/metrics.ts';
-import { screens } from '../../core/screens.ts';
-import { JSView, setScreens, View } from '../../core/view.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { screens } from '../../application/screens.ts';
+import { JSView, setScreens, View } from '../../core/view/view.ts';
 import { defineItems } from '../../items/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { CONTACTS } from '../../store/contacts.ts';
-import { processContact } from '../../store/contactHelper.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { processContact } from '../../store/contacts/helper.ts';
 
 const person = (name: string) => {
   const [firstName = '', lastName = ''] = name.split(' ');

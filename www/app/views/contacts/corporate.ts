@@ -2,12 +2,12 @@ import { on } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import type { JSView } from '../../core/view.ts';
-import { settings } from '../../server/settings/tree.ts';
-import { CONTACTS } from '../../store/contacts.ts';
-import { button } from '../widgets/button.ts';
-import { ListTab, type TabInit } from './listTab.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { button } from '../../widgets/button.ts';
+import { ListTab, type TabInit } from './list-tab.ts';
 
 /** How far the directory is. */
 type Progress = 'fetching' | 'failed' | 'done';

@@ -1,11 +1,11 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import type { JSView } from '../../core/view.ts';
-import { CONTACTS } from '../../store/contacts.ts';
-import { SEARCH_FAILED, SEARCH_PENDING } from '../../store/externalContacts.ts';
-import { ListTab, type Found, type TabInit } from './listTab.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { SEARCH_FAILED, SEARCH_PENDING } from '../../store/contacts/external.ts';
+import { ListTab, type Found, type TabInit } from './list-tab.ts';
 
 /** Whoever the server finds in the directories of other companies. */
 export function viewexternalcontacts(view: JSView, init: TabInit): void {

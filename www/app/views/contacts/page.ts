@@ -1,18 +1,18 @@
 import { Messenger } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
-import { createDiv } from '../../core/elements.ts';
+import { createDiv } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/metrics.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import type { JSView } from '../../core/view.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import type { JSView } from '../../core/view/view.ts';
 import type { Person } from '../../items/records.ts';
 import { USER } from '../../server/user/index.ts';
-import { SearchBox } from '../widgets/search-box.ts';
-import { TabbedPage } from '../widgets/tabs.ts';
+import { SearchBox } from '../../widgets/search-box.ts';
+import { TabbedPage } from '../../widgets/tabs.ts';
 import { changeFilter, type Filter } from './filter.ts';
-import { getFilterQuery } from './headerSearch.ts';
+import { getFilterQuery } from './header-search.ts';
 
 /** What the page may be opened with. */
 export interface ContactsInit {

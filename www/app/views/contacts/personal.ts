@@ -1,10 +1,10 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/usage-metrics.ts';
-import type { JSView } from '../../core/view.ts';
-import { CONTACTS } from '../../store/contacts.ts';
-import { ListTab, type Found, type TabInit } from './listTab.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { ListTab, type Found, type TabInit } from './list-tab.ts';
 
 /** The device's address book, once its user allows that. */
 export function viewdevicecontacts(view: JSView, init: TabInit): void {

@@ -1,11 +1,11 @@
 import { Messenger, type Message } from '../../core/bus.ts';
-import { ce, setClass } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
+import { ce, setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
-import { icon } from '../widgets/icon.ts';
+import { icon } from '../../widgets/icon.ts';
 
 /** A guest comes for a meeting and has no menu: this leads back to the channels. The result takes each message. */
 export function channelsButton(container: HTMLElement): (message: Message) => void {

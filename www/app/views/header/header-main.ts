@@ -1,15 +1,15 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { ce, createDiv, setClass } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
-import { FULLSCREEN } from '../../core/fullscreen.ts';
+import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { FULLSCREEN } from '../../core/view/fullscreen.ts';
 import { Locale } from '../../core/locale.ts';
 import type { Message } from '../../core/bus.ts';
-import { ViewUtils } from '../../core/view-utils.ts';
-import { hasScreen, type JSView } from '../../core/view.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import { hasScreen, type JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
-import { headerSearch } from '../contacts/headerSearch.ts';
-import { icon } from '../widgets/icon.ts';
+import { headerSearch } from '../contacts/header-search.ts';
+import { icon } from '../../widgets/icon.ts';
 import { channelsButton } from './channels-button.ts';
 import { ownUser } from './own-user.ts';
 

@@ -4,7 +4,7 @@ import { format } from '../../core/namespace.ts';
 import { neighbours } from '../../neighbours.ts';
 import { user } from '../../server/user/state.ts';
 import { goToPreviousPage } from '../main/history.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
 
 /** Closes a settings or group page on a desktop. Who has left all groups is asked whether that is meant. */
 export function leavePage(): void {

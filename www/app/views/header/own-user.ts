@@ -1,16 +1,16 @@
 import { Messenger, on } from '../../core/bus.ts';
-import { ce, createDiv } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { nameText, setContactColor } from '../../core/utils/names.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { CONTACTS } from '../../store/contacts.ts';
-import type { ContactLite } from '../../store/contactTypes.ts';
-import { USER_PRESENCE_CHANGED } from '../presence/record.ts';
-import { CustomContextMenu } from '../widgets/context-menu.ts';
-import { InfoDialog } from '../widgets/dialogs.ts';
-import { imageBlock } from '../widgets/image-block.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+import { USER_PRESENCE_CHANGED } from '../../presence/record.ts';
+import { CustomContextMenu } from '../../widgets/context-menu.ts';
+import { InfoDialog } from '../../widgets/dialogs.ts';
+import { imageBlock } from '../../items/person/image-block.ts';
 
 /** Shows who is logged in, and leads to what concerns only them. */
 export function ownUser(container: HTMLElement, signal: AbortSignal): void {

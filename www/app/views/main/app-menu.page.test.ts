@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { neighbours, type Neighbours } from '../../neighbours.ts';
-import { settings } from '../../server/settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { USER } from '../../server/user/index.ts';
 import { useDatastore, type DataStore } from '../../store/datastore.ts';
 import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';

@@ -1,4 +1,4 @@
-import { handleEvent } from '../../core/events.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import type { PageHost } from './page-host.ts';

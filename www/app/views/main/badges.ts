@@ -1,8 +1,8 @@
 import { Messenger } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
-import { isDualModeChat } from '../../core/utils/gates.ts';
+import { isDualModeChat } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';

@@ -1,16 +1,16 @@
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
-import { ce, createDiv } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { isAndroidPushEnabled } from '../../core/utils/gates.ts';
+import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
-import { icon } from '../widgets/icon.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { icon } from '../../widgets/icon.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 
 /** In ms. A phone that wakes up needs a moment to find its server again. */

@@ -4,9 +4,9 @@ import { LOG } from '../../core/log.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { settings } from '../../server/settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { user } from '../../server/user/state.ts';
-import { choiceListDialog } from '../widgets/dialogs.ts';
+import { choiceListDialog } from '../../widgets/dialogs.ts';
 
 /** In ms: what the user came for goes first. */
 const DELAY_IN_BROWSER = 100;

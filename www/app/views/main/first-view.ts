@@ -1,10 +1,10 @@
-import { App } from '../../core/application/app.ts';
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { reportException } from '../../core/namespace.ts';
 import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { settings } from '../../server/settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { verifyDeployment } from './deployment-check.ts';
 import { tellUpdated } from './update-dialogs.ts';
@@ -27,10 +27,10 @@ export async function firstViewInit(menuIsReady: Promise<void>): Promise<void> {
 function showFirstPage(): void {
   const isTelephonyOnly = isTelephonyOnlyMode();
   const pageName = isTelephonyOnly ? 'phonecallhistory' : 'notifications';
-  App.queueShowRequest({ name: 'showPage', pageName });
-  App.firstViewShown = pageName;
+  roof.App.queueShowRequest({ name: 'showPage', pageName });
+  roof.App.firstViewShown = pageName;
   if ((build.ios || build.android) && !isTelephonyOnly && SETTINGS.get('general.show_dialpad')) {
-    setTimeout(() => App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad' }), 0);
+    setTimeout(() => roof.App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad' }), 0);
   }
 }
 

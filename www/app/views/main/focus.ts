@@ -1,4 +1,4 @@
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 
 export function focusHeading(page: HTMLElement): void {
   if (page.contains(document.activeElement)) return;

@@ -1,14 +1,14 @@
+import { stdHeader } from '../header/std-header.ts';
 import '../../../styles/app.css';
 import { en } from '../../../lang/en.ts';
 import { installBrowserHost } from '../../../host/index.ts';
-import { App } from '../../core/application/app.ts';
-import { onSize } from '../../core/application/layout.ts';
+import { App } from '../../application/app.ts';
+import { onSize } from '../../core/view/layout.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { stdHeader } from '../../core/text/view-shortcuts.ts';
-import { ViewUtils } from '../../core/view-utils.ts';
-import type { JSView } from '../../core/view.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { setUp } from '../../setup.ts';
 import { MainView } from './main-view.ts';
 

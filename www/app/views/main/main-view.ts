@@ -1,22 +1,22 @@
-import { App } from '../../core/application/app.ts';
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
-import { createDiv, setClass, setWrapperSize } from '../../core/elements.ts';
+import { createDiv, setClass, setWrapperSize } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
-import { ViewUtils } from '../../core/view-utils.ts';
-import { hasScreen, type View } from '../../core/view.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import { hasScreen, type View } from '../../core/view/view.ts';
 import { neighbours } from '../../neighbours.ts';
-import { settings } from '../../server/settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import type { PageMessage } from '../menu/entries.ts';
 import { drawEmptyPage } from '../stand-in.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
 import { AppMenu } from './app-menu.ts';
 import { closeTopLayer, leaveByEscape } from './back.ts';
 import { ConnectionBanner } from './connection-banner.ts';
@@ -108,9 +108,9 @@ export class MainView extends PageHost {
 
   /** What a notice or a link asked for at the start lies over the home page. */
   private showFirst(): void {
-    const isAskedFor = App.showRequest !== null;
+    const isAskedFor = roof.App.showRequest !== null;
     if (isAskedFor) this.showPage({ name: 'showPage', pageName: 'notifications' });
-    App.canHandleShowRequests(true);
+    roof.App.canHandleShowRequests(true);
     if (!isAskedFor) firstViewInit(this.menu.waitForLeftMenu.promise).catch(reportException);
   }
 

@@ -4,8 +4,8 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
 import { user } from '../../server/user/state.ts';
 import type { PageMessage } from '../menu/entries.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
-import { meetings } from './meetings.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { meetings } from '../../server/user/meeting-app.ts';
 
 export function hasMeetingApp(): boolean {
   const { ferrunGuid, vorlundMeetingFlag } = user.account;

@@ -1,4 +1,4 @@
-import { isDualModeChat } from '../../core/utils/gates.ts';
+import { isDualModeChat } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';

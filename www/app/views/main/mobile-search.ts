@@ -1,9 +1,9 @@
 import { Messenger, on } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
-import { createDiv } from '../../core/elements.ts';
+import { createDiv } from '../../core/dom/elements.ts';
 import { slots } from '../../core/slots.ts';
 import { getStyle } from '../../core/utils/page.ts';
-import { JSView, type View } from '../../core/view.ts';
+import { JSView, type View } from '../../core/view/view.ts';
 
 /** Lies over a phone's whole screen while somebody searches. */
 export function mobileSearch(parent: View): void {

@@ -1,8 +1,8 @@
 import { Messenger } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
-import { addClass, hasClass, removeClass } from '../../core/elements.ts';
+import { addClass, hasClass, removeClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 
 /** The row of a list from which the page beside it was opened. */
 export interface OriginElement extends HTMLElement {

@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
-import { METRICS } from '../../core/metrics.ts';
-import { SubViewName, type PageRequest } from '../../core/view-factory.ts';
-import type { View } from '../../core/view.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { SubViewName, type PageRequest } from '../../core/view/view-factory.ts';
+import type { View } from '../../core/view/view.ts';
 import type { OriginElement } from './origin.ts';
 import type { PageTransition } from './page-transition.ts';
 

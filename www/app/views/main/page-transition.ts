@@ -1,9 +1,9 @@
-import { enableUserInput } from '../../core/application/input.ts';
+import { enableUserInput } from '../../core/input/user-input.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
-import { easeIntoPlaceX } from '../../core/transitions.ts';
-import type { View } from '../../core/view.ts';
+import { easeIntoPlaceX } from '../../core/dom/transitions.ts';
+import type { View } from '../../core/view/view.ts';
 
 export const PAGE_TRANSFORM_IN = 'translate3d(100%, 0px, 0px)';
 export const PAGE_TRANSFORM_OUT = 'translate3d(0px, 0px, 0px)';

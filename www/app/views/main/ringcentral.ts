@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
 
 /** Desktop shells open an app by its scheme or, where it is missing, the address. */
 interface DesktopShell {

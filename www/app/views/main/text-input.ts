@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
-import { handleEvent } from '../../core/events.ts';
-import type { View } from '../../core/view.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import type { View } from '../../core/view/view.ts';
 
 const editable = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
 

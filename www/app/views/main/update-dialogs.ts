@@ -5,10 +5,10 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { settings } from '../../server/settings/tree.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
-import { InfoDialog, ProgressDialog } from '../widgets/dialogs.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { InfoDialog, ProgressDialog } from '../../widgets/dialogs.ts';
 
 /** A shell that installs updates. */
 interface Installer {

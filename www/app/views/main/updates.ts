@@ -5,7 +5,7 @@ import { slots } from '../../core/slots.ts';
 import { compareVersionNumbers } from '../../core/utils/versions.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { settings } from '../../server/settings/tree.ts';
+import { settings } from '../../core/settings/tree.ts';
 import { CLOUD_SERVER_FILE_INFO } from '../../server/settings/update-server.ts';
 import { USER } from '../../server/user/index.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { kivo } from '../../core/kivo.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { moments, openFrame, prepareFrame, push, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
 import type { PageHost } from './page-host.ts';

@@ -1,12 +1,12 @@
 import type { Message } from '../../core/bus.ts';
-import { setClass } from '../../core/elements.ts';
+import { setClass } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
-import type { View } from '../../core/view.ts';
+import type { View } from '../../core/view/view.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
-import { nameBy } from '../widgets/layers.ts';
+import { nameBy } from '../../widgets/layers.ts';
 import { leaveByEscape } from './back.ts';
 import { hasMeetingApp, openMeetingApp } from './meeting-app.ts';
 import { PageHost, tellPageShown } from './page-host.ts';

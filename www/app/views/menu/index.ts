@@ -1,8 +1,8 @@
-import { hideMenu, toggleMenu } from '../../core/application/layout.ts';
+import { hideMenu, toggleMenu } from '../../core/view/layout.ts';
 import { Messenger, on } from '../../core/bus.ts';
-import { createDiv } from '../../core/elements.ts';
-import { METRICS } from '../../core/metrics.ts';
-import type { View } from '../../core/view.ts';
+import { createDiv } from '../../core/dom/elements.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import type { View } from '../../core/view/view.ts';
 import { BottomMenu } from './bottom-menu.ts';
 import { LeftMenu } from './left-menu.ts';
 import type { Menu, MenuMessages } from './menu.ts';
@@ -12,7 +12,7 @@ import {
   onKeyboardShowing,
   setMenuElement,
   setMenuVisiblity,
-} from './visibility.ts';
+} from '../../core/view/menu-visibility.ts';
 
 let menu: Menu | undefined;
 

@@ -1,11 +1,11 @@
-import { toggleMenu } from '../../core/application/layout.ts';
+import { toggleMenu } from '../../core/view/layout.ts';
 import { Messenger, on } from '../../core/bus.ts';
-import { ce, createDiv, hasClass } from '../../core/elements.ts';
-import { handleClick } from '../../core/events.ts';
+import { ce, createDiv, hasClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
-import { ViewUtils } from '../../core/view-utils.ts';
-import { icon } from '../widgets/icon.ts';
-import { Tooltip } from '../widgets/tooltip.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import { icon } from '../../widgets/icon.ts';
+import { Tooltip } from '../../widgets/tooltip.ts';
 import type { DrawerEntry, PageMessage } from './entries.ts';
 import { Menu } from './menu.ts';
 

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
 import { on } from '../../core/bus.ts';
-import { createDiv } from '../../core/elements.ts';
+import { createDiv } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { BottomMenu } from './bottom-menu.ts';
 import type { DrawerEntry } from './entries.ts';

@@ -1,8 +1,8 @@
-import { ce, createDiv } from '../../../core/elements.ts';
-import { handleClick } from '../../../core/events.ts';
+import { ce, createDiv } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
-import { Chooser } from '../../../views/widgets/chooser.ts';
-import { icon } from '../../../views/widgets/icon.ts';
+import { Chooser } from '../../../widgets/chooser.ts';
+import { icon } from '../../../widgets/icon.ts';
 import { makeContent } from '../../registry.ts';
 
 /** Those who take part in a conference, below its row; the arrow in the row shows and hides them. */

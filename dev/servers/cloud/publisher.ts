@@ -1,0 +1,112 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
+import type { Arrivals } from '../front/arrivals.ts';
+import { Broker } from './broker.ts';
+import { isWished, type Change, type Wish } from './changes.ts';
+import { Passes, type Grant } from './tokens.ts';
+
+export interface Subscription extends Wish {
+  subscriptionId: string;
+  /** The MQTT client's id, or the phone's push token. */
+  deviceId: string;
+  /** "websocket" or a push system. */
+  transport: string;
+  expiryDateTime?: string;
+  createdOn: string;
+  modifiedOn: string;
+}
+
+const keySeconds = 60;
+
+/** Tells of changes whoever subscribed to them: over MQTT, or by a push to the phone. */
+export class Publisher {
+  /** Changes go out before the answer to the request that made them, not after it. */
+  isHasty = false;
+
+  #subscriptions = new Map<string, { owner: Grant; subscription: Subscription }>();
+  #keys = new Passes<Grant>();
+  #broker: Broker;
+  /** The lines to the phones that are on, by push token. */
+  #phones = new Map<string, ServerResponse>();
+
+  constructor(arrivals: Arrivals) {
+    this.#broker = new Broker({
+      arrivals,
+      mayListen: (userId, clientId, topic) =>
+        this.subscriptionsOf(userId).some(
+          ({ deviceId, subscriptionId }) =>
+            deviceId === clientId && topic === `${clientId}/${subscriptionId}`,
+        ),
+    });
+  }
+
+  /** Tells those whom the change concerns, once for each subscription that it fits. */
+  publish(change: Change, concerns: (owner: Grant) => boolean): void {
+    const deliveries = this.#live()
+      .filter(({ owner, subscription }) => concerns(owner) && isWished(subscription, change))
+      .map(({ subscription: { subscriptionId, transport, deviceId } }) => {
+        const text = JSON.stringify({ ...change, subscription: { subscriptionId } });
+        return () => {
+          if (transport === 'websocket') void this.#broker.publish(`${deviceId}/${subscriptionId}`, text);
+          else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
+        };
+      });
+    const deliver = () => deliveries.forEach((delivery) => delivery());
+    if (this.isHasty) deliver();
+    else setImmediate(deliver);
+  }
+
+  add(owner: Grant, subscription: Subscription): void {
+    this.#subscriptions.set(subscription.subscriptionId, { owner, subscription });
+  }
+
+  /** Ends a subscription, at its owner's wish or before its time. */
+  remove(subscriptionId: string): void {
+    this.#subscriptions.delete(subscriptionId);
+  }
+
+  subscriptionsOf(userId: string): Subscription[] {
+    return this.#live()
+      .filter(({ owner }) => owner.userId === userId)
+      .map(({ subscription }) => subscription);
+  }
+
+  #live() {
+    return [...this.#subscriptions.values()].filter(
+      ({ subscription: { expiryDateTime } }) => !expiryDateTime || Date.parse(expiryDateTime) > Date.now(),
+    );
+  }
+
+  /** Opens the door to one web socket. */
+  makeKey(grant: Grant): string {
+    return this.#keys.add(grant, keySeconds);
+  }
+
+  /** Takes a web socket whose address holds a key. */
+  async accept(request: IncomingMessage, url: string, stream: Duplex, head: Buffer): Promise<void> {
+    const { pathname, searchParams } = new URL(url, 'https://cloud');
+    const grant = pathname === '/mqtt' && this.#keys.take(searchParams.get('key') ?? '');
+    if (grant) await this.#broker.accept(request, stream, head, grant.userId);
+    else stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n');
+  }
+
+  /** Keeps the line to a phone open, on which its pushes go out as server-sent events. */
+  openPhone(token: string, response: ServerResponse): void {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' });
+    response.flushHeaders();
+    this.#phones.set(token, response);
+    response.on('close', () => {
+      if (this.#phones.get(token) === response) this.#phones.delete(token);
+    });
+  }
+
+  /** Breaks all web sockets off, as a dying process would. */
+  cut(): void {
+    this.#broker.cut();
+  }
+
+  async close(): Promise<void> {
+    for (const phone of this.#phones.values()) phone.end();
+    await this.#broker.close();
+  }
+}

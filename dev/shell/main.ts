@@ -1,0 +1,12 @@
+import { build } from '../../www/app/core/build.ts';
+import { installBrowserHost } from '../../www/host/index.ts';
+import { facilities } from './facilities.ts';
+import { showPanel } from './panel.ts';
+import { shell } from './shell.ts';
+
+// The stand-in of the native parts. It runs between the build record and the app, which takes it for its shell.
+installBrowserHost();
+const present = facilities.filter(({ platforms }) => platforms?.some((name) => build[name]) ?? true);
+for (const facility of present) facility.install();
+Object.assign(globalThis, { shell });
+window.addEventListener('load', () => showPanel(present));

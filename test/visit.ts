@@ -1,0 +1,61 @@
+import { deploymentOf } from '../dev/servers/company/company.ts';
+import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import type { useBrowser } from './browser.ts';
+import type { useCompany } from './company.ts';
+
+export const phoneScreen = { viewport: { width: 390, height: 844 }, hasTouch: true };
+
+export interface Visit extends BrowserContextOptions {
+  /** Runs before the page loads: for a clock, a script or a listener. */
+  prepare?(page: Page): Promise<unknown> | void;
+}
+
+/**
+ * Opens the app in a browser profile of the person's own and logs them in as they would on the company's
+ * platform: in the browser by name and password, elsewhere with their deployment code.
+ */
+export async function openAs(
+  company: ReturnType<typeof useCompany>,
+  browser: ReturnType<typeof useBrowser>,
+  login = 'ann',
+  { prepare, ...options }: Visit = {},
+): Promise<Page> {
+  const person = company.servers.company.names.get(login)!;
+  const page = await browser.newPage({ ...(company.platform === 'android' && phoneScreen), ...options });
+  await prepare?.(page);
+  await page.goto(company.address);
+  await press(page.getByRole('button', { name: 'Accept' }));
+  if (company.platform === 'browser') await logIn(page, login, person.password);
+  else await enterCode(page, deploymentOf(company.servers.company, person));
+  await page
+    .getByRole('button', { name: `${person.firstName} ${person.lastName}` })
+    .first()
+    .waitFor();
+  return page;
+}
+
+/** On the browser's sign-in page. */
+export async function logIn(page: Page, user: string, password = 'pw1'): Promise<void> {
+  await page.getByLabel('Enter Email or Login ID').fill(user);
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Password').fill(password);
+  await page.keyboard.press('Enter');
+}
+
+async function enterCode(page: Page, { code, pin }: ReturnType<typeof deploymentOf>): Promise<void> {
+  await page.getByLabel('Enter Authentication Key').fill(code);
+  await press(page.getByRole('button', { name: 'Login' }));
+  if (!pin) return;
+  await page.getByLabel('Enter PIN').fill(pin);
+  await page.keyboard.press('Enter');
+}
+
+/** A finger on a touch screen, else the mouse. It waits for a page that moves: meanwhile nobody's presses count. */
+export async function press(what: Locator): Promise<void> {
+  await what.waitFor();
+  const page = what.page();
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  if (await page.evaluate('navigator.maxTouchPoints')) await what.tap();
+  else await what.click();
+}

@@ -1,0 +1,12 @@
+import { facts } from '../core/facts.ts';
+import { roof } from '../core/roof.ts';
+import { set } from '../server/settings/values.ts';
+import { accountFacts } from '../server/user/facts.ts';
+import { App } from './app.ts';
+import { MODEL } from './model/index.ts';
+
+/** Fills the slots through which lower floors reach higher ones. */
+export function connectFloors(): void {
+  Object.assign(facts, accountFacts);
+  Object.assign(roof, { App, MODEL, setSetting: set } satisfies typeof roof);
+}

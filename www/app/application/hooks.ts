@@ -1,0 +1,68 @@
+import { build } from '../core/build.ts';
+import { Messenger } from '../core/bus.ts';
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { ViewUtils } from '../core/view/view-utils.ts';
+import type { App } from './app.ts';
+import { installLifecycle, lifecycleOperations } from './lifecycle.ts';
+import { installNativeMenu } from './main-view.ts';
+import { contactActions } from '../items/person/contact-actions.ts';
+import { nativeCallbacks } from './native-callbacks.ts';
+
+/** What the application hears from the page and from the shell beside the start itself. */
+export function installHooks(app: App): void {
+  Object.assign(app, nativeCallbacks, contactActions, lifecycleOperations);
+  if (build.browser) keepBackButton(app);
+  if (build.osx) installNativeMenu(app);
+  installErrorLogger();
+  installLifecycle();
+  installKeyboardHooks();
+  kivo.responseTriggered = (x, y) =>
+    Messenger.sendBroadcastMessage({ name: 'nativeResponseTriggered', x, y });
+  kivo.setSoftKeyboardResizeMode(kivo.KEYBOARD_RESIZES);
+}
+
+/** An entry of the app's own in the browser's history turns its back button into the app's back action. */
+function keepBackButton(app: App): void {
+  history.pushState({ page: 1 }, '');
+  const listen = () =>
+    setTimeout(() => {
+      window.addEventListener('popstate', ({ state }) => {
+        if (state !== null) app.onBack();
+        else if (app.history.preventBack || history.length === 2) history.forward();
+        else history.back();
+      });
+    }, 0);
+  if (document.readyState === 'complete') listen();
+  else window.addEventListener('load', listen, { once: true });
+}
+
+function installErrorLogger(): void {
+  window.addEventListener('error', ({ message, filename, lineno, colno, error }) => {
+    LOG.e('App', `${message} url: ${filename} line: ${lineno}`);
+    if (build.debug) {
+      kivo.alert(
+        `Error: ${message} Script: ${filename} Line: ${lineno} Column: ${colno} StackTrace: ${error}`,
+      );
+    }
+  });
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    LOG.trace(reason);
+    LOG.e('App', `unhandled rejection: ${reason}`);
+  });
+}
+
+function installKeyboardHooks(): void {
+  const setOpen = (open: boolean) => ViewUtils.mainDiv?.classList.toggle('keyboard-open', open);
+  const tell = (name: string) => Messenger.sendBroadcastMessage({ name });
+  kivo.onKeyboardWillShow = () => {
+    tell('keyboardWillShow');
+    setOpen(true);
+  };
+  kivo.onKeyboardWillHide = () => tell('keyboardWillHide');
+  kivo.onKeyboardDidShow = () => tell('keyboardDidShow');
+  kivo.onKeyboardDidHide = () => {
+    tell('keyboardDidHide');
+    setOpen(false);
+  };
+}

@@ -1,0 +1,90 @@
+import { neighbours } from '../neighbours.ts';
+import { COMMS } from '../server/http/index.ts';
+import { MODEL } from './model/index.ts';
+import { SETTINGS } from '../server/settings/index.ts';
+import { USER } from '../server/user/index.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { STORAGE } from '../store/storage.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { build } from '../core/build.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { isAndroidPushEnabled } from '../server/user/gates.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
+import { dialAfterLogin } from './call-to.ts';
+import { cleanAndRestart, clearCookies } from './restart.ts';
+
+/** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
+export const login = makeTimeLoggingFunc(logIn, 'App.login()');
+
+async function logIn(server: string, user: string, password: string, force = false): Promise<boolean> {
+  COMMS.setServer(server, user, password);
+  const changed = await SETTINGS.setServer(server, user, password, force);
+  if (changed) clearCookies();
+  if (changed && kivo.app.alreadyLoggedIn) {
+    LOG.d('App', 'User changed but already logged in, cleaning and restarting now');
+    await cleanAndRestart();
+    return false;
+  }
+  kivo.app.alreadyLoggedIn = true;
+  try {
+    await startApp(changed);
+  } catch (error) {
+    LOG.e('App', `The start after the login has failed: ${stringifyError(error)}`);
+    throw error;
+  }
+  return true;
+}
+
+async function startApp(changed: boolean): Promise<void> {
+  const { PSP, AVDEVICEMODEL } = neighbours;
+  await PSP?.onStart();
+  if (PSP && !PSP.isAudioSupported()) DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
+  if (build.ios) await startOnIos(changed);
+  await MODEL.start(changed);
+  LOG.i('App', `Current server version: ${SETTINGS.getServerVersion()}`);
+  if (isAndroidPushEnabled()) SETTINGS.set('general.use_quorrel', true);
+  forgetAdminSettings();
+  void MODEL.lateStart(changed);
+  if (!build.ios) setUpSoftphone(changed);
+  void check24Hour();
+  // Whole directories take their time, and the user works meanwhile.
+  CONTACTS.startSync(changed).catch((error) => LOG.e('SYNC', `Directory: ${stringifyError(error)}`));
+  AVDEVICEMODEL?.onStart();
+  dialAfterLogin();
+}
+
+/** There a call may be waiting: the softphone comes before the database and the models. */
+async function startOnIos(changed: boolean): Promise<void> {
+  await USER.onStart(changed);
+  setUpSoftphone(changed);
+  neighbours.PSP?.listenForPush();
+  await DATASTORE.onStart(changed);
+}
+
+/** Who may not use the softphone still hears of calls by push. */
+export function setUpSoftphone(changed: boolean): void {
+  const { PSP } = neighbours;
+  if (!PSP?.supported()) return;
+  const isWanted = SETTINGS.get('general.use_softphone') && PSP.hasValidConfiguration();
+  if (!USER.isPspEnabled()) PSP.setPushOnly(true);
+  else if (isWanted && !build.browser) PSP.init(changed);
+}
+
+/** What an administrator has unlocked on this device is locked again. */
+export function forgetAdminSettings(): void {
+  STORAGE.clearAdminSettings().catch(nullFunc);
+}
+
+/** The clock goes as the device's does, unless the user has chosen otherwise and no team channels are on. */
+export async function check24Hour(): Promise<void> {
+  if (!neighbours.DAVAVA?.isEnabled() && SETTINGS.get('time_format_flag')) return;
+  const is24Hour = await slots.PLATFORM_PLUGIN?.is24HourFormat();
+  if (is24Hour === undefined) return;
+  SETTINGS.set('general.time_format', is24Hour ? '24h' : '12h');
+}

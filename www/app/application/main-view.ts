@@ -1,0 +1,50 @@
+import { DEPLOYU } from '../deploy/deployu.ts';
+import { neighbours } from '../neighbours.ts';
+import { dialogBase } from '../widgets/dialog-base.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { ViewFactory } from '../core/view/view-factory.ts';
+import { ViewUtils } from '../core/view/view-utils.ts';
+import { App } from './app.ts';
+
+/** The menu item by which a macOS shell asks for the preferences. */
+const PREFERENCES = 1000;
+
+/** Says that there are none before the login. */
+let notice: dialogBase | undefined;
+
+/** Shows the app to its user, in place of the login. */
+export function showMainView(): void {
+  const { app } = kivo;
+  document.body.classList.add('light');
+  const area = ViewUtils.mainDiv!;
+  area.classList.add('logged-in');
+  App._mainView = ViewFactory.createView('main', {}, area);
+  app.postBroadcastMessage({ name: 'loggedIn' });
+  if (notice) {
+    notice.dismiss();
+    setTimeout(() => app.onNativeMenuItem(PREFERENCES), 0);
+  }
+  if (app.startMode === 'call') {
+    LOG.d('App', `showMainView, startMode call: ${LOG.hideSecrets(app.startUrl)}`);
+    app.onLoadFileRequest(app.startUrl);
+  }
+  if (!neighbours.PSP?.isActiveCall()) void DEPLOYU.checkUpdate();
+}
+
+export function installNativeMenu(app: App): void {
+  app.nativeMenuItemHandlers[PREFERENCES] = showPreferences;
+  kivo.onNativeMenuItem = (id) => app.onNativeMenuItem(id);
+}
+
+function showPreferences(): void {
+  const { mainView } = kivo.app;
+  if (mainView) return mainView.sendMessage({ name: 'showPage', pageName: 'settings' });
+  if (notice) return;
+  const forget = () => (notice = undefined);
+  notice = new dialogBase('Preferences', 0, Locale.S.LoginForSettings, null, {
+    closeOnClick: true,
+    onDismiss: forget,
+  });
+}

@@ -1,0 +1,38 @@
+import { isEqual } from 'es-toolkit';
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { isGroupPickupCall } from '../../server/user/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
+
+/** Fetches the account anew, and tells those whom a difference concerns. */
+export async function refreshAccount(): Promise<void> {
+  const { WHITELIST, PICKUPCALL } = neighbours;
+  const before = USER.account;
+  const now = await USER.getAccountInfo(true);
+  const changed = (...fields: string[]) => fields.some((field) => !isEqual(before[field], now[field]));
+
+  if (build.davavaEnabled && Object.keys(before).length && changed('channelsSettings')) {
+    LOG.d('model', 'handleNotif -> Restart required: the settings of the team channels are others');
+    kivo.app.restart('', Locale.S.RestartNewAccountInfo);
+  }
+  const privacy = 'presencePrivacyAccountSettings';
+  if (USER.isPresencePrivacyActivated() && before[privacy] && changed(privacy)) {
+    WHITELIST?.onAccountPresenceSettingReceived(now[privacy]);
+  }
+  if (changed('vorlundMeetingFlag')) {
+    Messenger.postBroadcastMessage({
+      name: 'meetingsEnabledChange',
+      meetingsEnabled: now.vorlundMeetingFlag,
+    });
+  }
+  if (isGroupPickupCall() && changed('notifyPickupGroupCalls', 'notificationDelayTime')) {
+    PICKUPCALL?.onAccountPickupCallSettingReceived(now.notifyPickupGroupCalls, now.notificationDelayTime);
+  }
+  Messenger.postBroadcastMessage({ name: 'globalTogglePresenceChange', val: now.globalGroupPresenceControl });
+  await USER.getDestinations(true);
+  Messenger.sendBroadcastMessage({ name: 'refreshDestination' });
+}

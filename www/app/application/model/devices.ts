@@ -1,0 +1,112 @@
+import { get } from '../../core/settings/lookup.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { isEqual } from 'es-toolkit';
+import { LOG } from '../../core/log.ts';
+import { oneNumberServiceActive } from '../../server/user/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { editDestinations } from '../../server/settings/destinations.ts';
+import { settings } from '../../core/settings/tree.ts';
+import type { Destination } from '../../server/user/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+
+// With the one-number service all phones of a user answer to one number: the devices on the call server, and
+// others as remote extensions.
+
+const plain = (number?: string) => number?.replace(/[+*#]/g, '');
+
+export async function onDeviceUpOrDown(): Promise<void> {
+  if (!oneNumberServiceActive()) return;
+  await USER.getTerminalData(true);
+  await USER.getCtiDevices(true);
+  askWithoutDevice();
+}
+
+/** The device that calls go through may be gone: the user is then asked at each call. */
+function askWithoutDevice(): void {
+  const { PHONE } = neighbours;
+  if (!PHONE || PHONE.getDeviceName(settings.callUsingOverride || settings.callUsing)) return;
+  PHONE.setCallUsing(PHONE.PROMPT, false, true);
+}
+
+interface ActiveDevice {
+  deviceAlert?: string;
+  selectedRemoteExtension?: string;
+  /** Joined by commas. */
+  remoteExtensions?: string;
+}
+
+/** Another device rings, or the remote extensions are others. Without content there are none any more. */
+export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
+  if (!oneNumberServiceActive()) return;
+  const known = USER.fetchTerminalData();
+  const { deviceAlert = '', selectedRemoteExtension = '', remoteExtensions } = message ?? {};
+  const remoteExtensionList = remoteExtensions ? remoteExtensions.split(',') : null;
+  const now = { activeDevice: deviceAlert, selectedRemoteExtension, remoteExtensionList };
+  LOG.d(
+    'model',
+    `2056 - Active Device: ${deviceAlert} , Selected Remote Extension: ${selectedRemoteExtension} , ` +
+      `Remote Extension List: ${remoteExtensions}`,
+  );
+  if (message && isEqual(now, known)) return;
+
+  if (message && !IS_DESKTOP_CLIENT)
+    followCallThrough(known.selectedRemoteExtension, selectedRemoteExtension);
+  Object.assign(known, now);
+  await USER.getCtiDevices(true, true);
+  askWithoutDevice();
+  if (remoteExtensionList) await repairStatus(remoteExtensionList);
+}
+
+/** Call-through goes by the mobile phone's number, which has changed on the server. */
+function followCallThrough(before: string, now: string): void {
+  const destination = USER.getDestinationList()?.find(
+    ({ convertedNumber, number }) => convertedNumber === now || number === now,
+  );
+  const mobile = get('selectedCallthrough.mobileNumber');
+  if (!destination || !mobile || mobile !== before || !get('selectedCallthrough.clCtiId')) return;
+  const { clCtiId, id } = destination;
+  neighbours.CALLTHROUGH_HANDLER?.updateCallthroughNumber(now, now, clCtiId, id);
+}
+
+/** The current status may ring a remote extension that has gone: a phone of the same number takes its place. */
+async function repairStatus(extensions: string[]): Promise<void> {
+  const { STATUS } = neighbours;
+  await STATUS?.fetchCurrentStatus();
+  const status = STATUS?.getCurrentStatus();
+  const selected = status?.selectedRemoteExtension;
+  if (!status || !selected || extensions.includes(selected)) return;
+  const destination = USER.getDestinationList()?.find(
+    ({ remoteExtension, convertedNumber, number }) =>
+      remoteExtension && (convertedNumber === selected || plain(number) === selected),
+  );
+  if (!destination) return;
+  status.selectedRemoteExtension = plain(destination.number);
+  status.userDefinedRE = true;
+  await STATUS!.updateStatus(status);
+}
+
+interface NumberConversion {
+  allowMultiplicityInTSS: boolean;
+  numberConversionInTSS: boolean;
+}
+
+export async function onNumberConversion(message: NumberConversion): Promise<void> {
+  if (!oneNumberServiceActive()) return;
+  USER.setCstaStatus(message.allowMultiplicityInTSS, message.numberConversionInTSS);
+  await USER.getTerminalData(true);
+  await USER.getCtiDevices(true);
+  USER.getActiveSipPhoneDest();
+  const destinations = await USER.getDestinations(true);
+  const { multiplicity, numberConversion } = USER.getCstaStatus();
+  if (multiplicity && numberConversion) await Promise.all(destinations.filter(isUnconverted).map(convert));
+}
+
+const isUnconverted = ({ remoteExtension, convertedNumber, number }: Destination): boolean =>
+  Boolean(remoteExtension) && convertedNumber === number;
+
+/** The server converts a phone's number when the phone becomes a remote extension. */
+async function convert(destination: Destination): Promise<void> {
+  const stored = await editDestinations([{ ...destination, remoteExtension: false }]);
+  const { result } = Object(stored) as { result?: object };
+  await editDestinations([{ ...destination, ...result, remoteExtension: true }]);
+}

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Device } from '../../server/settings/device.fixture.ts';
+
+type App = Awaited<ReturnType<Device['start']>>;
+
+let device: Device;
+let app: App;
+let MODEL: (typeof import('./index.ts'))['MODEL'];
+let USER: (typeof import('../../server/user/index.ts'))['USER'];
+/** What the app has done, in order: an operation's name and its first value, or a message on the bus. */
+let done: string[];
+
+/** Models that write down what they are asked. */
+const models = (operations: Record<string, Record<string, unknown>>) =>
+  Object.fromEntries(
+    Object.entries(operations).map(([model, answers]) => [
+      model,
+      Object.fromEntries(
+        Object.entries(answers).map(([name, answer]) => [
+          name,
+          (...values: unknown[]) => {
+            done.push(`${name} ${values[0] ?? ''}`.trim());
+            return typeof answer === 'function' ? answer(...values) : answer;
+          },
+        ]),
+      ),
+    ]),
+  );
+
+const notify = (command: number, message?: object) =>
+  MODEL.handleWSPMessage({ source: 'notif', command, ...(message && { message }) });
+
+async function start(platform: Parameters<Device['start']>[0] = 'browser') {
+  device = new Device();
+  app = await device.start(platform);
+  ({ MODEL } = await import('./index.ts'));
+  ({ USER } = await import('../../server/user/index.ts'));
+  const { Messenger } = await import('../../core/bus.ts');
+  Messenger.addAppMessageListenerFunc(({ name }) => done.push(`(${name})`));
+}
+
+beforeEach(async () => {
+  done = [];
+  await start();
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+test('one change of the status is fetched once, however often it is told', async () => {
+  let finish = () => {};
+  const fetching = () => new Promise<void>((resolve) => (finish = resolve));
+  Object.assign(
+    app.neighbours,
+    models({ STATUS: { fetchStatuses: fetching, fetchCurrentStatus: undefined } }),
+  );
+  notify(2006, { id: 'a' });
+  notify(2006, { id: 'a' });
+  expect(done).toEqual(['fetchStatuses']);
+  finish();
+  await vi.advanceTimersByTimeAsync(0);
+  notify(2006, { id: 'a' });
+  expect(done).toEqual(['fetchStatuses', 'fetchCurrentStatus', 'fetchStatuses']);
+});
+
+test('waiting voicemail shows once the account is known', () => {
+  const VOICEMAIL = { isMWIVoicemail: true, setVoicemailCount: undefined };
+  const NOTIFICATIONS = { notifyVoicemail: undefined, clearVoicemail: undefined };
+  Object.assign(app.neighbours, models({ VOICEMAIL, NOTIFICATIONS }));
+  notify(2002, { event: 'MWI_ON' });
+  expect(done).toEqual([]);
+  const { message, notifyVoiceMailMessages } = MODEL.mwiEventObject;
+  notifyVoiceMailMessages!(message as 'MWI_ON');
+  expect(done).toEqual(['isMWIVoicemail', 'setVoicemailCount -1', 'notifyVoicemail']);
+
+  USER.account = { contactID: 'c100' };
+  done = [];
+  notify(2002, { event: 'MWI_OFF' });
+  expect(done).toEqual(['isMWIVoicemail', 'setVoicemailCount 0', 'clearVoicemail']);
+});
+
+test('a client update waits for the end of the last call', () => {
+  let calls = 2;
+  Object.assign(app.neighbours, { PSP: { isActiveCall: () => calls > 0 } });
+  notify(2063, { updatefromCloud: 'true' });
+  calls = 1;
+  MODEL.callEnded();
+  expect(done).toEqual([]);
+  calls = 0;
+  MODEL.callEnded();
+  MODEL.callEnded();
+  notify(2063, { updatefromCloud: 'false' });
+  expect(done).toEqual(['(updateClient)']);
+});
+
+test('a changed account is told to those whom it concerns', async () => {
+  USER.account = { contactID: 'c100', vorlundMeetingFlag: false };
+  Object.assign(USER, {
+    getAccountInfo: async () => (USER.account = { contactID: 'c100', vorlundMeetingFlag: true }),
+    getDestinations: async () => [],
+  });
+  notify(2003, {});
+  await vi.runAllTimersAsync();
+  expect(done).toEqual(['(refreshDestination)', '(meetingsEnabledChange)', '(globalTogglePresenceChange)']);
+});
+
+test.each([
+  ['VORLUND_8820', []],
+  ['VORLUND_7710', ['getFullContactById c101']],
+  ['KOLBREK_Q8820', ['getFullContactById c101']],
+])('a number that a colleague hides, on %s', async (pbxType, expected) => {
+  const { unpublishedNumbers } = await import('../../core/text/unpublished-numbers.ts');
+  const phones = { phone: [{ number: '2002', deviceTypes: { attribute: ['desk'] } }] };
+  const { CONTACTS } = await import('../../store/contacts/index.ts');
+  Object.assign(CONTACTS, models({ CONTACTS: { getFullContactById: { id: 'c101', phones } } }).CONTACTS);
+  USER.account = { pbxType } as typeof USER.account;
+  notify(2045, { user: 'c101', extension: '2002', published: 'false' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(done).toEqual(expected);
+  expect(unpublishedNumbers().includes('2002')).toBe(pbxType === 'KOLBREK_Q8820');
+});
+
+test('the status goes on with the phone behind a remote extension that has gone', async () => {
+  const status = { selectedRemoteExtension: '4001', userDefinedRE: false };
+  const known = { activeDevice: 'dev!3', selectedRemoteExtension: '4001', remoteExtensionList: ['4001'] };
+  const STATUS = { fetchCurrentStatus: undefined, getCurrentStatus: status, updateStatus: undefined };
+  Object.assign(app.neighbours, models({ STATUS }));
+  app.settings.currentServerVersion = { value: '9.6' };
+  USER.account = { pbxType: 'KOLBREK_TQ_SEVEN' };
+  Object.assign(USER, {
+    getCtiDevices: async () => [],
+    fetchTerminalData: () => known,
+    getDestinationList: () => [{ id: 5, number: '*0171', convertedNumber: '4001', remoteExtension: true }],
+  });
+  const same = { deviceAlert: 'dev!3', selectedRemoteExtension: '4001', remoteExtensions: '4001' };
+  notify(2056, same);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(done).toEqual([]);
+
+  notify(2056, { ...same, remoteExtensions: '4002,4003' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(done.at(-1)).toBe('updateStatus [object Object]');
+  expect(status).toEqual({ selectedRemoteExtension: '0171', userDefinedRE: true });
+  expect(known.remoteExtensionList).toEqual(['4002', '4003']);
+});
+
+test('a push brings chat and nothing else', () => {
+  Object.assign(app.neighbours, models({ CHATMODEL: { onWspNotification: undefined } }));
+  MODEL.handlePushMessage({ source: 'notif', command: 2059 });
+  MODEL.handlePushMessage({ source: 'chat', service: 'chatMessage' });
+  expect(done).toEqual(['onWspNotification [object Object]']);
+  expect(device.restarts).toEqual([]);
+});
+
+test('what nobody knows, and a model that fails, stop nothing', async () => {
+  const fail = () => Promise.reject(new Error('down'));
+  Object.assign(app.neighbours, models({ LOCATIONS: { fetchCorpLocations: fail } }));
+  Object.assign(app.neighbours, { CALLS: { handleCallNotification: () => JSON.parse('?') } });
+  Object.assign((globalThis as unknown as { Quendar: object }).Quendar, { log: () => {} });
+  for (const source of ['callNotif', 'constructor', 'new']) MODEL.handleWSPMessage({ source });
+  notify(2001);
+  notify(2008);
+  notify(2004);
+  notify(2053);
+  await vi.runAllTimersAsync();
+  expect(done).toEqual(['fetchCorpLocations', '(pbxFailure)']);
+});

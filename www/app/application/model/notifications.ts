@@ -1,0 +1,211 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { oneNumberServiceActive } from '../../server/user/gates.ts';
+import { neighbours } from '../../neighbours.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { updateAdminSettings } from '../../server/settings/admin.ts';
+import type { ServerMessage } from '../../server/socket/messages.ts';
+import { USER } from '../../server/user/index.ts';
+import { refreshAccount } from './account-refresh.ts';
+import { onClientUpdate } from './client-update.ts';
+import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.ts';
+import { onMessageWaiting } from '../../server/user/message-waiting.ts';
+
+const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
+const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
+
+/**
+ * What the server reports, by command, and what the app does about it. `message` is the notification's content,
+ * which some come without. A failure is logged; the next notification is handled as usual.
+ */
+const notifications: Record<number, (message: any) => unknown> = {
+  2002: onMessageWaiting,
+  2003: (message) =>
+    message?.meetId ? neighbours.MEET_MODEL?.onMeetInviteReceived(message) : refreshAccount(),
+  2004: async () => {
+    await neighbours.LOCATIONS?.fetchCorpLocations();
+    send('locChangeNotif');
+  },
+  2005: async () => {
+    await neighbours.SCHEDULES?.getSchedules(true);
+    send('scheduleChangeNotif');
+  },
+  2006: (message) => refreshStatus(message?.id),
+  2007: async (message) => {
+    await neighbours.GROUPS?.fetchContactGroups();
+    send('groupChangeNotif', { groupChanged: message });
+  },
+  2008: async ({ id }) => {
+    await neighbours.GROUPS?.fetchGroupMembers(id);
+    send('groupMemberChangeNotif', { message: id });
+  },
+  // Another softphone has registered for the user, or given up.
+  2009: (message) => {
+    if (neighbours.PSP?.supported()) neighbours.PSP.registrationChanged(message);
+  },
+  2015: () => neighbours.STATUS?.fetchCalCredentials(),
+
+  // Team channels and meetings
+  2019: (message) => neighbours.DAVAVA?.onChannelInvite(message),
+  2020: (message) => neighbours.MEET_MODEL?.onMeetStarted(message),
+  2021: (message) => neighbours.MEET_MODEL?.onMeetInviteReceived(message),
+  2022: (message) => {
+    neighbours.MEET_MODEL?.onMeetEnded(message);
+    neighbours.ZEBCREATE_MODEL?.onMeetEnded(message);
+  },
+  2023: (message) => neighbours.DAVAVA?.onChannelDelete(message),
+  2024: () => neighbours.DAVAVASERVICE?.refreshOauthToken(),
+  2028: (message) => neighbours.MEET_MODEL?.onMeetLeft(message),
+  // The organisation behind the team channels is another one.
+  2029: () => {
+    if (build.davavaEnabled) kivo.app.restart('', Locale.S.RestartNewAccountInfo);
+  },
+  2031: ({ CID }) => neighbours.DAVAVA?.removeUserFromChannelLocally(CID),
+  2040: (message) => neighbours.ZEBCREATE_MODEL?.onMeetStarted(message),
+  2041: (message) => neighbours.ZEBCREATE_MODEL?.onMeetInviteReceived(message),
+
+  // The keystore holds the shortcuts, and one entry of the cloud chat's.
+  2025: ({ key }) => onKeystore(key, () => neighbours.SHORTCUTS?.shortcutAdded(key)),
+  2026: ({ key }) => onKeystore(key, () => neighbours.SHORTCUTS?.shortcutUpdated(key)),
+  2027: ({ key }) => onKeystore(key, () => neighbours.SHORTCUTS?.shortcutDeleted(key)),
+
+  // Who may see the user's presence. Basic users have no such list, but may be asked.
+  2042: onPresencePrivacy,
+  2043: (message) => {
+    if (USER.isBasicUser()) return;
+    const fetched = neighbours.WHITELIST?.fetchWhiteListMembers();
+    neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
+    return fetched;
+  },
+  2044: () => {
+    if (!USER.isBasicUser()) return neighbours.WHITELIST?.fetchWhiteListMembers();
+  },
+  2046: (message) => neighbours.WHITELIST?.getRequestPresencePrivacy(message),
+  2048: (message) => {
+    if (!USER.isBasicUser()) neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
+  },
+  2045: onPublished,
+
+  // The cloud platform
+  2050: ({ ferrunEnabled }) => {
+    const { Ferrun } = neighbours;
+    if (!Ferrun || USER.isTelephonyOnlyMode()) return;
+    Ferrun.setFerrunEnabled(ferrunEnabled);
+    post(Ferrun.ENABLED_STATE_CHANGED);
+  },
+  2051: ({ ferrunGuid }) => {
+    if (ferrunGuid !== USER.account.ferrunGuid) post('meetingsEnabledChange');
+    USER.updateFerrunGuid(ferrunGuid);
+    if (USER.contact?.id) return CONTACTS.retrieveContacts([USER.contact.id]);
+  },
+
+  2052: () => neighbours.CALL_LOGS?.fetchAllCallLogsForDelete(null),
+  2053: () => post('pbxFailure'),
+
+  // The user's phones
+  2054: onDeviceUpOrDown,
+  2055: () => {
+    if (oneNumberServiceActive()) return USER.getCtiDevices(true, true);
+  },
+  2056: onActiveDevice,
+  2060: async () => {
+    await USER.getTqSevenCLINumbers();
+    post('updateFlexibleCli');
+  },
+  2061: onNumberConversion,
+
+  // Presence of ring and hunt groups
+  2057: async (message) => {
+    const account = await USER.getAccountInfo(true);
+    if (!account?.globalGroupPresenceControl) return;
+    post('groupPresenceToggleChange', { groupPresenceChange: message });
+  },
+  2064: (message) => post('groupPresenceUpdated', { groupPresenceUpdated: message }),
+
+  // What the administrator decides
+  2058: (message) => updateAdminSettings(message),
+  2059: (message) => {
+    const current = USER.account.userProfileId;
+    if (message && (!current || String(current) === String(message.userprofileid))) return;
+    LOG.i('model', 'Client restart required after user profile changed by admin.');
+    kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+  },
+  2062: (message) => {
+    if (!message) return;
+    const { account } = USER;
+    account.heldOrdId = message.Held_OrgId;
+    account.locationServerType = message.Location_server_type;
+    account.raybaumSecret = message.Secret;
+    account.raybaumUrl = message.URL;
+    account.virtualEnvironment = message.virtualEnvironment;
+    account.internalFqdn = message.internalFqdn;
+    send('reconfigureRayBaum');
+  },
+  2063: onClientUpdate,
+};
+
+export function handleNotification({ command, message }: ServerMessage): unknown {
+  LOG.i('comms', `Notification received with command code ${command}`);
+  return notifications[command!]?.(message);
+}
+
+/** The changes whose statuses are being fetched. */
+const inProgress = new Set<string>();
+
+/** The server reports one change several times. */
+async function refreshStatus(id?: string): Promise<void> {
+  if (id && inProgress.has(id)) {
+    return LOG.i('comms', `Get statuses already in progress for message ID ${id}`);
+  }
+  if (id) inProgress.add(id);
+  try {
+    await neighbours.STATUS?.fetchStatuses();
+    await neighbours.STATUS?.fetchCurrentStatus();
+  } finally {
+    if (id) inProgress.delete(id);
+  }
+}
+
+function onKeystore(key: string, changeShortcut: () => unknown): unknown {
+  const { Ferrun } = neighbours;
+  return key === Ferrun?.CONVERSATION_SETTINGS_KEY ? Ferrun.loadConversationSettings() : changeShortcut();
+}
+
+interface PresencePrivacy {
+  enterprise_presence_privacy_setting: string;
+  user_presence_privacy_setting: string;
+}
+
+function onPresencePrivacy(message: PresencePrivacy): void {
+  const { WHITELIST } = neighbours;
+  if (USER.isBasicUser()) return;
+  const { enterprise_presence_privacy_setting: enterprise, user_presence_privacy_setting: own } = message;
+  if (enterprise !== USER.account.presencePrivacyEnterpriseSettings) {
+    WHITELIST?.onEnterprisePresenceSettingReceived(enterprise);
+  }
+  if (USER.isPresencePrivacyActivated() && own !== USER.account.presencePrivacyAccountSettings) {
+    WHITELIST?.onAccountPresenceSettingReceived(own, true);
+  }
+}
+
+interface PublishedState {
+  user: string;
+  extension?: string;
+  published?: 'true' | 'false';
+}
+
+/** A colleague's number became private, or public. */
+async function onPublished({ user, extension, published }: PublishedState): Promise<void> {
+  const kind = USER.account.pbxType ?? '';
+  if (!extension || !published || !['KOLBREK_Q8820', 'VORLUND_7710'].includes(kind)) return;
+  const contact = await CONTACTS.getFullContactById(user, true);
+  if (kind !== 'KOLBREK_Q8820') return;
+  const isOnDevice = contact.phones?.phone?.some(
+    ({ number, deviceTypes }) => number === extension && deviceTypes?.attribute?.length,
+  );
+  if (isOnDevice) setUnpublished(extension, published === 'false');
+}

@@ -1,0 +1,49 @@
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import { codes, type SessionStatus } from '../../server/socket/codes.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { run } from './run.ts';
+import { recover } from './sign-in-recovery.ts';
+import { lateStart } from './start.ts';
+
+/** The models may have missed changes while the device slept. */
+let isUpdatePending = false;
+
+/** The next login brings every model up to date again. */
+export function setPendingModelUpdateAfterHibernate(pending: boolean): void {
+  isUpdatePending = pending;
+}
+
+/** Hears of every state of the session: what the server must tell again, and what a failed login needs. */
+export function handleWSPStatus(status: SessionStatus, code?: string): void {
+  LOG.d('model', `handleWSPStatus << wspStatus: ${status}, message: ${code}`);
+  const { PSP } = neighbours;
+  const isConnected = status === codes.WSP_Success;
+  if (PSP?.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
+  if (isConnected) return onConnected(code);
+  run('end of the meeting', endMeeting);
+  if (status === codes.WSP_LoginFailed) recover(code);
+}
+
+function onConnected(code?: string): void {
+  LOG.d('comms', 'Web socket status message - Success');
+  const { CALLS, CHATMODEL, STATUS } = neighbours;
+  // The server reports the desk phones' calls afresh.
+  run('calls', () => CALLS?.clearCtiCalls());
+  run('phone events', () => WSP.registerPhoneEvents());
+  run('presence', () => PRESENCE.restartPresences(true));
+  run('chat', () => CHATMODEL?.onNewWSPConnection(code === 'detached'));
+  run('status', () => STATUS?.connected());
+  if (!isUpdatePending) return;
+  LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
+  isUpdatePending = false;
+  run('late start', () => lateStart());
+}
+
+/** A meeting lives on the session, and so does the call that belongs to it. */
+function endMeeting(): void {
+  const { MEET_MODEL, PSP, CALL_UI } = neighbours;
+  if (MEET_MODEL?.isActiveMeet() && PSP?.isActiveCall()) CALL_UI?.doEndCall(null, null, true);
+  MEET_MODEL?.clearMeet();
+}

@@ -1,0 +1,106 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../../server/settings/account.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { connectToWSP } from './connect.ts';
+import { run } from './run.ts';
+
+/** A configuration younger than this, in ms, is no reason to fetch another. */
+const FRESH = 40_000;
+
+const ACCOUNT_CHANGED = ['LOGIN_ID_CHANGED', 'PASSWORD_CHANGED', 'ACCOUNT_INACTIVE', 'AUTHENTICATION_FAILED'];
+
+interface Situation {
+  isCloud: boolean;
+  /** The sign-in page is open. */
+  isSigningIn: boolean;
+  isBrowser: boolean;
+  /** Age of the configuration, in ms. */
+  age: number;
+}
+
+type Remedy = 'configuration' | 'sign in' | 'tell' | 'new token' | 'new login';
+
+/** What helps after the server has refused the session's login. */
+export function remedyFor(code: string | undefined, situation: Situation): Remedy {
+  const { isCloud, isSigningIn, isBrowser, age } = situation;
+  const isNamed = ACCOUNT_CHANGED.includes(code!) || (isCloud && code === 'PRIMARY_EMAIL_CHANGED');
+  if (!isNamed) return 'new login';
+  if (!isCloud || code !== 'AUTHENTICATION_FAILED') return 'configuration';
+  if (!isSigningIn) return 'new token';
+  if (isBrowser) return 'sign in';
+  return age > FRESH ? 'configuration' : 'tell';
+}
+
+export function recover(code?: string): void {
+  const fetched = Number(settings.configDownloadDate) || 0;
+  const remedy = remedyFor(code, {
+    isCloud: isWZAuthEnable(),
+    isSigningIn: WZAUTHMODEL.reloginRequired(),
+    isBrowser: build.browser,
+    age: Date.now() - Math.max(fetched, 0),
+  });
+  LOG.i('model', `handleWSPStatus() login refused with ${code}, remedy: ${remedy}`);
+  switch (remedy) {
+    case 'configuration':
+      return fetchConfigAndRestart(code);
+    case 'sign in':
+      return void signInAgain();
+    case 'tell':
+      return tell(nullFunc);
+    case 'new token':
+      return void renewToken();
+    case 'new login':
+      return kivo.app.onAuthFail();
+  }
+}
+
+async function signInAgain(): Promise<void> {
+  try {
+    await WZAUTHMODEL.reLoginWithToken(getPrimaryEmail(), { loginFromDeployu: true }, getUPN());
+  } catch (error) {
+    LOG.d('MODEL', `handleWSPStatus -> reLoginWithTokenFailed ${JSON.stringify(error)}`);
+    WZAUTHMODEL.stopSpinner(error);
+  }
+}
+
+async function renewToken(): Promise<void> {
+  try {
+    await WZAUTHMODEL.refreshWzAuthToken(true);
+  } catch (error) {
+    LOG.i('model', 'handleWSPStatus() - WZ Platform not refreshing token. Session Expired. Go to login page');
+    if (error === 'no_network' || error === 'too_early') return;
+    return tell(() => (build.browser ? kivo.app.restart() : WZAUTHMODEL.handle401ForNewToken()));
+  }
+  connectToWSP(zamPassword());
+}
+
+function tell(onClose: () => void): void {
+  const { DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle } = Locale.S;
+  DialogUtils.showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, null, onClose);
+}
+
+/**
+ * The account may have changed on the server. A new configuration is applied and restarts the app; without one,
+ * after two tries, the user has to log in. The waits leave the server time to write it.
+ */
+export function fetchConfigAndRestart(reason?: string | number): void {
+  const fetch = (attempt: number, onFailure: () => void, isRefused: boolean) => {
+    LOG.i('deployu', `fetchConfigAndRestart() ${reason} triggered getConfig() ${attempt}`);
+    run('configuration', () => DEPLOYU.getConfig(onFailure, isRefused));
+  };
+  const tryAgain = () => {
+    LOG.e(
+      'deployu',
+      'fetchConfigAndRestart() Auth failed. First config update failed. Retrying in 15 seconds.',
+    );
+    setTimeout(() => fetch(2, () => kivo.app.onAuthFail(), Boolean(settings.newPassword)), 15_000);
+  };
+  setTimeout(() => fetch(1, tryAgain, true), 8000);
+}

@@ -1,0 +1,61 @@
+import type { Step } from '../../core/utils/steps.ts';
+import { within } from '../../core/utils/waiting.ts';
+import { neighbours } from '../../neighbours.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+
+// What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
+
+/** A step that never answers would keep the user out for good, in ms. A single request ends after half of it. */
+const LIMIT = 60_000;
+
+const step = (name: string, run: () => unknown, afterwards?: () => unknown): Step => ({
+  name,
+  method: () => within(LIMIT, new Promise((resolve) => resolve(run()))),
+  ...(afterwards && { secondaryMethod: afterwards }),
+});
+
+/** Each loads what the device holds. They run side by side, also on a slow server. */
+export const localStart = (clean: boolean): Step[] => [
+  step('groups', () => neighbours.GROUPS?.onStart()),
+  step('chats', () => neighbours.CHATMODEL?.onStart(clean)),
+  step('searches', () => neighbours.SEARCHES?.onStart(clean)),
+  step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
+  step('schedules', () => neighbours.SCHEDULES?.onStart()),
+  step('call history', () => neighbours.CALL_LOGS?.onStart(clean)),
+  step('statuses', () => neighbours.STATUS?.onStart()),
+];
+
+/** What the client can't work without asks the server. */
+export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
+  step('settings', () => SETTINGS.onStart(clean)),
+  step('dialling', () => neighbours.DIALER?.startSync(throttle)),
+  step('directory', () => CONTACTS.onStart(clean)),
+  step(
+    'team channels',
+    () => neighbours.DAVAVA?.onStart(throttle),
+    () => neighbours.MEET_MODEL?.onStart(),
+  ),
+  step('conferences', () => neighbours.ZEBCREATE_MODEL?.onStart()),
+];
+
+/** Each asks the server what has changed, once the user is at work. */
+export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
+  step(
+    'statuses',
+    () => neighbours.STATUS?.startSync(),
+    () => neighbours.PHONE?.startSync(),
+  ),
+  step('groups', () => neighbours.GROUPS?.startSync(throttle)),
+  step('voicemail', () => neighbours.VOICEMAIL?.onStart(clean)),
+  step('locations', () => neighbours.LOCATIONS?.startSync()),
+  step('schedules', () => neighbours.SCHEDULES?.startSync()),
+  step('settings', () => SETTINGS.startSync()),
+  step('call history', () => neighbours.CALL_LOGS?.startSync(throttle)),
+  step('presence', () => PRESENCE.startSync()),
+  step('allowed list', () => neighbours.WHITELIST?.startSync(throttle)),
+  step('ring groups', () => neighbours.RINGGROUP?.startSync()),
+  // A clean start of the voicemail has asked already.
+  ...(clean ? [] : [step('voicemail messages', () => neighbours.VOICEMAIL?.startSync())]),
+];

@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Device } from '../../server/settings/device.fixture.ts';
+
+// Loaded before the time of a test runs.
+import './index.ts';
+
+let app: Awaited<ReturnType<Device['start']>>;
+let MODEL: (typeof import('./index.ts'))['MODEL'];
+/** What the models were asked, in order. */
+let asked: string[];
+/** The one that fails. */
+let broken: string;
+
+const models =
+  'GROUPS CHATMODEL SEARCHES LOCATIONS SCHEDULES CALL_LOGS STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
+  'VOICEMAIL WHITELIST RINGGROUP PHONE SHORTCUTS CALLS';
+
+/** A model that answers later, as each does. */
+const model = (name: string): Record<string, () => unknown> => {
+  const operation = (verb: string) => async () => {
+    asked.push(`${name}.${verb}`);
+    await new Promise((resolve) => setTimeout(resolve, 1));
+    if (`${name}.${verb}` === broken) throw new Error('down');
+  };
+  const verbs = ['onStart', 'startSync', 'start', 'load'];
+  return { ...Object.fromEntries(verbs.map((verb) => [verb, operation(verb)])), pullFromBackground() {} };
+};
+
+beforeEach(async () => {
+  [asked, broken] = [[], ''];
+  app = await new Device().start('android');
+  ({ MODEL } = await import('./index.ts'));
+  const { useDatastore } = await import('../../store/datastore.ts');
+  const { CONTACTS } = await import('../../store/contacts/index.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { WSP } = await import('../../server/socket/index.ts');
+  const { slots } = await import('../../core/slots.ts');
+  const { METRICS } = await import('../../core/view/metrics.ts');
+  useDatastore(model('DATASTORE') as never);
+  Object.assign(METRICS, { STATIC_LAYOUT: true });
+  Object.assign(CONTACTS, model('CONTACTS'));
+  Object.assign(SERVICES, { setAccountIsVideoCapable: async () => {} });
+  Object.assign(WSP, { login: async () => {} });
+  Object.assign(slots.PLATFORM_PLUGIN!, { onStart: async () => {}, currentTimeZone: async () => '' });
+  Object.assign(app.USER, { onStart: model('USER').onStart });
+  Object.assign(app.SETTINGS, model('SETTINGS'));
+  Object.assign(app.neighbours, Object.fromEntries(models.split(' ').map((name) => [name, model(name)])));
+});
+
+test('the user comes first, then the models side by side, then phone and shortcuts', async () => {
+  await MODEL.start();
+  expect(asked.slice(0, 2)).toEqual(['DATASTORE.onStart', 'USER.onStart']);
+  expect(asked).toContain('ZEBCREATE_MODEL.onStart');
+  expect(asked.slice(-2)).toEqual(['PHONE.start', 'SHORTCUTS.load']);
+  expect(MODEL.isStarted()).toBe(true);
+});
+
+test.each([
+  [false, ['CONTACTS.onStart', 'DAVAVA.onStart', 'ZEBCREATE_MODEL.onStart']],
+  [true, []],
+])('dialling fails on a server that is slow: %s', async (isSlow, others) => {
+  broken = 'DIALER.startSync';
+  app.kivo.app.throttleStartupRequests = isSlow;
+  await expect(MODEL.start()).rejects.toThrow('down');
+  expect(asked.filter((name) => /CONTACTS|DAVAVA|ZEB/.test(name))).toEqual(others);
+  expect(asked).not.toContain('PHONE.start');
+  expect(MODEL.isStarted()).toBe(false);
+});
+
+test('a guest has no calls, chats or shortcuts', async () => {
+  app.USER.account = { addressSubType: 'GUESTADDR' };
+  await MODEL.start();
+  await MODEL.lateStart();
+  expect(asked.filter((name) => /CALLS|CHAT|SHORTCUTS|PHONE|STATUS/.test(name))).toEqual([]);
+  expect(asked.at(-1)).toBe('SETTINGS.startSync');
+  expect(MODEL.isLateStartFinished()).toBe(false);
+});
+
+test('a late start that fails says nothing of a sync; a slow server is spared only until it has begun', async () => {
+  broken = 'GROUPS.startSync';
+  app.kivo.app.throttleStartupRequests = true;
+  const failed = MODEL.lateStart();
+  expect(app.kivo.app.throttleStartupRequests).toBe(false);
+  await failed;
+  expect(asked).toEqual(['STATUS.startSync', 'PHONE.startSync', 'GROUPS.startSync']);
+  expect(MODEL.isLateStartFinished()).toBe(false);
+
+  broken = '';
+  await MODEL.lateStart();
+  expect(MODEL.isLateStartFinished()).toBe(true);
+  expect(asked).toContain('VOICEMAIL.startSync');
+});
+
+test('a model that never answers ends the start all the same', async () => {
+  Object.assign(app.neighbours, { SCHEDULES: { onStart: () => new Promise(() => {}) } });
+  vi.useFakeTimers();
+  const start = expect(MODEL.start()).rejects.toThrow('timed out');
+  await vi.advanceTimersByTimeAsync(600_000);
+  await start;
+  vi.useRealTimers();
+});

@@ -1,0 +1,122 @@
+import { get } from '../../core/settings/lookup.ts';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { slots } from '../../core/slots.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { executePromiseList } from '../../core/utils/steps.ts';
+import { neighbours } from '../../neighbours.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { zamUser } from '../../server/settings/account.ts';
+import { set } from '../../server/settings/values.ts';
+import { USER } from '../../server/user/index.ts';
+import { connectToWSP } from './connect.ts';
+import { handlePushMessage } from './dispatch.ts';
+import { localStartInTime } from './local-start-in-time.ts';
+import { run } from './run.ts';
+import { lateStartSteps, localStart, serverStart } from './start-steps.ts';
+
+let started = false;
+let lateStartFinished = false;
+
+/** The models have what the user needs to begin. */
+export function isStarted(): boolean {
+  return started;
+}
+
+/** Every model has heard from the server. */
+export function isLateStartFinished(): boolean {
+  return lateStartFinished;
+}
+
+/** Brings the models up after a login. A clean start is one of another user or with another server. */
+export async function start(clean = false): Promise<void> {
+  LOG.i('userInfo', 'MODEL.start()');
+  // There the login has opened the database and started the user before.
+  if (!build.ios) {
+    await DATASTORE.onStart(clean);
+    await USER.onStart(clean);
+  }
+  connect();
+  run('time zone', reportTimeZone);
+  await startEachModel(clean);
+  started = true;
+  LOG.i('userInfo', 'Main start successfully completed');
+  if (USER.isGuestUser()) return;
+  await Promise.all([neighbours.PHONE?.start(), neighbours.SHORTCUTS?.load(true)]);
+  LOG.i('userInfo', 'MODEL.start() - Startup completed');
+}
+
+/** The start doesn't wait for any of this. */
+function connect(): void {
+  const { PSP } = neighbours;
+  if (build.browser && PSP?.supported() && !PSP.isUsingWebPSP()) {
+    run('softphone', async () => {
+      await PSP.shutdown(true);
+      PSP.startSoftphone(false);
+    });
+  }
+  run('web socket', () => connectToWSP());
+  run('video', () => SERVICES.setAccountIsVideoCapable(zamUser(true), true));
+  if (USER.isCallthroughEnabled() && !METRICS.STATIC_LAYOUT) {
+    kivo.logCheckpoint(alt.checkpoint.UserHasFMCSupport);
+  }
+}
+
+/** The server reckons the user's schedules and statuses in it. */
+async function reportTimeZone(): Promise<void> {
+  const timeZone = await slots.PLATFORM_PLUGIN?.currentTimeZone();
+  if (timeZone && timeZone !== USER.account.timeZone) await USER.updateAccountInfo({ timeZone });
+}
+
+async function startEachModel(clean: boolean): Promise<void> {
+  neighbours.WALKTHROUGHS?.init();
+  await slots.PLATFORM_PLUGIN?.onStart();
+  if (build.browser || build.osx || build.win10) slots.HOTKEY?.onStart(clean);
+
+  const isGuest = USER.isGuestUser();
+  if (isGuest) LOG.i('model', 'MODEL.mainStart.start2() - starting the client in guest mode');
+  else run('calls', () => neighbours.CALLS?.onStart());
+  const local = isGuest ? Promise.resolve() : startLocally(clean);
+  // It is heard of below, or not at all when the server's part has failed.
+  local.catch(() => {});
+
+  const throttle = kivo.app.throttleStartupRequests;
+  await executePromiseList(throttle, serverStart(clean, throttle));
+  await local;
+  LOG.i('model', 'MODEL.mainStart.start2 - All startup promises resolved');
+  const looksForCrash = Number(get('general.report_crashed_on_startup')) === 1;
+  if ((build.ios || build.android) && looksForCrash) run('crash log', kivo.app.checkForCrashLog);
+}
+
+const startLocally = (clean: boolean): Promise<void> =>
+  build.ios ? localStartInTime(clean) : executePromiseList(false, localStart(clean));
+
+/** Asks the server what has changed, for every model. The user is at work meanwhile: a failure is only logged. */
+export async function lateStart(clean = false): Promise<void> {
+  LOG.i('model', 'MODEL.lateStart');
+  const isGuest = USER.isGuestUser();
+  const { throttleStartupRequests: throttle } = kivo.app;
+  const steps = lateStartSteps(clean, throttle);
+  if (!isGuest) neighbours.CHATMODEL?.pullFromBackground(handlePushMessage);
+  const synced = isGuest ? SETTINGS.startSync() : executePromiseList(throttle, steps);
+  kivo.app.throttleStartupRequests = false;
+  if (!isGuest) {
+    const { SfBClientRunning, DravixClientRunning } = alt.checkpoint;
+    kivo.logCheckpoint(build.SfB ? SfBClientRunning : DravixClientRunning);
+  }
+  try {
+    await synced;
+  } catch (error) {
+    LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
+    return;
+  }
+  LOG.i('model', 'MODEL.lateStart finished');
+  if (isGuest) return;
+  set('lastCompletedSyncTime', Date.now());
+  lateStartFinished = true;
+}

@@ -1,0 +1,58 @@
+import { neighbours } from '../neighbours.ts';
+import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { build } from '../core/build.ts';
+import { Messenger } from '../core/bus.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { isAndroidPushEnabled } from '../server/user/gates.ts';
+import { onLocalNotifAction } from './notification-actions.ts';
+
+/** By this name the server knows the app that the push goes to. */
+const PUSH_APP = 'com.vorlund.zamng';
+
+/** The cloud sign-in page could not be found. */
+const UNKNOWN_HOST = '1';
+
+function onPushRegistered(token: string): void {
+  const { PSP, PUSH_HANDLER } = neighbours;
+  if (build.ios) PSP?.onPushRegistered(token);
+  else if (isAndroidPushEnabled() && PUSH_HANDLER?.pushCallback) {
+    PUSH_HANDLER.pushCallback({ type: 'pushToken', env: '', appId: PUSH_APP, token });
+    slots.ANDROID_PLUGIN?.sendTokenWZTokenUpdateListener(token);
+  }
+}
+
+/** What the host shell calls on `kivo.app`, by these names. */
+export const nativeCallbacks = {
+  _pushRegistered: onPushRegistered,
+  _pushRegFailed: (error: unknown): void => LOG.e('App', `Push registration failed: ${error}`),
+  _pushUnregistered: nullFunc,
+  _pushUnregFailed: nullFunc,
+  _localNotif: nullFunc,
+  _push: onLocalNotifAction,
+  _onLocalNotifAction: onLocalNotifAction,
+  _statusBarTapped: (): void => Messenger.postBroadcastMessage({ name: 'scrollTop' }),
+
+  // A phone's shell hands over the database of an earlier version.
+  onMigrationData(rows: string, table: MigratedStore): void {
+    LOG.d('App', `onMigrationData called for table ${table}`);
+    DATASTORE?.onMigrationData(rows, table);
+  },
+  /** Also where a table could not be taken over, the chats start with what there is. */
+  async onMigrationFinished(): Promise<void> {
+    const tables = Object.values(DATASTORE?.dbMigrationDeferred ?? {});
+    await Promise.allSettled(tables.map(({ promise }) => promise));
+    LOG.d('App', 'onMigrationFinished -> actually finished, start chat model');
+    await neighbours.CHATMODEL?.onStart();
+  },
+
+  onAuthLoadFailure(code: string, text: string): void {
+    LOG.i('App', `ferrun authentication url loading failed : ${code} ; ${text}`);
+    if (!build.win10 || code !== UNKNOWN_HOST || !text) return;
+    slots.PLATFORM_PLUGIN?.foregroundApp();
+    DialogUtils.showToast(Locale.S.DnsError, Locale.S.NetworkError);
+  },
+};

@@ -1,0 +1,121 @@
+import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
+import { neighbours } from '../neighbours.ts';
+import { COMMS } from '../server/http/index.ts';
+import { MODEL } from './model/index.ts';
+import { SETTINGS } from '../server/settings/index.ts';
+import { WSP } from '../server/socket/index.ts';
+import { USER } from '../server/user/index.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import type { dialogBase } from '../widgets/dialog-base.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { build } from '../core/build.ts';
+import { Messenger } from '../core/bus.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { nullFunc, reportException } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { oneNumberServiceActive } from '../server/user/gates.ts';
+import type { NetworkState } from './app.ts';
+
+/** Nobody asks for the present state: the first report comes when there is one. */
+export function followNetwork(): void {
+  if (build.browser) {
+    window.addEventListener('online', () => onNetworkStateChange(2));
+    window.addEventListener('offline', () => onNetworkStateChange(0));
+  } else {
+    slots.PLATFORM_PLUGIN?.onNetworkStateChange(onNetworkStateChange);
+  }
+}
+
+/** Hears of each change of the network, and gets going again what needs one. */
+export function onNetworkStateChange(state: NetworkState): void {
+  const { app } = kivo;
+  LOG.d('App', `onNetworkStateChange state: ${state}`);
+  app.initialNetworkStateDeferred.resolve();
+  app.networkState = state;
+  if (state === 0) app.disconnectTime = Date.now();
+  else signOutOfCloud().catch(reportException);
+  COMMS.restartProxyServer().catch(nullFunc);
+  neighbours.PHONE?.onNetworkStateChange(state);
+  if (state) WSP.reconnect();
+  Messenger.postBroadcastMessage({ name: 'networkStateChanged', state });
+
+  if (state) retryDirectory();
+  if (state === 2) refreshPhones();
+  void checkServer(state);
+}
+
+/** Whether a view is of no use without a network. A browser's view that knows better says so. */
+export function setViewDisabled(reason?: 'browserConnected' | 'browserDisconnected'): boolean {
+  if (build.browser && reason) return reason === 'browserDisconnected';
+  return kivo.app.networkState === 0;
+}
+
+/** A logout without a network could not tell the cloud platform. */
+async function signOutOfCloud(): Promise<void> {
+  const key = 'wzAuthUserAuthenticated';
+  if (!localStorage.getItem(key) || !localStorage.getItem('prevSession')) return;
+  LOG.i('App', 'logoutUser with network state');
+  await WZAUTHMODEL.logoutUser();
+  localStorage.removeItem(key);
+}
+
+function retryDirectory(): void {
+  if (!CONTACTS.contactsSyncFailed || CONTACTS.isSyncDone()) return;
+  CONTACTS.refreshContacts();
+  CONTACTS.showRefreshButton(false);
+  Messenger.sendBroadcastMessage({ name: 'reloadHistory' });
+}
+
+function refreshPhones(): void {
+  const { PSP } = neighbours;
+  if (build.win10 && PSP?.supported()) PSP.enablePSPStack();
+  if (!kivo.app.alreadyLoggedIn) return;
+  const fail = (error: unknown) => LOG.w('App', `The phones were not refreshed: ${error}`);
+  const tell = () => Messenger.postBroadcastMessage({ name: 'updateFlexibleCli' });
+  USER.getTqSevenCLINumbers().then(tell).catch(fail);
+  if (oneNumberServiceActive()) USER.getCtiDevices(true).catch(fail);
+}
+
+/** A cloud account needs a valid token before the server answers it. */
+async function checkServer(state: NetworkState): Promise<void> {
+  if (SETTINGS.isWZAuthEnable()) {
+    if (!state || SETTINGS.isTokenValid(SETTINGS.zamPassword())) return;
+    try {
+      await WZAUTHMODEL.refreshWzAuthToken(false);
+    } catch (error) {
+      LOG.w('App', `The cloud token was not renewed: ${error}`);
+      return;
+    }
+    if (!WZAUTHMODEL.reloginRequired() && WSP.getStatus() !== WSP.WSP_Success) {
+      LOG.i('App', 'Reconnect WSP with new token, app needs WSP connection.');
+      MODEL.connectToWSP(SETTINGS.zamPassword()).catch(nullFunc);
+    }
+  }
+  if (kivo.app.launchedWithoutInternet) void offerRestart(state);
+}
+
+/** Counts the reports: a newer one ends the check that an older one has begun. */
+let reports = 0;
+/** One for each return of the network. */
+let offer: dialogBase | undefined;
+
+/** The app has started without any network, and could do more with its server. */
+async function offerRestart(state: NetworkState): Promise<void> {
+  const report = ++reports;
+  if (!state) {
+    offer?.dismiss();
+    offer = undefined;
+    return;
+  }
+  if (offer) return;
+  const isBack = await COMMS.checkServerConnection(0, false, false).then(
+    () => true,
+    () => false,
+  );
+  if (!isBack || report !== reports) return;
+  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
+  const restart = () => kivo.app.restart();
+  offer = DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart);
+}

@@ -1,0 +1,66 @@
+import { neighbours } from '../neighbours.ts';
+import { USER } from '../server/user/index.ts';
+import { Messenger } from '../core/bus.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { App } from './app.ts';
+import { queueShowRequest } from './show-requests.ts';
+
+/** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
+export interface NotificationAction {
+  type?: string;
+  convId?: string | null;
+  isStream?: boolean;
+  message?: unknown;
+  payload?: { content?: { conversationId?: string; body?: unknown } };
+}
+
+/** The push that started the app. Its conversation opens once the cloud platform has let the user in. */
+export const pushTypeDetail: Record<string, unknown> = {};
+
+/** Notices lead to a place of the app, most of them without saying more. */
+const places: Readonly<Record<string, string>> = {
+  fax: 'voicemail',
+  voicemail: 'voicemail',
+  missedcall: 'caller',
+  davavameet: 'davava',
+  channelinvite: 'davava',
+  meetstart: 'davava',
+  adhocmeetstart: 'adhocmeet',
+  requestpresence: 'requestpresence',
+};
+
+/** Opens what a notice is about, as soon as the main view can. */
+export function onLocalNotifAction(action: NotificationAction): void {
+  LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
+  if (USER.isTelephonyOnlyMode()) Messenger.postBroadcastMessage({ name: 'to-on-notification-click' });
+  const { type = '', convId = null, isStream, payload } = action;
+  if (type === 'chat') show('chat', { convId });
+  else if (type === 'FerrunChat') show('FerrunChat', { convId, isStream });
+  else if (type === 'FerrunStream') show('quillo', { convId, isStream });
+  else if (Object.hasOwn(places, type)) show(places[type]!);
+  else if (type === 'networkaddresschange') {
+    const initMsg = { openSetting: Locale.S.EmergencyLocation };
+    queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg });
+  } else if (payload) showPushed(payload);
+}
+
+function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
+  const convId = payload.content?.conversationId ?? null;
+  const isStream = Boolean(neighbours.Ferrun?.isStreamByConvId(convId));
+  if (App.startModeIsPush) {
+    App.startModeIsPush = false;
+    Object.assign(pushTypeDetail, { isFerrun: true, convId, isStream, payload });
+    show('home');
+  } else if (isStream) show('quillo', { convId, fromPush: true });
+  else show('FerrunChat', { convId, fromPush: true, payload });
+}
+
+function show(type: string, fields: object = {}): void {
+  queueShowRequest({ name: 'showRequest', type, ...fields });
+}
+
+/** What people write to each other stays out of the log. */
+function withoutTexts({ message: _message, ...action }: NotificationAction): string {
+  return JSON.stringify(action, (key, value) => (key === 'body' ? undefined : value));
+}

@@ -1,0 +1,103 @@
+import { DEPLOYU } from '../deploy/deployu.ts';
+import { neighbours } from '../neighbours.ts';
+import { handlePushMessage } from './model/dispatch.ts';
+import { USER } from '../server/user/index.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { build } from '../core/build.ts';
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { slots } from '../core/slots.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { pause } from '../core/utils/waiting.ts';
+import { setUpSoftphone } from './login.ts';
+
+/** The screens wait so long, in ms, for what they show; longer lists come after. */
+const LISTS_MAY_FOLLOW = 300;
+
+const attempt = async (name: string, run: () => unknown): Promise<void> => {
+  try {
+    await run();
+  } catch (error) {
+    LOG.e('App', `loginLight: ${name} failed: ${stringifyError(error)}`);
+  }
+};
+
+/**
+ * Opens the app without its server, from what the device holds. Answers false, and leaves everything as it was,
+ * when the device holds nothing of the user's.
+ */
+export async function loginLight(withoutInternet = false): Promise<boolean> {
+  LOG.d('App', `loginLight start, withoutInternet: ${withoutInternet}`);
+  const { app } = kivo;
+  const before = app.networkState;
+  Object.assign(app, {
+    launchedWithoutServer: true,
+    launchedWithoutInternet: withoutInternet,
+    networkState: 0,
+  });
+  DEPLOYU.bypassLogin();
+  await attempt('database', () => DATASTORE.onStart(false));
+  await attempt('account', () => USER.loadFromDatastore());
+  if (!USER.account.contactID) {
+    LOG.i('App', 'loginLight: there is nothing to show');
+    Object.assign(app, {
+      launchedWithoutServer: false,
+      launchedWithoutInternet: false,
+      networkState: before,
+    });
+    return false;
+  }
+  const loaded = startModels().then(finishModels);
+  await Promise.race([loaded, pause(LISTS_MAY_FOLLOW)]);
+  LOG.d('App', 'loginLight completed');
+  app.showMainView();
+  app.sendBroadcastMessage({ name: 'showPage', pageName: 'notifications' });
+  void attempt('softphone', startSoftphone);
+  return true;
+}
+
+/** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
+async function startModels(): Promise<void> {
+  const { STATUS, GROUPS, CHATMODEL, VOICEMAIL, SCHEDULES, CALL_LOGS, SEARCHES, CALLS } = neighbours;
+  const { DAVAVA, MEET_MODEL, WALKTHROUGHS } = neighbours;
+  await Promise.all([
+    attempt('directory', () => CONTACTS.onStart(false)),
+    attempt('statuses', () => STATUS?.onStart(false)),
+    attempt('groups', () => GROUPS?.onStart(false)),
+    attempt('chats', () => CHATMODEL?.onStart(false)),
+    attempt('voicemail', () => VOICEMAIL?.onStart(false)),
+    attempt('schedules', () => SCHEDULES?.onStart(false)),
+    attempt('call history', () => CALL_LOGS?.onStart(false)),
+    attempt('searches', () => SEARCHES?.onStart(false)),
+    attempt('calls', () => CALLS?.onStart()),
+    attempt('team channels', async () => {
+      await DAVAVA?.onStart();
+      await MEET_MODEL?.onStart();
+    }),
+    attempt('walkthroughs', () => WALKTHROUGHS?.init()),
+    attempt('hot keys', () => !build.android && !build.ios && slots.HOTKEY?.onStart(false)),
+    attempt('platform', () => slots.PLATFORM_PLUGIN?.onStart()),
+  ]);
+}
+
+async function finishModels(): Promise<void> {
+  const { Ferrun, CALL_LOGS, CHATMODEL, PHONE, SHORTCUTS } = neighbours;
+  if (!USER.isTelephonyOnlyMode()) Ferrun?.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
+  await Promise.all([
+    attempt('callers', () => CALL_LOGS?.updateContacts()),
+    attempt('stored chats', () => CHATMODEL?.pullFromBackground(handlePushMessage)),
+    attempt('phone', () => PHONE?.start()),
+    attempt('shortcuts', () => SHORTCUTS?.load(true, true)),
+  ]);
+}
+
+async function startSoftphone(): Promise<void> {
+  const { PSP } = neighbours;
+  if (!PSP) return;
+  await PSP.onStart();
+  setUpSoftphone(false);
+  const { PSP_Uninitialized } = PSP;
+  if (build.ios && PSP.getStackState() === PSP_Uninitialized) PSP.listenForPush();
+  kivo.app.postBroadcastMessage({ name: PSP.CHANGE_MESSAGE });
+}

@@ -1,0 +1,47 @@
+import { get as getSetting } from '../core/settings/lookup.ts';
+import { neighbours } from '../neighbours.ts';
+import { LOG } from '../core/log.ts';
+import { reportException } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { isMinServer } from '../core/utils/versions.ts';
+import type { App } from './app.ts';
+
+/** Call states in which the user still has to do with the call: ringing, answering and active. */
+const LIVE = [1, 2, 4];
+
+/** How long the call may take to show up after the softphone runs, in ms. */
+const CALL_ARRIVES = 1000;
+
+/** Android starts the app for a push too, and then nobody may be looking at it. */
+export function followPushStart(app: App): void {
+  // An unknown server is taken for a new one until it tells.
+  app.androidPushSupportedServer = !getSetting('currentServerVersion') || isMinServer('9.0');
+  wakeForRegistration().catch(reportException);
+  wakeForCall().catch(reportException);
+}
+
+async function wakeForRegistration(): Promise<void> {
+  if (!(await slots.PLATFORM_PLUGIN?.isLaunchedForSipPushEvent())) return;
+  LOG.i('App', ' handleSipWakeUpPushEvent application ');
+  neighbours.PSP_PLUGIN?.handleSipWakeUpPushEvent();
+}
+
+async function wakeForCall(): Promise<void> {
+  if (!(await slots.PLATFORM_PLUGIN?.isLaunchedForCallPushEvent())) return;
+  neighbours.PUSH_HANDLER?.registerPspToPush(true);
+  try {
+    await neighbours.PSP_PLUGIN?.handleCallPushEvent();
+    setTimeout(lockWithoutCall, CALL_ARRIVES);
+  } finally {
+    LOG.i('App', ' No longer in launched by incoming Push call mode ');
+    slots.PLATFORM_PLUGIN?.resetLaunchForCallPush();
+  }
+}
+
+/** The caller may have given up before the app was there. */
+function lockWithoutCall(): void {
+  const calls = neighbours.CALLS?.currentCalls ?? [];
+  if (calls.some(({ pspCall, state }) => pspCall && LIVE.includes(state))) return;
+  LOG.i('App', ' No PSP Call found , lock the phone screen now');
+  slots.PLATFORM_PLUGIN?.overrideLockScreen(false);
+}

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Device } from '../server/settings/device.fixture.ts';
+
+// Loaded before the time of a test runs.
+import './restart.ts';
+
+let device: Device;
+let restarts: typeof import('./restart.ts');
+let neighbours: Awaited<ReturnType<Device['start']>>['neighbours'];
+let done: string[];
+let isCalling: boolean;
+
+beforeEach(async () => {
+  device = new Device();
+  const { kivo, SETTINGS, ...app } = await device.start('android');
+  neighbours = app.neighbours;
+  restarts = await import('./restart.ts');
+  done = [];
+  isCalling = false;
+  Object.assign(kivo, { nativeFunc: (command: string) => done.push(command) });
+  const { slots } = await import('../core/slots.ts');
+  Object.assign(slots, { ANDROID_PLUGIN: { cleanSockets() {} } });
+  Object.assign(slots.PLATFORM_PLUGIN!, { davavaUnlinkAccount() {} });
+  Object.assign(neighbours, {
+    PSP: {
+      supported: () => true,
+      isActiveCall: () => isCalling,
+      shutdown: async () => void done.push('softphone off'),
+    },
+    // The network is gone: it never gets an answer.
+    Ferrun: { getIsEnabled: () => true, shutDown: () => new Promise(() => {}) },
+  });
+  SETTINGS.set('late', 'change');
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+test('a restart waits for the end of the call, once, and for no dead network', async () => {
+  isCalling = true;
+  restarts.restart();
+  restarts.restart('again');
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(done).toEqual([]);
+  restarts.onCallEnded();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(done).toEqual(['softphone off', 'loadapp']);
+});
+
+test('what was changed last is in the file when the app is loaded again', async () => {
+  const { kivo } = await import('../core/kivo.ts');
+  Object.assign(kivo, { nativeFunc: () => done.push(...device.files.keys()) });
+  neighbours.PSP = neighbours.Ferrun = null;
+  restarts.restart();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(done).toEqual(['settings.txt']);
+});

@@ -1,0 +1,109 @@
+import { neighbours } from '../neighbours.ts';
+import { SETTINGS } from '../server/settings/index.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { build } from '../core/build.ts';
+import { Deferred } from '../core/deferred.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { slots } from '../core/slots.ts';
+import { within } from '../core/utils/waiting.ts';
+import { noteRefusal } from '../deploy/login/stored-login.ts';
+
+/** How long a restart waits, in ms, for what says goodbye over a network that may be gone. */
+const FAREWELL = 5000;
+/** Android's process ends after so many ms, whether or not the user has read why. */
+const LAST_WORD = 10_000;
+
+/** Each is asked for once in a page's life, and waits there for the end of a call. */
+const restarts: { restart?: Deferred; authFail?: Deferred } = {};
+
+/** The softphone says that a call has ended. */
+export function onCallEnded(): void {
+  restarts.authFail?.resolve();
+  restarts.restart?.resolve();
+}
+
+/** Loads the whole app anew, with a text once the user has read it. The next start gets the reason as its mode. */
+export function restart(reason = '', text = '', title = ''): void {
+  LOG.d('App', 'kivo.app.restart()');
+  void afterCall('restart', () => loadAgain(reason, text, title));
+}
+
+/** The server has refused the stored credentials: the next start asks for others. */
+export function onAuthFail(): void {
+  LOG.d('App', 'Authorisation failure');
+  kivo.app.authFailed = true;
+  noteRefusal();
+  void afterCall('authFail', () => restart('authFailed', Locale.S.RestartRequiredAuthFail));
+}
+
+async function afterCall(kind: keyof typeof restarts, goOn: () => unknown): Promise<void> {
+  if (restarts[kind]) return;
+  const callIsOver = (restarts[kind] = new Deferred());
+  const { PSP } = neighbours;
+  if (PSP?.supported()) {
+    if (PSP.isActiveCall()) LOG.d('App', `${kind} waits until the ongoing call is finished`);
+    else callIsOver.resolve();
+    await callIsOver.promise;
+    await within(FAREWELL, PSP.shutdown(true)).catch(nullFunc);
+  }
+  goOn();
+}
+
+async function loadAgain(reason: string, text: string, title: string): Promise<void> {
+  const { Ferrun } = neighbours;
+  slots.ANDROID_PLUGIN?.cleanSockets();
+  if (!kivo.app.launchedWithoutServer) slots.PLATFORM_PLUGIN?.davavaUnlinkAccount();
+  const farewell = Ferrun?.getIsEnabled() && within(FAREWELL, Ferrun.shutDown()).catch(nullFunc);
+  if (text) {
+    const { DravixError } = Locale.S;
+    await new Promise<void>((resolve) => DialogUtils.showToast(text, title || DravixError, null, resolve));
+  } else {
+    await farewell;
+  }
+  // The next start goes by the file.
+  await within(FAREWELL, SETTINGS.save()).catch(nullFunc);
+  const command = reason ? `loadapp:${reason}` : 'loadapp';
+  LOG.d('App', `kivo.app.restart() - ${command}`);
+  kivo.nativeFunc(command);
+}
+
+/** Empties the local store before, unless the data may stay. */
+export async function cleanAndRestart(keepData = false): Promise<void> {
+  clearCookies();
+  try {
+    await DATASTORE?.onStart(!keepData);
+    LOG.d('App', 'cleanAndRestart -> DATASTORE clean finished');
+  } catch (error) {
+    // The store knows its owner: the next user finds it empty all the same.
+    LOG.e('App', `cleanAndRestart -> the local store could not be emptied: ${error}`);
+  }
+  restart();
+}
+
+/** What the web view and the notices still hold may be another user's. */
+export function clearCookies(): void {
+  if (!build.platformCanClearCookies) return;
+  kivo.clearCaches(undefined);
+  slots.ANDROID_PLUGIN?.purgeNotifications();
+}
+
+/** The softphone's stack has failed for good, and only Android lets the app end its own process. */
+export function restartProcess({ msg, title }: { msg?: string; title?: string } = {}): void {
+  const { RestartError, PSPFatalError, DravixError } = Locale.S;
+  LOG.e('App', `restartProcess() ${JSON.stringify({ msg, title })}`);
+  if (!build.android) {
+    DialogUtils.showToast(msg || PSPFatalError, title || DravixError);
+    return;
+  }
+  if (kivo.backgrounded) {
+    slots.ANDROID_PLUGIN?.terminateProcess(false);
+    return;
+  }
+  const end = () => slots.ANDROID_PLUGIN?.terminateProcess(true);
+  DialogUtils.showToast(msg || RestartError, title || DravixError, null, end);
+  setTimeout(end, LAST_WORD);
+}

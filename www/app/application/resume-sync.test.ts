@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Device } from '../server/settings/device.fixture.ts';
+
+// Loaded before the time of a test runs.
+import './resume-sync.ts';
+
+const MINUTE = 60_000;
+let syncs: number;
+let outcome: () => Promise<void>;
+let sync: typeof import('./resume-sync.ts');
+
+beforeEach(async () => {
+  const { neighbours, SETTINGS, USER } = await new Device().start('android');
+  sync = await import('./resume-sync.ts');
+  Object.assign(USER, { getAccountInfo: async () => ({}) });
+  Object.assign(SETTINGS, { startSync: async () => {} });
+  [syncs, outcome] = [0, async () => {}];
+  Object.assign(neighbours, {
+    STATUS: {
+      startSync() {
+        syncs++;
+        return outcome();
+      },
+    },
+  });
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+test('only a complete sync counts, and for an hour', async () => {
+  outcome = () => Promise.reject(new Error('down'));
+  await sync.syncHourly();
+  outcome = async () => {};
+  await sync.syncHourly();
+  expect(syncs).toBe(2);
+  await vi.advanceTimersByTimeAsync(59 * MINUTE);
+  await sync.syncHourly();
+  expect(syncs).toBe(2);
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  await sync.syncHourly();
+  expect(syncs).toBe(3);
+  // The clock was wrong, and is set right.
+  vi.setSystemTime(Date.now() - 3 * 24 * 60 * MINUTE);
+  await sync.syncHourly();
+  expect(syncs).toBe(4);
+});
+
+test('a return while a sync runs begins no other; one that never ends is given up', async () => {
+  outcome = () => new Promise(() => {});
+  void sync.syncHourly();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  void sync.syncHourly();
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  expect(syncs).toBe(1);
+  void sync.syncHourly();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(syncs).toBe(2);
+});

@@ -1,0 +1,92 @@
+import { neighbours } from '../neighbours.ts';
+import { SETTINGS } from '../server/settings/index.ts';
+import { USER } from '../server/user/index.ts';
+import { build } from '../core/build.ts';
+import { Messenger } from '../core/bus.ts';
+import { holdoff } from '../core/utils/holdoff.ts';
+import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { executePromiseList, type Step } from '../core/utils/steps.ts';
+import { within } from '../core/utils/waiting.ts';
+
+// The models that seldom change ask the server when the user comes back, and at most once an hour.
+
+const HOUR = 3_600_000;
+/** A server that takes longer than this, in ms, is asked for one thing after another. */
+const SLOW_SERVER = 1000;
+/** How long a return that is not the user's stays without a sync, in ms. */
+const MOMENT = 200;
+/** After so many ms without an end, a sync has failed. */
+const LONGEST = 300_000;
+
+let isRunning = false;
+let withheld = false;
+const withholding = new holdoff(() => (withheld = false));
+
+/** A clock that was set back since says nothing. */
+export function isRecent(): boolean {
+  const last = Number(SETTINGS.get('lastCompletedSyncTime'));
+  return last > 0 && Math.abs(Date.now() - last) < HOUR;
+}
+
+export const isWithheld = (): boolean => withheld;
+
+/** The app itself comes to the front: no reason to ask for news. With a negative time, until the next return. */
+export function withholdSync(duration = 0): void {
+  withholding.cancel();
+  withheld = true;
+  if (duration >= 0) withholding.delay(duration || MOMENT);
+}
+
+export function endWithholding(): void {
+  withholding.cancel();
+  withheld = false;
+}
+
+/** Only a complete sync counts. After any other, the next return tries again. */
+export async function syncHourly(): Promise<void> {
+  if (isRunning || isRecent()) return;
+  isRunning = true;
+  LOG.i('SYNC', 'onResume sync (at most hourly) START');
+  try {
+    const throttle = await isServerSlow();
+    await within(LONGEST, executePromiseList(throttle, steps(throttle)));
+    SETTINGS.set('lastCompletedSyncTime', Date.now());
+    LOG.i('SYNC', 'onResume sync (at most hourly) COMPLETE');
+    if (build.ios) Messenger.sendBroadcastMessage({ name: 'refreshDestination' });
+  } catch (error) {
+    LOG.e('SYNC', `onResume -> sync (at most hourly) error: ${stringifyError(error)}`);
+  } finally {
+    isRunning = false;
+  }
+}
+
+async function isServerSlow(): Promise<boolean> {
+  const start = performance.now();
+  const answered = await USER.getAccountInfo(true).then(() => true, nullFunc);
+  const time = Math.round(performance.now() - start);
+  const isSlow = answered === true && time > SLOW_SERVER;
+  LOG.d('SYNC', `onResume -> USER.getAccountInfo resp time: ${time}, throttle onResume sync: ${isSlow}`);
+  return isSlow;
+}
+
+function steps(throttle: boolean): Step[] {
+  const { STATUS, GROUPS, LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, DAVAVA, MEET_MODEL } = neighbours;
+  return [
+    { method: SETTINGS.startSync },
+    { method: async () => STATUS?.startSync() },
+    { method: async () => GROUPS?.startSync(throttle) },
+    { method: async () => LOCATIONS?.startSync() },
+    { method: async () => SCHEDULES?.startSync() },
+    { method: async () => RINGGROUP?.startSync() },
+    { method: async () => ZEBCREATE_MODEL?.getAdhocMeets(true) },
+    ...(DAVAVA?.isEnabled()
+      ? [
+          { method: () => DAVAVA.startSync(false, throttle) },
+          { method: async () => MEET_MODEL?.getMeets(true) },
+        ]
+      : []),
+    ...(build.ios ? [{ method: () => USER.getDestinations(true, throttle) }] : []),
+  ];
+}

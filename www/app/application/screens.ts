@@ -1,0 +1,39 @@
+import { viewdeployu } from '../views/deploy/deployu.ts';
+import { viewlogin } from '../views/deploy/login.ts';
+import { viewcontactedit } from '../views/contacts/card.ts';
+import { viewcorpcontacts } from '../views/contacts/corporate.ts';
+import { viewexternalcontacts } from '../views/contacts/external.ts';
+import { viewcontacts } from '../views/contacts/page.ts';
+import { viewdevicecontacts } from '../views/contacts/personal.ts';
+import { viewlicense } from '../views/license.ts';
+import { viewheadermain } from '../views/header/header-main.ts';
+import type { JSView } from '../core/view/view.ts';
+
+/**
+ * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
+ * `loadSubView('license', …)` asks for.
+ */
+export const screens = {
+  viewcontactedit,
+  viewcontacts,
+  viewcorpcontacts,
+  viewdeployu,
+  viewdevicecontacts,
+  viewexternalcontacts,
+  viewlicense,
+  viewlogin,
+  viewheadermain,
+};
+
+/** Fills the container of its view and wires it up. */
+export type Screen = (view: JSView, initMsg: any) => void;
+
+/** A page's first record. Pages that only a host or a test knows take any. */
+export type InitOf<Name extends string> = `view${Name}` extends keyof typeof screens
+  ? (typeof screens)[`view${Name}`] extends (
+      view: JSView,
+      initMsg: infer Init extends Record<string, any> | undefined,
+    ) => void
+    ? Init
+    : never
+  : Record<string, any>;

@@ -1,0 +1,47 @@
+import { COMMS } from '../server/http/index.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { build } from '../core/build.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { pause, within } from '../core/utils/waiting.ts';
+
+const HOUR = 3_600_000;
+const TIME_LIMIT = 20_000;
+
+/** Tells once that a newer client lies beside this page. The pages of one morning don't all ask at the same time. */
+export async function watchForUpdate(): Promise<void> {
+  do await pause(Math.round(HOUR * (4 + 2 * Math.random())));
+  while (!(await checkForUpdate()));
+  DialogUtils.showToast(Locale.S.UpdateAvailable, Locale.S.Dravix);
+}
+
+/** Whether another client is published than the one that runs. */
+export async function checkForUpdate(): Promise<boolean> {
+  try {
+    const version = await within(TIME_LIMIT, publishedVersion());
+    LOG.d('App', `checkForUpdate: version ${version}`);
+    return typeof version === 'string' && version !== '' && version !== runningVersion();
+  } catch (error) {
+    LOG.i('App', `checkForUpdate failed: ${error}`);
+    return false;
+  }
+}
+
+async function publishedVersion(): Promise<unknown> {
+  const request = COMMS.newRequest();
+  const uncached = build.browser ? `?cacheoverride=${Math.random()}` : '';
+  await COMMS.openXHR(request, 'GET', new URL(`version.json${uncached}`, location.href).href);
+  await new Promise((resolve) => {
+    request.onloadend = resolve;
+    request.send();
+  });
+  if (request.status !== 200) throw new Error(`status ${request.status}`);
+  return JSON.parse(request.responseText)?.version;
+}
+
+function runningVersion(): string {
+  const { appVersionMajor, appVersionMinor, appVersionPoint, appVersionBuild, appVersionIncludeBuild } =
+    build;
+  const parts = [appVersionMajor, appVersionMinor, appVersionPoint];
+  return [...parts, ...(appVersionIncludeBuild ? [appVersionBuild] : [])].join('.');
+}

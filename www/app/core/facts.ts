@@ -1,0 +1,11 @@
+/** What the ground and the widgets know of the account. `setup.ts` has the account answer; until then there is none. */
+export const facts = {
+  userLogin: (): string | undefined => undefined,
+  isTelephonyOnlyMode: (): boolean => false,
+  /** The user may say in which ring groups they are present. */
+  controlsRingGroups: (): boolean => false,
+  /** The user must be told what calls to emergency services can't do. */
+  needsEmergencyWarning: (): boolean => false,
+  /** This client keeps the emergency location up to date. */
+  isRayBaumActivated: (): boolean => false,
+};

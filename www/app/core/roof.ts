@@ -1,0 +1,12 @@
+import type { App } from '../application/app.ts';
+import type { MODEL } from '../application/model/index.ts';
+import type { set } from '../server/settings/values.ts';
+
+/** What the floors below call above themselves, besides `kivo.app`. `setup.ts` fills it. */
+export const roof = {} as {
+  /** What belongs to the page rather than to the running app, such as requests to show something. */
+  App: typeof App;
+  MODEL: typeof MODEL;
+  /** Changes a setting and saves it. */
+  setSetting: typeof set;
+};

@@ -1,0 +1,42 @@
+import { settings, type SettingRecord, type SettingsTree } from './tree.ts';
+
+/** Seen and changed by the user (1, 2) and by the administrator (4, 8). */
+const ALL_ACCESS = 15;
+
+/**
+ * The record at a dotted path. It is created with the records on the way, which may take the place of a plain
+ * value there, unless only an existing one is asked for.
+ */
+export function getSettingsFromDottedString(
+  path: string,
+  existingOnly?: false,
+  root?: SettingsTree,
+): SettingRecord<any>;
+export function getSettingsFromDottedString(
+  path: string,
+  existingOnly: boolean,
+  root?: SettingsTree,
+): SettingRecord<any> | undefined;
+export function getSettingsFromDottedString(
+  path: string,
+  existingOnly = false,
+  root: SettingsTree = settings,
+): SettingRecord<any> | undefined {
+  if (typeof path !== 'string') return { value: undefined };
+  let record = root;
+  for (const name of path.split('.')) {
+    let next = Object.hasOwn(record, name) ? record[name] : undefined;
+    if (typeof next !== 'object' || next === null) {
+      if (existingOnly) return undefined;
+      next = record[name] = {};
+    }
+    record = next;
+  }
+  record.access ??= ALL_ACCESS;
+  return record as SettingRecord<any>;
+}
+
+/** The value of the setting at a dotted path. */
+export function get(path: string): any {
+  return getSettingsFromDottedString(path, true)?.value;
+}

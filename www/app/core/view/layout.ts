@@ -1,0 +1,88 @@
+import { roof } from '../roof.ts';
+import { build } from '../build.ts';
+import { Messenger } from '../bus.ts';
+import { kivo } from '../kivo.ts';
+import { LOG } from '../log.ts';
+import { METRICS } from './metrics.ts';
+import { ViewUtils } from './view-utils.ts';
+import { View } from './view.ts';
+
+/** The shell reports the size of the page's area. An equal size changes nothing, nor does none, as of a minimised window. */
+export function onSize(width: number, height: number): void {
+  const orientation = reportedOrientation();
+  kivo.log(
+    `_onSize with w = ${width} and h = ${height} and v.w: ${kivo.v.w} and v.h: ${kivo.v.h} and window.orientation = ${orientation}`,
+  );
+  if (!(width > 0 && height > 0) || (width === kivo.v.w && height === kivo.v.h)) return;
+  if (build.android) {
+    setTimeout(() => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' }), 100);
+  }
+  Object.assign(kivo.v, { w: width, h: height, landscape: isLandscape(width, height, orientation) });
+  View.updateWrapperSize();
+}
+
+/** A square window is landscape when the device says that it is turned. */
+export function isLandscape(width: number, height: number, orientation: number | undefined): boolean {
+  return width === height && orientation !== undefined ? orientation !== 0 : width > height;
+}
+
+/** Only phones' and tablets' web views report one. */
+export function reportedOrientation(): number | undefined {
+  return (window as { orientation?: number }).orientation;
+}
+
+export function sizeAreas(): void {
+  if (ViewUtils.mainDiv) ViewUtils.setWrapperSize(ViewUtils.mainDiv);
+  if (document.body) ViewUtils.setWrapperSize(document.body);
+}
+
+/** Chooses the layout mode for the window and announces what changed. */
+export function onResize(): void {
+  if (build.win10) LOG.d('App', 'app.onResize entered.');
+  if (METRICS.STATIC_LAYOUT) chooseMode();
+
+  const orientation = reportedOrientation();
+  roof.App.landscape = orientation === undefined ? kivo.v.landscape : orientation !== 0;
+  const isDesktop = build.browser || build.osx || build.win10;
+  if (!isDesktop && roof.App.landscape !== roof.App.isLandscape) {
+    roof.App.isLandscape = roof.App.landscape;
+    Messenger.postBroadcastMessage({ name: 'rotate' });
+    setMainClass('landscape', Boolean(roof.App.landscape));
+  }
+
+  // On Android the size may have changed because of the soft keyboard.
+  if (build.android) {
+    if (kivo.softKeyboardShowing()) kivo.onKeyboardWillShow?.();
+    else kivo.onKeyboardDidHide?.();
+  }
+}
+
+function chooseMode(): void {
+  const current = METRICS.currentMode;
+  const valid = METRICS.getValidModes();
+  const best = valid[0];
+  if (!best || (current && valid.includes(current) && best.priority <= current.priority)) return;
+  Messenger.postBroadcastMessage({ name: 'modeChanged', oldMode: current, newMode: best });
+  METRICS.currentMode = best;
+  for (const name of METRICS.modeClasses) setMainClass(name, name === best.name);
+  if (typeof best.leftMenuExpanded === 'boolean') toggleMenu(best.leftMenuExpanded);
+}
+
+export function toggleMenu(expanded = !roof.App.toggleMenuToggled): void {
+  roof.App.toggleMenuToggled = expanded;
+  if (roof.App.hideMenuHidden) return;
+  setMainClass('expanded-menu', expanded);
+  Messenger.postBroadcastMessage({ name: 'resize' });
+}
+
+/** A hidden menu keeps its state for when it is shown again. */
+export function hideMenu(hidden: boolean): void {
+  roof.App.hideMenuHidden = hidden;
+  setMainClass('menu-left-hidden', hidden);
+  setMainClass('expanded-menu', !hidden && Boolean(roof.App.toggleMenuToggled));
+  Messenger.postBroadcastMessage({ name: 'resize' });
+}
+
+function setMainClass(name: string, on: boolean): void {
+  ViewUtils.mainDiv?.classList.toggle(name, on);
+}

@@ -1,0 +1,47 @@
+import { Messenger } from '../bus.ts';
+import { setClass } from '../dom/elements.ts';
+import { kivo } from '../kivo.ts';
+import { LOG } from '../log.ts';
+import { METRICS } from './metrics.ts';
+import { ViewUtils } from './view-utils.ts';
+
+/** The menu's element, once there is one: at the side of a desktop's window, at the bottom of a phone's. */
+let menu: HTMLElement | undefined;
+/** Screens that take the whole window put it away. */
+let isVisible = true;
+/** What the call screens said last. */
+let isInCall: boolean | undefined;
+
+export function setMenuElement(element: HTMLElement): void {
+  menu = element;
+}
+
+export function setMenuVisiblity(visible: boolean): void {
+  isVisible = visible;
+  LOG.d('menu', `menuVisible is now  ${visible}`);
+  onKeyboardShowing();
+}
+
+export function getMenuVisiblity(): boolean {
+  return isVisible;
+}
+
+/** Shows the menu where it has a place. It asks for the keyboard itself: what callers say of it doesn't count. */
+export function onKeyboardShowing(_keyboard?: boolean, inCall?: boolean): void {
+  const isCovered = !METRICS.STATIC_LAYOUT && (kivo.app.pages.subPageCount?.() ?? 0) > 0;
+  LOG.d('menu', `hideBottomMenu: ${isCovered}, isInCall: ${inCall}`);
+  isInCall = inCall ?? isInCall;
+  Messenger.sendBroadcastMessage({ name: 'adjustElementsHeight' });
+  if (!menu) return;
+  const shows = isVisible && !isCovered && (METRICS.STATIC_LAYOUT || !kivo.softKeyboardShowing());
+  menu.hidden = !shows;
+  if (METRICS.STATIC_LAYOUT || !shows) return;
+  const area = ViewUtils.mainDiv?.querySelector('.mainview');
+  setClass(area, 'footerIncall', isInCall);
+  setClass(area, 'withfooter', !isInCall);
+}
+
+/** A desktop's always does. */
+export function anyMenuShowing(): boolean {
+  return METRICS.STATIC_LAYOUT;
+}

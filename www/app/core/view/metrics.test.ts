@@ -1,0 +1,25 @@
+import { afterEach, expect, test } from 'vitest';
+import { neighbours } from '../../neighbours.ts';
+import { METRICS } from './metrics.ts';
+
+const names = (width: number) => METRICS.getValidModes(width).map((mode) => mode.name);
+
+afterEach(() => {
+  METRICS.currentMode = undefined;
+  neighbours.CALL_UI = null;
+});
+
+test.each([
+  [899, ['narrow']],
+  [900, ['split', 'narrow']],
+  [1280, ['wide', 'split', 'narrow']],
+])('at %i pixels the usable modes come best first', (width, expected) => {
+  expect(names(width)).toEqual(expected);
+});
+
+test('a call takes the detail pane of a split screen', () => {
+  METRICS.currentMode = METRICS.modes.split;
+  expect([METRICS.isSplitScreen(), METRICS.isSplitScreenWithCall()]).toEqual([true, false]);
+  Object.assign(neighbours, { CALL_UI: { getPrimaryCall: () => ({}), showCallViews: () => true } });
+  expect([METRICS.isSplitScreen(), METRICS.isSplitScreenWithCall()]).toEqual([false, true]);
+});

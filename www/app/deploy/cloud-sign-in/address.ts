@@ -1,0 +1,58 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Uint8ToString } from '../../core/text/bytes.ts';
+import { makePersistState } from './sign-in-state.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { CLIENT_ID } from './constants.ts';
+import { keepPending } from './pending.ts';
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~';
+const VERIFIER_LENGTH = 64;
+
+/** Sends the user to the platform's sign-in page, which comes back with a code. */
+export function openSignInPage(email?: string, loginHint?: string): void {
+  kivo.goToRedirectUrl(getWZURL(email, loginHint));
+}
+
+/** Begins a sign-in: only the code that comes back from this very address is taken. */
+export function getWZURL(email = '', loginHint = ''): string {
+  const [verifier, state] = [randomText(VERIFIER_LENGTH), randomText(VERIFIER_LENGTH / 2)];
+  keepPending(state, verifier);
+  makePersistState('authFlow', 'started');
+
+  const accountId = SETTINGS.getAccountId();
+  const query = new URLSearchParams({
+    app_name: 'Dravix',
+    client_id: CLIENT_ID,
+    response_type: 'code',
+    state,
+    code_challenge: base64URL(sha256(new TextEncoder().encode(verifier))),
+    code_challenge_method: 'S256',
+    redirect_uri: build.browser ? location.origin + location.pathname : 'dravix://',
+    login_hint: loginHint || email || SETTINGS.getPrimaryEmail(),
+    ...(accountId && { accountId }),
+  });
+  return `${signInServer()}password?${query}`;
+}
+
+/** Where the platform signs people in and out. Ends in "/". */
+export function signInServer(): string {
+  const { live, dev } = build.settings.authorizationServers;
+  return SETTINGS.get('ferrunTenant') === 'dev' ? dev : live;
+}
+
+export function base64URL(bytes: Uint8Array): string {
+  return btoa(Uint8ToString(bytes)).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
+}
+
+/** Each letter is equally likely: bytes above the last whole round of the alphabet don't count. */
+function randomText(length: number): string {
+  const limit = 256 - (256 % LETTERS.length);
+  let text = '';
+  while (text.length < length) {
+    const bytes = crypto.getRandomValues(new Uint8Array(length)).filter((byte) => byte < limit);
+    for (const byte of bytes) text += LETTERS[byte % LETTERS.length];
+  }
+  return text.slice(0, length);
+}

@@ -1,0 +1,85 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { parseUrlParameters } from '../../core/utils/addresses.ts';
+import { getPersistState, removePersistState } from './sign-in-state.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { whatNext } from '../what-next.ts';
+import { authentication, logCorrelationId, statusOf } from './authentication.ts';
+import { CLIENT_ID, PROVIDER_WZ_AUTH } from './constants.ts';
+import { stopSpinner, tellFailure } from './failure.ts';
+import { logInWith } from './log-in.ts';
+import { isPending, takeVerifier } from './pending.ts';
+import { noteStart } from './refresh.ts';
+import { INCOMPLETE, isComplete, keepToken, type CloudToken } from './token.ts';
+
+/** The platform's page has signed a user in on this device, and may still know them. */
+export const SIGNED_IN = 'wzAuthUserAuthenticated';
+
+let isRunning = false;
+
+/** The user has come back from the platform's page, and is about to be logged in. */
+export function isSigningIn(): boolean {
+  return isRunning;
+}
+
+/**
+ * Takes the address with which the platform's page sends its user back. Any web page can make one up: only what
+ * belongs to the sign-in under way is taken, which no other code disturbs.
+ */
+export async function parseAuthCode(url: string): Promise<void> {
+  const { code, state } = parseUrlParameters(url);
+  if (!code) return;
+  if (!isPending(state)) {
+    LOG.w('AUTH', 'A sign-in code was dropped: it belongs to no sign-in under way');
+    return;
+  }
+  isRunning = true;
+  try {
+    await signIn(code);
+  } finally {
+    isRunning = false;
+  }
+}
+
+async function signIn(code: string): Promise<void> {
+  if (build.browser) SETTINGS.set('debugEmail', '');
+  else whatNext('spinner');
+  let token: CloudToken;
+  try {
+    token = await exchange(code);
+  } catch (failure) {
+    LOG.e('AUTH', `The sign-in code was not exchanged: ${statusOf(failure) || failure}`);
+    stopSpinner(failure);
+    return tellFailure(failure);
+  } finally {
+    removePersistState('authFlow');
+    logCorrelationId();
+  }
+  localStorage.setItem(SIGNED_IN, 'true');
+  noteStart();
+  restoreAccount();
+  keepToken(token);
+  logInWith(token);
+}
+
+async function exchange(code: string): Promise<CloudToken> {
+  const service = authentication();
+  const token = await service.createToken({
+    grantType: 'authorization_code',
+    code,
+    clientId: CLIENT_ID,
+    codeVerifier: await takeVerifier(),
+  });
+  if (!isComplete(token)) throw INCOMPLETE;
+  await service.setToken(token);
+  return token;
+}
+
+/** A browser keeps no settings while the server does not know the user: this page began with those of before. */
+function restoreAccount(): void {
+  if (!build.browser) return;
+  SETTINGS.setAuthProvider(PROVIDER_WZ_AUTH);
+  SETTINGS.setPrimaryEmail(getPersistState('__wzun_') ?? '');
+  SETTINGS.setUPN(getPersistState('upn'));
+  SETTINGS.setAccountId(getPersistState('accountId'));
+}

@@ -1,0 +1,21 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { whatNext } from '../what-next.ts';
+import { statusOf } from './authentication.ts';
+import { INCOMPLETE } from './token.ts';
+
+/** Names the platform's answer, for the administrator. */
+export function tellFailure(failure: unknown): void {
+  const { FerrunErrorMsg, FerrunErrorTitle } = Locale.S;
+  const reason = statusOf(failure) || (failure === INCOMPLETE ? 'Incomplete token' : 'Network error');
+  DialogUtils.showToast(format(FerrunErrorMsg, reason), FerrunErrorTitle);
+}
+
+/** Nobody waits any longer for a login that does not come. */
+export function stopSpinner(error: unknown): void {
+  if (build.browser) Messenger.sendBroadcastMessage({ name: 'wzLoginFail', err: error });
+  else whatNext('error');
+}

@@ -1,0 +1,52 @@
+import { roof } from '../../core/roof.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { base64URL, getWZURL } from './address.ts';
+import { logCorrelationId } from './authentication.ts';
+import * as constants from './constants.ts';
+import { isSigningIn, parseAuthCode } from './exchange.ts';
+import { stopSpinner } from './failure.ts';
+import { setManualLogin, setManualServer, setManualUser } from './log-in.ts';
+import { refreshWzAuthToken } from './refresh.ts';
+import { reLoginWithToken, setLoginFlowFinish, setServer } from './relogin.ts';
+import { reloginRequired } from './renewal.ts';
+import { resetForNewLogin, resetModel } from './reset.ts';
+import { logoutUser } from './sign-out.ts';
+import { didTokenRefreshFail, fetchWZAuthToken, getLastSuccessRefreshTime } from './token.ts';
+
+/** Signs users in whose password the cloud platform checks, and keeps them signed in. */
+export const WZAUTHMODEL = {
+  ...constants,
+
+  getWZURL,
+  parseAuthCode,
+  isSigningIn,
+  reLoginWithToken,
+  reloginRequired,
+  refreshWzAuthToken,
+  didTokenRefreshFail,
+  getLastSuccessRefreshTime,
+  fetchWZAuthToken,
+  handle401ForNewToken,
+  logoutUser,
+  stopSpinner,
+  setServer,
+  setManualServer,
+  setManualUser,
+  setManualLogin,
+  setLoginFlowFinish,
+  resetForNewLogin,
+  resetModel,
+  base64URL,
+  logCorrelationId,
+};
+
+/** A configuration younger than this, in ms, has nothing newer behind it. */
+const FRESH_MS = 40_000;
+
+/** Whether a token was refused that is too new for it: then the account itself may have changed. */
+function handle401ForNewToken(): boolean {
+  const age = Date.now() - getLastSuccessRefreshTime();
+  if (age >= constants.WZ_ANY_REQ_THROTTLE_DURATION * 1000) return false;
+  if (Date.now() - Number(settings.configDownloadDate ?? 0) > FRESH_MS) roof.MODEL.fetchConfigAndRestart(401);
+  return true;
+}

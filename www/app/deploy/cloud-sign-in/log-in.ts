@@ -1,0 +1,39 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { getPersistState } from './sign-in-state.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { DEPLOYU } from '../deployu.ts';
+import type { CloudToken } from './token.ts';
+
+/** What was typed on the manual-login page. The sign-in that it led to ends in its login. */
+let manual = { server: '', user: '', isOn: false };
+
+export function setManualServer(server: string): void {
+  manual.server = server;
+}
+export function setManualUser(user: string): void {
+  manual.user = user;
+}
+export function setManualLogin(isOn: boolean): void {
+  manual.isOn = isOn;
+}
+export function forgetManualLogin(): void {
+  manual = { server: '', user: '', isOn: false };
+}
+
+/** The token serves as the account's password at the client service server. */
+export function logInWith({ access_token }: CloudToken): void {
+  if (build.browser) {
+    const [un, sn] = [getPersistState('__wzun_'), getPersistState('__wzsn_')];
+    Messenger.postBroadcastMessage({ name: 'wzlogin', un, sn, at: access_token });
+  } else if (!DATASTORE) {
+    // The start is not that far yet. The next one finds the token.
+    kivo.app.restart();
+  } else if (manual.isOn) {
+    manual.isOn = false;
+    DEPLOYU.applyManualLogin(manual.server, manual.user, access_token);
+  } else {
+    DEPLOYU.doLogin(null, null, access_token);
+  }
+}

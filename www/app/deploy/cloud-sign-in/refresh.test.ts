@@ -1,0 +1,149 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import type { Ferrun } from '../../../libs/ferrun-sdk.bundle/host.ts';
+import '../../../libs/ferrun-sdk.bundle/host.ts';
+import { Device } from '../../server/settings/device.fixture.ts';
+
+const { ferrun } = globalThis as unknown as { ferrun: Ferrun };
+
+/** What the platform answers next: a status, or 0 for none at all. After these it takes each refresh token. */
+let answers: number[];
+/** When it was asked, in seconds, and the refresh tokens that came. */
+let asked: number[];
+let exchanged: string[];
+let told: string[];
+let opened: string[];
+let app: Awaited<ReturnType<Device['start']>>;
+
+const issue = () => {
+  const id = crypto.randomUUID();
+  return { access_token: `a${id}`, refresh_token: `r${id}`, expires_in: 3600, token_type: 'Bearer' };
+};
+
+beforeEach(async () => {
+  [answers, asked, exchanged, told, opened] = [[], [], [], [], []];
+  app = await new Device().start('browser');
+  const { DialogUtils } = await import('../../widgets/dialog-utils.ts');
+  const { Locale } = await import('../../core/locale.ts');
+  const { WSP } = await import('../../server/socket/index.ts');
+  Object.assign(Locale, en);
+  vi.spyOn(DialogUtils, 'showToast').mockImplementation((text) => void told.push(text!) as never);
+  vi.spyOn(WSP, 'sendDisconnectSession').mockImplementation(() => {});
+  Object.assign(app.kivo, { goToRedirectUrl: (url: string) => opened.push(url) });
+  Object.assign(app.kivo.app, { networkState: 2 });
+  Object.assign(globalThis, { location: new URL('https://uc.test/?user=x') });
+  const entries = new Map<string, string>();
+  ferrun.Config.storage = new ferrun.StorageService({
+    getItem: (key) => entries.get(key),
+    setItem: (key, value) => entries.set(key, value),
+    removeItem: (key) => entries.delete(key),
+  });
+  ferrun.Config.authentication = undefined;
+  vi.useFakeTimers();
+  const start = Date.now();
+  ferrun.Config.fetch = {
+    async fetch(_, { body }) {
+      const status = answers.shift() ?? 201;
+      asked.push(Math.round((Date.now() - start) / 1000));
+      if (!status) throw new TypeError('Failed to fetch');
+      exchanged.push(new URLSearchParams(String(body)).get('refresh_token')!);
+      const headers = { 'content-type': 'application/json' };
+      return new Response(JSON.stringify(status === 201 ? issue() : {}), { status, headers });
+    },
+  };
+  app.SETTINGS.setAuthProvider('Ferrun');
+  for (const [name, value] of Object.entries(issue())) app.SETTINGS.setToken(name, value);
+});
+afterEach(() => void vi.useRealTimers());
+
+/** What became of it, after a minute. */
+async function outcomeOf(renewal: Promise<{ access_token: string }>): Promise<unknown> {
+  const outcome = renewal.then(
+    () => 'renewed',
+    (reason: unknown) => reason,
+  );
+  await vi.advanceTimersByTimeAsync(60_000);
+  return outcome;
+}
+
+test.each([
+  ['a connection that comes back', [0, 0, 0, 0, 0], 'renewed', [0, 1, 2, 4, 8, 16]],
+  ['a platform that is overloaded', [503, 429], 'renewed', [0, 1, 2]],
+  ['no connection', Array(9).fill(0), 'MaxRefreshRetryCountExceeds', [0, 1, 2, 4, 8, 16, 32]],
+  ['a user who is locked out', [403], 403, [0]],
+  ['a token that the platform does not take', [401], 401, [0]],
+  ['a token that the platform does not understand', [400], 400, [0]],
+])('%s', async (_, statuses, outcome, times) => {
+  answers = statuses;
+  const { WZAUTHMODEL, SETTINGS } = app;
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken())).toBe(outcome);
+  expect(asked).toEqual(times);
+  const isRefused = outcome === 401 || outcome === 400;
+  const isTold = outcome === 403 || outcome === 'MaxRefreshRetryCountExceeds';
+  expect([opened.length, told.length]).toEqual([Number(isRefused), Number(isTold)]);
+  expect(WZAUTHMODEL.didTokenRefreshFail()).toBe(outcome === 'renewed' ? 0 : isRefused ? -1 : 1);
+  if (outcome === 'renewed') expect(SETTINGS.zamPassword()).toBe(SETTINGS.getToken('access_token'));
+});
+
+test('a token that was refused is nowhere used again', async () => {
+  const { WZAUTHMODEL } = app;
+  await outcomeOf(WZAUTHMODEL.refreshWzAuthToken());
+  answers = [400];
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true))).toBe(400);
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true))).toBe('no_refresh_token');
+  expect(await ferrun.Config.authentication.hasToken()).toBe(false);
+});
+
+test('who asks while a token is being renewed gets the same one; after that, only who insists gets another', async () => {
+  const { WZAUTHMODEL } = app;
+  const all = Array.from({ length: 20 }, (_, at) => WZAUTHMODEL.refreshWzAuthToken(at % 2 > 0));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(new Set(await Promise.all(all)).size).toBe(1);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken())).toBe('too_early');
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true))).toBe('renewed');
+  expect(exchanged).toHaveLength(2);
+});
+
+test('a token that another part of the cloud has renewed is the account’s new password', async () => {
+  const { WZAUTHMODEL, SETTINGS } = app;
+  await outcomeOf(WZAUTHMODEL.refreshWzAuthToken());
+  const renewed = await ferrun.Config.authentication.refresh();
+  expect(SETTINGS.zamPassword()).toBe(renewed.access_token);
+  expect(WZAUTHMODEL.fetchWZAuthToken()).toEqual(renewed);
+  await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true));
+  expect(exchanged[2]).toBe(renewed.refresh_token);
+});
+
+test('the token is renewed every half hour, sooner when it ends sooner, and not while nobody is logged in', async () => {
+  const { View } = await import('../../core/view/view.ts');
+  const top = vi.spyOn(View, 'topView', 'get').mockReturnValue({ name: 'main' } as never);
+  const { WZAUTHMODEL } = app;
+  await outcomeOf(WZAUTHMODEL.refreshWzAuthToken());
+  await vi.advanceTimersByTimeAsync(2 * 3600 * 1000);
+  expect(asked.length).toBe(1 + 4);
+  top.mockReturnValue({ name: 'deployu' } as never);
+  await vi.advanceTimersByTimeAsync(2 * 3600 * 1000);
+  expect(asked.length).toBe(1 + 4);
+});
+
+test('the same user needs no sign-in page, another one does', async () => {
+  const { WZAUTHMODEL, SETTINGS } = app;
+  const { makePersistState } = await import('./sign-in-state.ts');
+  makePersistState('__wzun_', 'carla@uc.test');
+  const logIn = (email: string) =>
+    outcomeOf(WZAUTHMODEL.reLoginWithToken(email, { loginFromDeployu: true }) as Promise<any>);
+  await logIn('Carla@UC.test');
+  expect([exchanged.length, opened]).toEqual([1, []]);
+
+  SETTINGS.setAccountId('a 1');
+  await logIn('dev@uc.test');
+  const page = new URL(opened[0]!);
+  expect(page.origin + page.pathname).toBe('https://signin.dravix.example/signin/password');
+  expect([...page.searchParams.keys()].join()).toBe(
+    'app_name,client_id,response_type,state,code_challenge,code_challenge_method,redirect_uri,login_hint,accountId',
+  );
+  expect(page.searchParams.get('redirect_uri')).toBe('https://uc.test/');
+  expect(page.searchParams.get('login_hint')).toBe('dev@uc.test');
+  expect(WZAUTHMODEL.didTokenRefreshFail()).toBe(-1);
+});

@@ -1,0 +1,95 @@
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { getPersistState } from './sign-in-state.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { openSignInPage } from './address.ts';
+import { authentication, forgetStoredToken, logCorrelationId, statusOf } from './authentication.ts';
+import { WZ_ANY_REQ_THROTTLE_DURATION } from './constants.ts';
+import { tellFailure } from './failure.ts';
+import { startRenewal } from './renewal.ts';
+import {
+  didTokenRefreshFail,
+  fetchWZAuthToken,
+  forgetToken,
+  INCOMPLETE,
+  isComplete,
+  noteFailure,
+  type CloudToken,
+} from './token.ts';
+
+/** Between the attempts, in ms. */
+const WAITS = [1000, 1000, 2000, 4000, 8000, 16_000];
+
+let lastStart = 0;
+let running: Promise<CloudToken> | undefined;
+
+/** A token that has only just come needs no renewal either. */
+export function noteStart(): void {
+  lastStart = Date.now();
+}
+
+/** Renews the token, once for all who ask meanwhile. Rejects with a word, or with the platform's status. */
+export async function refreshWzAuthToken(force = false): Promise<CloudToken> {
+  if (!SETTINGS.isWZAuthEnable()) throw 'WZAuth_NotEnabled';
+  if (running) return running;
+  const outcome = didTokenRefreshFail();
+  const isRecent = Date.now() - lastStart < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  if (isRecent && !force && outcome !== 1) throw 'too_early';
+  if (kivo.app.networkState === 0) throw 'no_network';
+  if (outcome === -1) throw 'no_refresh_token';
+  noteStart();
+  running = renew().finally(() => (running = undefined));
+  return running;
+}
+
+async function renew(): Promise<CloudToken> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await exchange();
+    } catch (failure) {
+      LOG.e('AUTH', `The token was not renewed, attempt ${attempt + 1}: ${statusOf(failure) || failure}`);
+      await pause(waitAfter(failure, attempt));
+    } finally {
+      logCorrelationId();
+    }
+  }
+}
+
+/** The SDK's store is written first: there lies the newest token, even if the page ended before it was used. */
+async function exchange(): Promise<CloudToken> {
+  const service = authentication();
+  const isStored = await service.hasToken().catch(() => false);
+  const token = await service.refresh(isStored ? undefined : fetchWZAuthToken());
+  if (!isComplete(token)) throw INCOMPLETE;
+  return token;
+}
+
+/** The time until the next attempt, in ms. Throws the reason when there is to be none. */
+function waitAfter(failure: unknown, attempt: number): number {
+  if (failure === INCOMPLETE) throw failure;
+  const status = statusOf(failure);
+  const isRefusal = status >= 400 && status < 500 && ![408, 429].includes(status);
+  if (isRefusal) {
+    if (status === 400 || status === 401) signInAnew();
+    else tellFailure(failure);
+    throw status;
+  }
+  noteFailure();
+  const wait = WAITS[attempt];
+  if (wait !== undefined) return wait;
+  // Until then the account stays cut off: that is no matter of half an hour.
+  startRenewal(2 * WZ_ANY_REQ_THROTTLE_DURATION);
+  tellFailure(failure);
+  throw 'MaxRefreshRetryCountExceeds';
+}
+
+function signInAnew(): void {
+  // No refresh token is sent twice.
+  forgetToken();
+  forgetStoredToken().catch(nullFunc);
+  WSP.sendDisconnectSession();
+  openSignInPage(getPersistState('__wzun_'), SETTINGS.getUPN());
+}

@@ -1,0 +1,90 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { getPersistState, makePersistState } from './sign-in-state.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { openSignInPage } from './address.ts';
+import { WZ_ANY_REQ_THROTTLE_DURATION } from './constants.ts';
+import { SIGNED_IN } from './exchange.ts';
+import { stopSpinner } from './failure.ts';
+import { logInWith } from './log-in.ts';
+import { refreshWzAuthToken } from './refresh.ts';
+import { reloginRequired } from './renewal.ts';
+import { resetForNewLogin } from './reset.ts';
+import { logoutUser } from './sign-out.ts';
+import { fetchWZAuthToken, getLastSuccessRefreshTime, type CloudToken } from './token.ts';
+
+const PAGE_OPENS_AFTER_MS = 1000;
+
+let server = '';
+/** The login that a token has led to is still under way. */
+let isInProgress = false;
+
+export function setServer(name = ''): void {
+  server = name;
+}
+export function setLoginFlowFinish(): void {
+  isInProgress = false;
+}
+
+/**
+ * Logs a cloud account in: with its token, renewed, or for another user and without a token by the platform's
+ * sign-in page.
+ */
+export async function reLoginWithToken(
+  email = '',
+  { loginFromDeployu = false }: { loginFromDeployu?: boolean } = {},
+  loginHint = '',
+): Promise<CloudToken | 'newUserLogin'> {
+  const signedOut = signOutOfPage();
+  if (!SETTINGS.isWZAuthEnable()) throw 'NoWZAuth';
+  const isRecent = Date.now() - getLastSuccessRefreshTime() < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  if (!loginFromDeployu && (isInProgress || isRecent)) throw 'TooManyRefresh';
+  if (kivo.app.networkState === 0) throw 'NoNetwork';
+  isInProgress = true;
+
+  const before = getPersistState('__wzun_') ?? '';
+  const user = email || before;
+  if (hasTokenOf(user, before)) {
+    try {
+      const token = await refreshWzAuthToken(loginFromDeployu);
+      if (reloginRequired()) logInWith(token);
+      else isInProgress = false;
+      return token;
+    } catch (reason) {
+      isInProgress = false;
+      throw reason;
+    }
+  }
+  isInProgress = false;
+  await signInAnew(user, loginHint, signedOut);
+  return 'newUserLogin';
+}
+
+/** Who was sent to the sign-in page has no token that is still good. */
+function hasTokenOf(user: string, before: string): boolean {
+  const isSame = user.toLowerCase() === before.toLowerCase();
+  return isSame && Boolean(fetchWZAuthToken().refresh_token) && getPersistState('authFlow') !== 'started';
+}
+
+async function signInAnew(user: string, loginHint: string, signedOut: Promise<void>): Promise<void> {
+  const account = { upn: SETTINGS.getUPN(), accountId: SETTINGS.getAccountId() ?? '' };
+  resetForNewLogin();
+  const name = (user || SETTINGS.getPrimaryEmail()).toLowerCase();
+  const known = { __wzun_: name, __wzsn_: build.browser ? location.host : server, ...account };
+  for (const [key, value] of Object.entries(known)) makePersistState(key, value);
+  if (!name && !loginHint) {
+    LOG.e('AUTH', 'Nobody knows who is to sign in: the client has to be deployed anew');
+    return stopSpinner('email');
+  }
+  // Else the page would sign the one before in again.
+  await Promise.all([pause(PAGE_OPENS_AFTER_MS), signedOut]);
+  openSignInPage(name, loginHint);
+}
+
+async function signOutOfPage(): Promise<void> {
+  if (!localStorage.getItem(SIGNED_IN)) return;
+  await logoutUser();
+  localStorage.removeItem(SIGNED_IN);
+}

@@ -1,0 +1,32 @@
+import { LOG } from '../../core/log.ts';
+import { View } from '../../core/view/view.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
+import { refreshWzAuthToken } from './refresh.ts';
+
+/** A timer of half an hour stands still while the device sleeps: the clock tells when the time has come. */
+const LOOK_MS = 10_000;
+
+let timer: ReturnType<typeof setInterval> | undefined;
+
+/** Renews the token again and again, before it ends. */
+export function startRenewal(lifetime = Infinity): void {
+  stopRenewal();
+  if (!SETTINGS.isWZAuthEnable()) return LOG.e('AUTH', 'Without a cloud account there is no token to renew');
+  const due = Date.now() + Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, lifetime / 2) * 1000;
+  timer = setInterval(() => {
+    if (Date.now() < due) return;
+    if (reloginRequired()) return stopRenewal();
+    refreshWzAuthToken().catch((reason) => LOG.i('AUTH', `The token was not renewed: ${reason}`));
+  }, LOOK_MS);
+}
+
+export function stopRenewal(): void {
+  clearInterval(timer);
+}
+
+/** The login page is open, or nothing is yet. */
+export function reloginRequired(): boolean {
+  const { topView } = View;
+  return !topView || topView.name === 'deployu';
+}

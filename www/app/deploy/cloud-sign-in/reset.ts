@@ -1,0 +1,30 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { removePersistState } from './sign-in-state.ts';
+import { neighbours } from '../../neighbours.ts';
+import { forgetStoredToken } from './authentication.ts';
+import { forgetManualLogin } from './log-in.ts';
+import { forgetPending } from './pending.ts';
+import { setLoginFlowFinish, setServer } from './relogin.ts';
+import { stopRenewal } from './renewal.ts';
+import { forgetToken } from './token.ts';
+
+/** Removes all that an earlier cloud sign-in has left. */
+export function resetForNewLogin(): void {
+  LOG.i('AUTH', 'removeAuthCodePostToken()');
+  stopRenewal();
+  forgetPending();
+  forgetToken();
+  forgetStoredToken().catch(nullFunc);
+  for (const key of ['authFlow', '__wzun_', 'upn', 'accountId']) removePersistState(key);
+  if (build.browser && neighbours.PSP?.isPspOn()) void neighbours.PSP.shutdown(true);
+}
+
+/** Nobody is signed in any more. */
+export function resetModel(): void {
+  resetForNewLogin();
+  forgetManualLogin();
+  setServer();
+  setLoginFlowFinish();
+}

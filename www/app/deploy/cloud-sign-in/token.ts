@@ -1,0 +1,74 @@
+import { nullFunc } from '../../core/namespace.ts';
+import { setToken } from './sign-in-state.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
+import { startRenewal } from './renewal.ts';
+
+/** As the platform gives it, and as the cloud's other parts take it. */
+export interface CloudToken {
+  access_token: string;
+  refresh_token: string;
+  /** Seconds. */
+  expires_in: number;
+  token_type: string;
+}
+
+/** In ms since 1970; 0 before any. */
+let lastSuccess = 0;
+let hasFailed = true;
+
+/** What the app signs in with; the fields are empty when there is none. */
+export function fetchWZAuthToken(): CloudToken {
+  const field = (name: string) => SETTINGS.getToken(name) ?? '';
+  return {
+    access_token: field('access_token'),
+    refresh_token: field('refresh_token'),
+    expires_in: field('expires_in'),
+    token_type: field('token_type'),
+  };
+}
+
+/** Why an answer is as good as none: any of the three fields is missing. */
+export const INCOMPLETE = 'error';
+
+export function isComplete(token: Partial<CloudToken> | undefined): token is CloudToken {
+  return Boolean(token?.access_token && token.refresh_token && token.expires_in);
+}
+
+/** The access token is the account's password at the client service server, which takes only the newest. */
+export function keepToken(token: CloudToken): void {
+  lastSuccess = Date.now();
+  hasFailed = false;
+  setToken(token.access_token, token.refresh_token, token.expires_in, token.token_type);
+  SETTINGS.passwordToAuthToken(token);
+  if (DATASTORE?.dbConnectionStatus()) STORAGE.setFerrunToken(token).catch(nullFunc);
+  startRenewal(token.expires_in);
+}
+
+/** The cloud's other parts renew the same token when a request of theirs is refused. After a logout it is nobody's. */
+export function takeOver(renewed: Partial<CloudToken>): void {
+  const isOurs = SETTINGS.isWZAuthEnable() && didTokenRefreshFail() !== -1;
+  if (isOurs && isComplete(renewed)) keepToken(renewed);
+}
+
+export function forgetToken(): void {
+  lastSuccess = 0;
+  hasFailed = true;
+  setToken('', '', '', '');
+}
+
+export function noteFailure(): void {
+  hasFailed = true;
+}
+
+export function getLastSuccessRefreshTime(): number {
+  return lastSuccess;
+}
+
+/** -1 without a refresh token, 1 when the last renewal has failed or is too long ago, else 0. */
+export function didTokenRefreshFail(): -1 | 0 | 1 {
+  if (!SETTINGS.getToken('refresh_token')) return -1;
+  return hasFailed || Date.now() - lastSuccess > WZ_TOKEN_REFRESH_INTERVAL_SEC * 1000 ? 1 : 0;
+}

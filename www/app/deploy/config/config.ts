@@ -1,0 +1,51 @@
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { askConfigServer, type ServerReply } from './server.ts';
+import { convertConfig, isObject } from './convert.ts';
+import { InvalidConfig, RedirectFailure, RedirectResults } from '../results.ts';
+
+/** A configuration in the form of the settings, and the address that has newer ones. */
+export interface DeploymentConfig {
+  config: SettingsTree;
+  url: string;
+}
+
+/** Where a configuration lies. */
+export interface ConfigAccess {
+  url: string;
+  configtoken: string;
+}
+
+export function requestConfig(url: string, token: string, signal?: AbortSignal): Promise<ServerReply> {
+  return askConfigServer('getconfigforuser', url, token, signal);
+}
+
+/**
+ * The last step of each deployment. The address is kept before the configuration is checked: once the
+ * administrator has mended it, it is fetched from there.
+ */
+export async function fetchConfig(
+  { url: server, configtoken }: ConfigAccess,
+  otherRefusal: number,
+  signal?: AbortSignal,
+): Promise<DeploymentConfig> {
+  const { answer, status, url } = await requestConfig(server, configtoken, signal);
+  const { FAILED_CONFIG_SERVER_CONNECT_FAILED, FAILED_CONFIG_TOKEN_NOT_FOUND } = RedirectResults;
+  if (!answer) {
+    throw new RedirectFailure(FAILED_CONFIG_SERVER_CONNECT_FAILED, status, status ? url : undefined);
+  }
+  if (answer.error) {
+    const isUnknown = answer.error === 'configtoken not found';
+    throw new RedirectFailure(isUnknown ? FAILED_CONFIG_TOKEN_NOT_FOUND : otherRefusal, status, url);
+  }
+  Object.assign(settings, { configRequestUrl: url, configDownloadDate: Date.now() });
+  void SETTINGS.save();
+  return verifyConfig({ config: answer, url });
+}
+
+/** Gives it in the form of the settings, or throws. */
+export function verifyConfig({ config, url }: DeploymentConfig): DeploymentConfig {
+  if (!isObject(config.general) || !isObject(config.accounts)) throw new InvalidConfig(config);
+  const isFromServer = isObject(config.accounts['name of account']);
+  return { config: isFromServer ? convertConfig(config) : config, url };
+}

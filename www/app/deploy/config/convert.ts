@@ -1,0 +1,37 @@
+import { safeKeys } from '../../core/utils/records.ts';
+import type { SettingsTree } from '../../core/settings/tree.ts';
+
+/** The user sees none of it, the administrator changes it. As text, since the settings' own masks are numbers. */
+const ACCESS = '28';
+const PREFIX = 'quorrel_';
+
+/** Brings a configuration from the server's form, "name of account": "x", into that of the settings. */
+export function convertConfig(tree: SettingsTree): SettingsTree {
+  const converted = convert(tree);
+  const account = converted.accounts?.name_of_account;
+  if (isObject(account?.quorrel)) account.quorrel = withKeys(account.quorrel, withoutPrefix);
+  return converted;
+}
+
+function convert(tree: object | null): SettingsTree {
+  const converted = withKeys(tree ?? {}, (key) => key.replaceAll(' ', '_'));
+  for (const [key, value] of Object.entries(converted)) {
+    if (typeof value === 'object') converted[key] = convert(value);
+    else if (typeof value !== 'boolean') converted[key] = { access: ACCESS, value };
+  }
+  return converted;
+}
+
+function withoutPrefix(key: string): string {
+  return key.startsWith(PREFIX) && key.length > PREFIX.length ? key.slice(PREFIX.length) : key;
+}
+
+/** Under their new names, keys are no safer than before. */
+function withKeys(tree: object, rename: (key: string) => string): SettingsTree {
+  const renamed = Object.fromEntries(Object.entries(tree).map(([key, value]) => [rename(key), value]));
+  return Object.fromEntries(safeKeys(renamed).map((key) => [key, renamed[key]]));
+}
+
+export function isObject(value: unknown): value is Record<string, any> {
+  return typeof value === 'object' && value !== null;
+}

@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { startClient } from '../../server/http/client.fixture.ts';
+
+const address = 'https://config.test/jxrapi/v1/getconfigforuser/c-1';
+
+let client: Awaited<ReturnType<typeof startClient>>;
+let getConfig: (typeof import('./refresh.ts'))['getConfig'];
+let tree: typeof import('../../core/settings/tree.ts');
+const onNoChange = vi.fn();
+
+/** What the server sends, in the older form, which comes without encryption. */
+const config = (account = {}, general = {}) => ({
+  general: { config_version: '7', time_format: '24h', ...general },
+  accounts: {
+    'name of account': {
+      zam: { server_ip: 'uc.test', user_name: 'ann', password: 'pw1', auth_provider: 'ZAM', ...account },
+    },
+  },
+});
+
+/** The client as the first deployment leaves it. */
+beforeEach(async () => {
+  onNoChange.mockClear();
+  client = await startClient();
+  ({ getConfig } = await import('./refresh.ts'));
+  const { convertConfig } = await import('./convert.ts');
+  tree = await import('../../core/settings/tree.ts');
+  Object.assign(tree.settings, { configRequestUrl: address, configDownloadDate: 1 });
+  await client.SETTINGS.applyConfig(convertConfig(config()));
+  client.device.restarts.length = 0;
+});
+
+/** Fetches the configuration, and has the server answer each question in turn. */
+async function refresh(answer: object, loginRefused = false): Promise<void> {
+  const done = getConfig(onNoChange, loginRefused);
+  for (const reply of [{ error: 'configtoken not found' }, answer]) {
+    await vi.waitFor(() => expect(client.sent.at(-1)?.status).toBe(0), 20_000);
+    client.sent.at(-1)!.answer(200, JSON.stringify(reply));
+    await Promise.resolve();
+  }
+  await done;
+}
+
+const account = (name: string) => client.SETTINGS.get(`accounts.name_of_account.zam.${name}`);
+
+async function signedIn(): Promise<void> {
+  const { WSP } = await import('../../server/socket/index.ts');
+  vi.spyOn(WSP, 'getStatus').mockReturnValue(WSP.WSP_Success);
+}
+
+test('what has not changed restarts nothing, and its version is noted', async () => {
+  client.SETTINGS.setAuthProvider('ZAM');
+  await refresh(config({}, { config_version: '8' }));
+  expect(client.sent.map(({ url, headers }) => [url, headers.authorization])).toEqual([
+    ['https://config.test/jxrapi/v1/getconfigforuser?version=9.6.1', 'Bearer c-1'],
+    [`${address}?version=9.6.1`, undefined],
+  ]);
+  expect(onNoChange).toHaveBeenCalledOnce();
+  expect(client.device.restarts).toEqual([]);
+  expect(client.SETTINGS.get('general.config_version')).toBe('8');
+});
+
+test('a change is applied and restarts the client', async () => {
+  await refresh(config({ is_acd: '1' }, { config_version: '8' }));
+  expect(onNoChange).not.toHaveBeenCalled();
+  expect(client.device.restarts).toEqual([true]);
+  expect([account('is_acd'), client.SETTINGS.get('general.config_version')]).toEqual(['1', '8']);
+  expect(tree.settings.configDownloadDate).toBeGreaterThan(1);
+});
+
+test('a new password waits while the old one works, and is tried when that is refused', async () => {
+  await signedIn();
+  await refresh(config({ password: 'pw2' }));
+  expect([account('password'), client.device.restarts]).toEqual(['pw1', []]);
+  await getConfig(onNoChange, true);
+  expect([account('password'), client.device.restarts]).toEqual(['pw2', [true]]);
+  expect(tree.settings.newPassword).toBeNull();
+});
+
+test('after a refused login the same password is no news', async () => {
+  await refresh(config({ is_acd: '1' }), true);
+  expect(onNoChange).toHaveBeenCalledOnce();
+  expect(client.device.restarts).toEqual([]);
+});
+
+test("a cloud account keeps its token, which stands in the password's place", async () => {
+  client.SETTINGS.setAuthProvider('Ferrun');
+  client.SETTINGS.setAccountValue('password', 'access token');
+  await refresh(config({ auth_provider: 'Ferrun', password: 'pw1', is_acd: '1' }));
+  expect([account('password'), account('is_acd')]).toEqual(['access token', '1']);
+});
+
+test.each(['', 'https://config.test/other', `${address}/../x`])('"%s" is no place to ask', async (url) => {
+  tree.settings.configRequestUrl = url;
+  await expect(getConfig(onNoChange)).rejects.toThrow('no address');
+  expect(onNoChange).toHaveBeenCalledOnce();
+  expect(client.sent).toEqual([]);
+});

@@ -1,0 +1,164 @@
+import { isEqualWith } from 'es-toolkit';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { convertUPN } from '../../core/utils/credentials.ts';
+import { makePersistState } from '../cloud-sign-in/sign-in-state.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { requestConfig, verifyConfig } from './config.ts';
+import { hostOf } from './xhr.ts';
+import { softphoneIdle } from '../softphone-idle.ts';
+
+const STORED_ADDRESS = /^(?:https?:\/\/)?([\w.:-]+)\/jxrapi\/v1\/getconfigforuser\/([a-z\d-]+)$/i;
+const CLOUD = 'Ferrun';
+
+const ACCOUNT = 'accounts.name_of_account.zam';
+const PASSWORD = `${ACCOUNT}.password`;
+const PROVIDER = `${ACCOUNT}.auth_provider`;
+const EMAIL = `${ACCOUNT}.email`;
+const USER_NAME = `${ACCOUNT}.user_name`;
+const VERSION = 'general.config_version';
+const TIME_FORMAT = 'general.time_format';
+
+/**
+ * Fetches the configuration anew and applies it, which restarts the app. `onNoChange` hears when there was
+ * nothing to apply. After a refused login, a password that has been waiting is tried first.
+ */
+export async function getConfig(onNoChange?: () => void, loginRefused = false): Promise<unknown> {
+  const { newPassword } = settings;
+  if (onNoChange && loginRefused && newPassword) {
+    settings.newPassword = null;
+    SETTINGS.setAccountValue('password', newPassword);
+    return SETTINGS.applyConfig();
+  }
+
+  Object.assign(settings, { configDownloadDate: 0, settingsUnlocked: false, newPassword: null });
+  const address = String(settings.configRequestUrl ?? '');
+  const [, host, token] = STORED_ADDRESS.exec(address) ?? [];
+  if (!host || !token) {
+    LOG.e('deployu', `getConfig() unknown host or token! ${hostOf(address)}`);
+    onNoChange?.();
+    throw new Error('There is no address to fetch the configuration from');
+  }
+
+  await softphoneIdle();
+  const { answer, status } = await requestConfig(host, token);
+  if (!answer || answer.error) {
+    LOG.e('deployu', `getConfig() failed: ${answer?.error ?? status}`);
+    onNoChange?.();
+    return undefined;
+  }
+  let config: SettingsTree;
+  try {
+    ({ config } = verifyConfig({ config: answer, url: address }));
+  } catch (error) {
+    LOG.e('deployu', `getConfig() ${error}`);
+    return undefined;
+  }
+  settings.configDownloadDate = Date.now();
+  return takeNews(config, loginRefused, onNoChange);
+}
+
+async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?: () => void): Promise<void> {
+  const isSignedIn = WSP.getStatus() === WSP.WSP_Success;
+  const current = SETTINGS.zamPassword();
+  const offered = valueAt(config, PASSWORD) || current;
+  const version = valueAt(config, VERSION);
+  const changed = changesOf(config);
+  keepOwnValues(config, changed, isSignedIn && !loginRefused);
+
+  SETTINGS.updateSettings(config);
+  if (changed.provider && !changed.isCloud) forgetTokens();
+  const merged = SETTINGS.mergeSettings(config, true);
+  merged.provisioned = config;
+
+  if (!kivo.app.passwordWasChanged && isSame(merged, settings)) {
+    LOG.i('deployu', "getConfig() config hasn't changed");
+    if (version) put(settings, VERSION, version);
+    void SETTINGS.save();
+    return onNoChange?.();
+  }
+  if (!changed.isCloud && loginRefused && offered === current && !isSignedIn) {
+    LOG.e('deployu', "getConfig() auth failed but the password didn't change - forcefully failing!");
+    return onNoChange?.();
+  }
+
+  if (version) put(merged, VERSION, version);
+  if (!changed.isCloud && !changed.provider) put(merged, PASSWORD, current);
+  await SETTINGS.applyConfig(merged, true);
+  if (changed.isCloud && (changed.email || changed.provider)) signInAnew(valueAt(config, EMAIL));
+}
+
+interface Changes {
+  /** The account signs in through the cloud platform from now on, or still does. */
+  isCloud: boolean;
+  provider: boolean;
+  email: boolean;
+}
+
+function changesOf(config: SettingsTree): Changes {
+  const differs = (path: string) => valueAt(config, path) !== valueAt(settings, path);
+  const provider = valueAt(config, PROVIDER);
+  const changes = {
+    isCloud: provider === CLOUD,
+    provider: Boolean(provider) && differs(PROVIDER),
+    email: Boolean(provider && valueAt(config, EMAIL)) && differs(EMAIL) && !differs(USER_NAME),
+  };
+  LOG.i('deployu', `getConfig() provider changed: ${changes.provider}, email changed: ${changes.email}`);
+  return changes;
+}
+
+/** Where the device's own value counts, the new configuration takes it over before the two are compared. */
+function keepOwnValues(config: SettingsTree, changed: Changes, oldPasswordWorks: boolean): void {
+  const current = SETTINGS.zamPassword();
+  const offered = valueAt(config, PASSWORD);
+  const wasCloud = valueAt(config, PROVIDER) && valueAt(settings, PROVIDER) === CLOUD;
+  if (!offered && !wasCloud) {
+    LOG.i('deployu', 'getConfig() picking password from settings');
+    put(config, PASSWORD, current);
+  } else if (oldPasswordWorks && offered !== current && !SETTINGS.isWZAuthEnable()) {
+    LOG.i('deployu', 'getConfig() the old password still works, keeping the new one for later');
+    settings.newPassword = offered;
+    put(config, PASSWORD, current);
+  }
+  // A cloud account's access token stands in the password's place.
+  if (changed.isCloud && !changed.provider) put(config, PASSWORD, current);
+
+  for (const path of [VERSION, TIME_FORMAT]) {
+    const own = valueAt(settings, path);
+    if (own && (path === VERSION || valueAt(config, path))) put(config, path, own);
+  }
+  const userName = valueAt(config, USER_NAME);
+  if (SETTINGS.getUPN() && userName && userName !== valueAt(settings, USER_NAME)) {
+    SETTINGS.setUPN(convertUPN(userName));
+  }
+}
+
+/** Access masks come as texts and are kept as numbers. */
+function isSame(merged: SettingsTree, current: SettingsTree): boolean {
+  const sections = ({ accounts, general }: SettingsTree) => ({ accounts, general });
+  return isEqualWith(sections(merged), sections(current), (a, b, name) =>
+    name === 'access' ? Number(a) === Number(b) : undefined,
+  );
+}
+
+function forgetTokens(): void {
+  for (const name of ['refresh_token', 'access_token']) SETTINGS.set(name, '');
+}
+
+function signInAnew(email: string): void {
+  forgetTokens();
+  SETTINGS.setAuthProvider(CLOUD);
+  makePersistState('__wzun_', email);
+  kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+}
+
+function valueAt(tree: SettingsTree, path: string): any {
+  return SETTINGS.getSettingsFromDottedString(path, true, tree)?.value;
+}
+
+function put(tree: SettingsTree, path: string, value: unknown): void {
+  SETTINGS.getSettingsFromDottedString(path, false, tree).value = value;
+}

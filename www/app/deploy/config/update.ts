@@ -1,0 +1,58 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { getConfig } from './refresh.ts';
+
+/** All clients hear of a new configuration at once, and would all restart at once. Up to so many seconds lie between. */
+const SPREAD_S = 120;
+
+/** The version that is awaited or under way; 0 when there is none. */
+let forcedVersion = 0;
+
+const currentVersion = (): number => parseInt(SETTINGS.get('general.config_version'), 10);
+
+/** Fetches a configuration that has expired, or whose extended settings were unlocked on another day. */
+export async function checkUpdate(): Promise<void> {
+  if (settings.configDownloadDate === 0) {
+    LOG.i('deployu', 'checkUpdate() the current configuration has expired - updating');
+    return refresh();
+  }
+  const day = await STORAGE.getAdminSettings().catch(() => '');
+  if (day === new Date().toDateString() || !(day || settings.settingsUnlocked)) return;
+  LOG.i('deployu', 'checkUpdate() extended settings expired - re-downloading the configuration');
+  await refresh();
+}
+
+/** The server has a configuration of this version; 0 asks for a refresh in any case. */
+export function handleNotification(version: number): void {
+  const current = currentVersion();
+  if (version && current >= version) {
+    LOG.i('deployu', `Notification received for force config - config remaining at version ${current}`);
+    return;
+  }
+  if (forcedVersion && version <= forcedVersion) {
+    LOG.i(
+      'deployu',
+      `Notification received for force config ${version}, already downloading ${forcedVersion}`,
+    );
+    return;
+  }
+  forcedVersion = version;
+  const delay = Math.floor(Math.random() * (SPREAD_S + 1));
+  LOG.i('deployu', `Updating the configuration from version ${current} to ${version} in ${delay}s`);
+  setTimeout(() => void fetchForced(version), delay * 1000);
+}
+
+async function fetchForced(version: number): Promise<void> {
+  const isThere = build.browser && version && currentVersion() >= version;
+  if (isThere) LOG.i('deployu', `config remaining at version ${version}`);
+  else await refresh();
+  forcedVersion = 0;
+}
+
+async function refresh(): Promise<void> {
+  // It tells the log what went wrong. What is left undone is due at the next check.
+  await getConfig().catch(() => {});
+}

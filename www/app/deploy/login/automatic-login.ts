@@ -1,0 +1,79 @@
+import { roof } from '../../core/roof.ts';
+import { mayStartOffline, noteRefusal } from './stored-login.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { attemptLogin } from './login-attempt.ts';
+import { getConfig } from '../config/refresh.ts';
+import { NoNetwork, type Credentials } from './verify-login.ts';
+import { askView, viewState } from '../view-state.ts';
+import { whatNext } from '../what-next.ts';
+
+const RECONNECT_MS = 60_000;
+/** A configuration younger than this, in ms, has nothing newer behind it. */
+const FRESH_MS = 40_000;
+
+type Given = { [Name in keyof Credentials]?: Credentials[Name] | null | undefined };
+
+/**
+ * Logs in with what is stored, or was given just now. Nobody has to type anything, and without the server the
+ * device's own data are shown.
+ */
+export function logInAlone(given: Given = {}): void {
+  const credentials = {
+    server: given.server || SETTINGS.zamServer(),
+    user: given.user || SETTINGS.zamUser(true),
+    password: given.password || SETTINGS.zamPassword(),
+  };
+  void attemptLogin(credentials, {
+    onRefused() {
+      noteRefusal();
+      askForConfiguration(() => whatNext('changeCredentials'));
+    },
+    async onUnreachable(failure, signal) {
+      const isOpen = mayStartOffline() && (await kivo.app.loginLight(failure instanceof NoNetwork));
+      if (isOpen) await reconnect(signal);
+      else tellUnreachable(failure instanceof NoNetwork);
+    },
+    onFailed: () => whatNext('error'),
+  });
+}
+
+/** Where the device holds nothing to show either, the user can at least try again. */
+function tellUnreachable(withoutInternet: boolean): void {
+  viewState.init.autoLogin = true;
+  const { NoConnection, CommsFailed } = Locale.S;
+  askView({ message: 'showErrorPage', errorMessage: withoutInternet ? NoConnection : CommsFailed });
+}
+
+/** The administrator may have given the user another password. A new configuration restarts the client. */
+function askForConfiguration(onNoChange: () => void): void {
+  const age = Date.now() - Number(settings.configDownloadDate ?? 0);
+  if (settings.applyingConfig && !settings.newPassword && age < FRESH_MS) {
+    LOG.i('deployu', 'The login was refused with a configuration that has only just come');
+    return onNoChange();
+  }
+  getConfig(onNoChange, true).catch((error) => LOG.i('deployu', `No other configuration: ${error}`));
+}
+
+/** Ends with the login that began it, and when the server refuses. Once it works, the app offers to restart. */
+async function reconnect(signal: AbortSignal): Promise<void> {
+  while (!signal.aborted) {
+    try {
+      await pause(RECONNECT_MS, signal);
+      return await roof.MODEL.connectToWSP();
+    } catch (error) {
+      LOG.d('Login', `Still without the server: ${error}`);
+      if (WSP.getStatus() === WSP.WSP_LoginFailed) return;
+    }
+  }
+}
+
+/** The start has found no server. */
+export async function startOffline(withoutInternet: boolean): Promise<void> {
+  if (!(await kivo.app.loginLight(withoutInternet))) tellUnreachable(withoutInternet);
+}

@@ -1,0 +1,138 @@
+import { forgetRefusal } from './stored-login.ts';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
+import { isAndroidPushEnabled } from '../../server/user/gates.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { neighbours } from '../../neighbours.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import type { Account } from '../../server/user/account-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { openUpdatePasswordDialog } from './update-password.ts';
+import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
+
+/** What the local database says in a browser that keeps it from opening. */
+const NO_STORAGE = 'FFPrivateWindow';
+
+/** The server knows the user, and yet the app does not come up. The user has been told. */
+export class AppNotStarted extends Error {}
+
+/** Brings the app up for a user whose credentials the server has taken, and shows it. */
+export async function completeLogin(credentials: Credentials, signal: AbortSignal): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    if (kivo.app.networkState === 0) await findServer();
+    try {
+      const { server, user, password } = credentials;
+      // Where another user's data had to go, the app restarts into this login.
+      if (!(await kivo.app.login(server, user, password))) return;
+      const account = await USER.getAccountInfo();
+      signal.throwIfAborted();
+      return finish(account);
+    } catch (failure) {
+      signal.throwIfAborted();
+      const text = stringifyError(failure);
+      LOG.e('Login', `completeLogin -> Login verification failed! Attempts: ${attempt + 1}, ${text}`);
+      const wait = WAITS[attempt];
+      if (wait === undefined || failure === NO_STORAGE) throw giveUp(failure);
+      await pause(wait, signal);
+    }
+  }
+}
+
+/** Not every platform knows its network well: the server itself tells. */
+async function findServer(): Promise<void> {
+  try {
+    await COMMS.checkServerConnection(0, false, false);
+  } catch {
+    throw new NoNetwork();
+  }
+}
+
+function giveUp(failure: unknown): AppNotStarted {
+  const { WebApplicationDoesNotSupport, CommsFailed, LoginError } = Locale.S;
+  DialogUtils.showToast(failure === NO_STORAGE ? WebApplicationDoesNotSupport : CommsFailed, LoginError);
+  return new AppNotStarted();
+}
+
+function finish(account: Account): void {
+  kivo.app.loginSuccess = true;
+  neighbours.WEB_RTC?.init();
+  localStorage.removeItem('prevSession');
+  forgetRefusal();
+  LOG.i('Login', 'Login success!');
+
+  hideVoicemail();
+  if (SETTINGS.isWZAuthEnable() && !USER.isTelephonyOnlyMode()) {
+    neighbours.Ferrun?.setFerrunEnabled(Boolean(account.ferrunEnabledOnServer));
+  }
+  syncDirectoryAnew(account);
+  USER.getServerVersion().catch(reportException);
+  if (build.android) prepareForBackground();
+  kivo.app.showMainView();
+
+  const isDeployed = settings.configRequestUrl && SETTINGS.get('accounts.name_of_account.zam.auth_provider');
+  const mustChange = account.resetPasswordOnLogin && !SETTINGS.isWZAuthEnable();
+  if (isDeployed && mustChange && isMinServer('9.7', USER.versions?.serverVersion))
+    openUpdatePasswordDialog();
+}
+
+/** Nobody is to call a voice mailbox for its owner. */
+function hideVoicemail(): void {
+  const { voiceMailNumber } = USER.account;
+  const isVoicemail = ({ type, number }: { type?: string; number?: string }) =>
+    type === 'Voicemail' || (type === 'Other' && Boolean(number) && number === voiceMailNumber);
+  for (const destination of USER.getDestinationList() ?? []) {
+    if (!destination.publish || !isVoicemail(destination)) continue;
+    destination.publish = false;
+    const stored = USER.getSrcDestination(destination.id);
+    if (stored) SETTINGS.editDestinations([stored])?.catch(reportException);
+  }
+}
+
+/** Clients up to this version left out contacts of one kind of call server. */
+function syncDirectoryAnew({ pbxType }: Account): void {
+  const previous = settings.prevClientVersionPostLogin;
+  if (pbxType !== 'KOLBREK_Q8820' || !previous || compareVersionNumbers(previous, '9.1.300') > 0) return;
+  CONTACTS.startSync(true).catch(reportException);
+  settings.prevClientVersionPostLogin = '99.99.99';
+  void SETTINGS.save();
+}
+
+/** With push, Android may end the app in the background; without, a service of its own keeps it alive. */
+function prepareForBackground(): void {
+  const { PLATFORM_PLUGIN: plugin } = slots;
+  const { PSP_PLUGIN } = neighbours;
+  const hasPush = isAndroidPushEnabled();
+  kivo.setPushFeature(hasPush);
+  PSP_PLUGIN?.setPushFeature(hasPush);
+  if (hasPush) {
+    void plugin?.isLaunchedForSipPushEvent().then((isPush) => !isPush && PSP_PLUGIN?.stopForegroundService());
+    return;
+  }
+  if (plugin?.needsRequestIgnoreBatteryOptimizations()) askForBattery();
+  PSP_PLUGIN?.startForegroundService();
+}
+
+/** Once: Android's own question follows, and its answer counts. */
+function askForBattery(): void {
+  if (settings.ignoreAndroidBatteryOptimizationsRequested) return;
+  const { S } = Locale;
+  const text = [
+    S.IgnoreBatteryOptimizationsNeededToastPart1,
+    S.IgnoreBatteryOptimizationsNeededToastPart2,
+  ].join('\n');
+  DialogUtils.showToast(text, S.IgnoreBatteryOptimizationsNeededTitle, null, () =>
+    slots.PLATFORM_PLUGIN?.triggerRequestIgnoreBatteryOptimizations(),
+  );
+  settings.ignoreAndroidBatteryOptimizationsRequested = true;
+  void SETTINGS.save();
+}

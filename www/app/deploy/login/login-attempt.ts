@@ -1,0 +1,56 @@
+import { qd$ } from '../../core/bridge/promises.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { LogTimer } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
+import { AppNotStarted, completeLogin } from './complete-login.ts';
+import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verify-login.ts';
+
+export interface Reactions {
+  /** What follows once the server has taken the credentials. By default, the app opens. */
+  goOn?(credentials: Credentials, signal: AbortSignal): Promise<void>;
+  /** The server has refused the credentials. */
+  onRefused(failure: unknown): unknown;
+  /** There is no network, or no server behind it. */
+  onUnreachable(failure: unknown, signal: AbortSignal): unknown;
+  /** The credentials are right, and yet the app does not come up. The user has been told. */
+  onFailed(): unknown;
+}
+
+let current = new AbortController();
+
+/** The user has left the login, or something else begins: all that it waits for ends. */
+export function endLogin(): void {
+  current.abort();
+}
+
+/** Logs in and opens the app. There is one login at a time: a newer one ends the one before. */
+export async function attemptLogin(credentials: Credentials, reactions: Reactions): Promise<void> {
+  endLogin();
+  const { signal } = (current = new AbortController());
+  const { goOn = completeLogin, onRefused, onUnreachable, onFailed } = reactions;
+  const { checkpoint, dynchoice } = alt;
+  LOG.i('deployu', `Login of ${LOG.getPwLogHash(credentials.user)} at ${credentials.server}`);
+  const timer = new LogTimer().start();
+  try {
+    if (!(await qd$.getNetworkStatus())) throw new NoNetwork();
+    await tryWspLogin(credentials, signal);
+    await goOn(credentials, signal);
+    const { durationMillis } = timer.stop();
+    kivo.logDynChoice(dynchoice.TimerLoginDuration, durationMillis);
+    kivo.logCheckpoint(checkpoint.LoginVerificationOK);
+    LOG.i('Login', `Login completed after ${durationMillis}ms`);
+  } catch (failure) {
+    if (signal.aborted) return;
+    LOG.e('deployu', `loginFailed: ${stringifyError(failure)}`);
+    kivo.logCheckpoint(checkpoint.LoginVerificationFailed);
+    kivo.app.loginSuccess = false;
+    if (failure instanceof AppNotStarted) onFailed();
+    else if (isRefusal(failure)) onRefused(failure);
+    else onUnreachable(failure, signal);
+  } finally {
+    WZAUTHMODEL.setLoginFlowFinish();
+  }
+}

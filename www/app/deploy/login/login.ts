@@ -1,0 +1,134 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { TimedOut } from '../../core/utils/waiting.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { checkUserAuthorization } from './auth-status.ts';
+import { logInAlone } from './automatic-login.ts';
+import { signInToCloud } from './cloud-login.ts';
+import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
+import { AppNotStarted } from './complete-login.ts';
+import type { DeploymentConfig } from '../config/config.ts';
+import { configError } from '../error-dialog.ts';
+import { attemptLogin } from './login-attempt.ts';
+import type { Failure } from './outcome.ts';
+import { RedirectResults, ResultCode } from '../results.ts';
+import { NoNetwork } from './verify-login.ts';
+import { askView } from '../view-state.ts';
+import { whatNext } from '../what-next.ts';
+
+/** The configuration that came last. It is applied once the server has taken its credentials. */
+let held: SettingsTree | undefined;
+
+/** The provider of accounts that sign in through the cloud platform. */
+const CLOUD = 'Ferrun';
+const STATUS_TIMEOUT_MS = 7000;
+
+const accountOf = (config: SettingsTree): SettingsTree => config.accounts.name_of_account?.zam ?? {};
+
+/** Takes a deployment's configuration. It names an account, or a user of the cloud platform. */
+export function gotConfig({ config }: DeploymentConfig, credentials?: { password?: string }): void {
+  const account = accountOf(config);
+  const isCloud = account.auth_provider?.value === CLOUD && Boolean(account.email);
+  if (!isCloud && !(account.user_name?.value && account.server_ip?.value)) {
+    LOG.e('deployu', 'gotConfig() error');
+    held = undefined;
+    askView({ message: 'showErrorPage', errorMessage: Locale.S.CommsFailed });
+    return;
+  }
+  held = config;
+  if (isCloud) return void signIn(account);
+
+  for (const token of ['refresh_token', 'access_token']) SETTINGS.set(token, '');
+  SETTINGS.setAuthProvider('ZAM');
+  const provider = account.auth_provider?.value;
+  settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
+  const password = account.password?.value || credentials?.password;
+  if (password) doLogin(undefined, undefined, password);
+  else whatNext('password');
+}
+
+/** The cloud platform's own page takes it from here, and comes back with a token. */
+async function signIn({ auth_provider, server_ip, user_name, email }: SettingsTree): Promise<void> {
+  whatNext('spinner');
+  SETTINGS.setAuthProvider(auth_provider.value);
+  WZAUTHMODEL.setServer(server_ip?.value);
+  const ask = () => checkUserAuthorization(user_name.value, server_ip.value, STATUS_TIMEOUT_MS);
+  const answer = user_name?.value && server_ip?.value ? ((await ask()) ?? (await ask())) : null;
+  if (answer?.loginid) SETTINGS.setUPN(answer.loginid.toLowerCase());
+  if (answer?.accountId) SETTINGS.setAccountId(answer.accountId);
+  await signInToCloud(email.value, answer?.loginid);
+}
+
+/** Logs in with the configuration that is held, else with what is stored. What is given goes before both. */
+export function doLogin(server?: string | null, user?: string | null, password?: string | null): void {
+  if (!held) return logInAlone({ server, user, password });
+  const config = held;
+  const account = accountOf(config);
+  const isCloud = account.auth_provider?.value === CLOUD;
+  const given = { server_ip: server, user_name: isCloud ? null : user, password };
+  for (const [name, value] of Object.entries(given)) {
+    if (value) account[name] = { ...account[name], value };
+  }
+  const credentials = {
+    server: account.server_ip?.value,
+    user: (isCloud && account.email?.value) || account.user_name?.value,
+    password: account.password?.value,
+  };
+  whatNext('spinner');
+  // Pushes for the user before are none of the next one's business.
+  if (account.user_name?.value !== SETTINGS.zamUser()) {
+    neighbours.PUSH_HANDLER?.unregisterPush(false).catch(reportException);
+  }
+  void attemptLogin(credentials, {
+    goOn: () => apply(config),
+    onRefused: () => whatNext('wpassword'),
+    onUnreachable: tellConnection,
+    onFailed: () => whatNext(),
+  });
+}
+
+/** Whoever logs in by hand wants no configuration. */
+export function dropConfig(): void {
+  held = undefined;
+}
+
+/** Phones and desktops restart with it, and log in again with what is then stored. */
+async function apply(config: SettingsTree): Promise<void> {
+  try {
+    await SETTINGS.applyConfig(config);
+  } catch (error) {
+    reportException(error);
+    configError(Locale.S.DeployuError, Locale.S.ConfigErrorDescr);
+    throw new AppNotStarted();
+  }
+  if (build.browser) kivo.app.restart();
+}
+
+async function tellConnection(failure: unknown): Promise<void> {
+  if (failure instanceof NoNetwork) return askView({ message: 'showErrorPage' });
+  whatNext(await checkConnection(failure));
+}
+
+/** The softphone's stack can tell more of a server that it does not reach. */
+async function checkConnection(failure: unknown): Promise<Failure> {
+  const code = ResultCode.CONNECTION_CHECKED;
+  const { FAILED_ZAM_SERVER_CONNECT_TIMEOUT, FAILED_ZAM_SERVER_CONNECT_FAILED } = RedirectResults;
+  if (failure instanceof TimedOut) return { code, reason: FAILED_ZAM_SERVER_CONNECT_TIMEOUT, httpCode: 408 };
+  const { PSP } = neighbours;
+  if (PSP?.supported() && !build.browser && !build.win10)
+    return PSP.checkConnection(WSP.getLastLocation(), 0);
+  return { code, reason: FAILED_ZAM_SERVER_CONNECT_FAILED, httpCode: 0 };
+}
+
+/** The password page's. One that was refused may have been mistyped, and is tried again. */
+export function applyPassword(user: string | undefined, password: string): void {
+  if (!held) return whatNext();
+  SETTINGS.validatePassword(password, 3, user || accountOf(held).user_name?.value);
+  doLogin(undefined, undefined, password);
+}

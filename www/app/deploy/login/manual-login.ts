@@ -1,0 +1,116 @@
+import { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from './auth-status.ts';
+import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
+import { completeLogin } from './complete-login.ts';
+import { dropConfig } from './login.ts';
+import { attemptLogin, endLogin } from './login-attempt.ts';
+import type { Credentials } from './verify-login.ts';
+import { viewState } from '../view-state.ts';
+import { whatNext } from '../what-next.ts';
+
+/** Why a typed login did not open the app. Nothing that the device holds is shown to whoever typed it. */
+export type ManualLoginFailure = 'wpassword' | 'connectfail' | 'error';
+
+/**
+ * Asks the server how the typed user signs in. Who has a password there is told to the callback, with the name
+ * to log in by; others go on to the cloud platform's page.
+ */
+export async function checkManualWZLogin(
+  typedServer: string,
+  typedUser: string,
+  onServerLogin: (userName: string) => void,
+): Promise<WzAuthStatus | null | undefined> {
+  const user = typedUser.toLowerCase();
+  const server = hostIn(typedServer);
+  WZAUTHMODEL.setManualServer(server);
+  const answer = await checkUserAuthorization(user, server);
+  if (isCloudUser(answer)) {
+    const { email, loginid = '', username = email, accountId } = answer;
+    if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
+    if (accountId) SETTINGS.setAccountId(accountId);
+    WZAUTHMODEL.setManualUser(loginid ? email : username);
+    SETTINGS.setAuthProvider('Ferrun');
+    SETTINGS.setPrimaryEmail(email.toLowerCase());
+    WZAUTHMODEL.resetForNewLogin();
+    WZAUTHMODEL.setManualLogin(true);
+    WZAUTHMODEL.reLoginWithToken(email.toLowerCase(), { loginFromDeployu: true }, loginid).catch((error) =>
+      WZAUTHMODEL.stopSpinner(error),
+    );
+    return null;
+  }
+  SETTINGS.setAuthProvider('ZAM');
+  WZAUTHMODEL.resetForNewLogin();
+  const isOtherName = answer?.status === false && answer.error_code === 4 && answer.username;
+  onServerLogin((isOtherName || user).toLowerCase());
+  return answer;
+}
+
+/** The manual-login page's login. It ends in the app, or back on that page. */
+export function applyManualLogin(server: string, user: string, password: string): void {
+  whatNext('spinner');
+  if (localStorage.getItem('remember')) localStorage.setItem('remember', user);
+  const { LoginFailed, CommsFailed, LoginError } = Locale.S;
+  const texts = { wpassword: LoginFailed, connectfail: CommsFailed };
+  const back = () => whatNext('changeCredentials');
+  doManualLogin(server, withoutServer(user, hostIn(server)), password, (reason) => {
+    if (reason === 'error') whatNext('error');
+    else DialogUtils.showToast(texts[reason], LoginError, null, back);
+  });
+}
+
+/** Logs in with what was typed, and with nothing else. */
+export function doManualLogin(
+  server: string,
+  user: string,
+  password: string,
+  onFailure: (reason: ManualLoginFailure) => void,
+): void {
+  // One that was refused may have been mistyped, or be right by now.
+  SETTINGS.validatePassword(password, 3, user);
+  dropConfig();
+  void attemptLogin(
+    { server: hostIn(server), user, password },
+    {
+      goOn: confirmAndComplete,
+      onRefused: () => onFailure('wpassword'),
+      onUnreachable: () => onFailure('connectfail'),
+      onFailed: () => onFailure('error'),
+    },
+  );
+}
+
+/** Who came from the settings may only have wanted to know whether the credentials are right. */
+async function confirmAndComplete(credentials: Credentials, signal: AbortSignal): Promise<void> {
+  if (viewState.init.changeCredentials && !SETTINGS.isWZAuthEnable() && !(await wantsToLogIn())) {
+    endLogin();
+    whatNext('changeCredentials');
+  }
+  signal.throwIfAborted();
+  return completeLogin(credentials, signal);
+}
+
+function wantsToLogIn(): Promise<boolean> {
+  const answer = new Deferred();
+  DialogUtils.confirmationToast(Locale.S.AskIfLogin, Locale.S.TestConnSucc, answer);
+  return answer.promise.then(
+    () => true,
+    () => false,
+  );
+}
+
+/** People type a host with blanks around it, or paste a whole address. */
+export function hostIn(text: string): string {
+  const [address = ''] = text.trim().split(/\s/);
+  return address.replace(/^https?:\/\/|[/?#].*$/gi, '');
+}
+
+/** "ann@uc.test" is Ann on that server. With the server twice in it, or first, it is a name of another kind. */
+export function withoutServer(user: string, server: string): string {
+  const suffix = `@${server}`;
+  const at = user.indexOf(suffix);
+  const isSuffix = at > 0 && at + suffix.length === user.length;
+  return server && isSuffix && !SETTINGS.isWZAuthEnable() ? user.slice(0, at) : user;
+}

@@ -1,0 +1,28 @@
+import { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { convertUPN } from '../../core/utils/credentials.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { hostIn } from './manual-login.ts';
+
+/** Has the server send the user a mail by which to set another password, if that is wanted. */
+export async function offerPasswordReset(user: string, server: string): Promise<void> {
+  const { ConfirmResetPassword, Dravix, ResetPasswordSuccess, ResetPasswordFailure, LoginError } = Locale.S;
+  const answer = new Deferred();
+  DialogUtils.confirmationToast(ConfirmResetPassword, Dravix, answer);
+  try {
+    await answer.promise;
+  } catch {
+    return;
+  }
+  try {
+    await COMMS.passReset(convertUPN(user), hostIn(server));
+    DialogUtils.showToast(ResetPasswordSuccess, Dravix);
+  } catch (reply) {
+    LOG.e('Reset Password Failure', faultIn(String(reply)));
+    DialogUtils.showToast(ResetPasswordFailure, LoginError);
+  }
+}
+
+const faultIn = (reply: string): string => /<faultstring[^>]*>([^<]*)/.exec(reply)?.[1] ?? 'no answer';

@@ -1,0 +1,33 @@
+import { Locale } from '../../core/locale.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import { ModalDialog } from '../../widgets/modal-dialog.ts';
+
+let open: ModalDialog | undefined;
+
+/** The server wants another password before the user goes on: there is no way round this dialog. */
+export function openUpdatePasswordDialog(): void {
+  if (open) return;
+  const { ChangePassword, HintMessageResetPassword } = Locale.S;
+  const dialog = new ModalDialog(ChangePassword, {
+    disableBackDrop: true,
+    hideCloseBtn: true,
+    middleTitle: true,
+  });
+  open = dialog;
+  void dialog
+    .dismissed()
+    .catch(nullFunc)
+    .then(() => {
+      open = undefined;
+      neighbours.CALL_UI?.doCancelPendingFeature();
+    });
+  const done = () => dialog.dismiss(true);
+  dialog.loadView('changePassword', {
+    hideCancelBtn: true,
+    headingMessage: HintMessageResetPassword,
+    done,
+  });
+  // A page that failed would keep the user here for good.
+  if (!dialog.controls.content.hasChildNodes()) done();
+}

@@ -1,0 +1,117 @@
+import { roof } from '../../core/roof.ts';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { pause, TimedOut, within } from '../../core/utils/waiting.ts';
+import { neighbours } from '../../neighbours.ts';
+import { ERROR_TYPE, isServerError, type HttpFailure } from '../../server/errors.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { getConfig } from '../config/refresh.ts';
+
+export interface Credentials {
+  server: string;
+  user: string;
+  /** Or a cloud account's token. */
+  password: string;
+}
+
+/** What the server says of credentials that it does not take. */
+const REFUSED = 'AUTHENTICATION_FAILED';
+
+const ATTEMPT_LASTS = 30_000;
+/** Between the attempts, in ms. */
+export const WAITS = [5000, 10_000, 20_000, 40_000];
+/** A server that has just taken the credentials by a request is asked once more after so many ms. */
+const SECOND_THOUGHT = 3000;
+
+/** Has the server check the credentials on its web socket. Rejects when it refuses them, or can't be reached. */
+export async function tryWspLogin(credentials: Credentials, signal: AbortSignal): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    LOG.i('Login', `Attempting wsp login, attempt: ${attempt + 1}`);
+    try {
+      return await logInOnce(credentials, signal);
+    } catch (failure) {
+      signal.throwIfAborted();
+      if (failure === REFUSED) return onRefusal(credentials, signal);
+      const wait = WAITS[attempt];
+      LOG.w('Login', `Wsp login failed: ${failure ?? 'no connection'}`);
+      if (wait === undefined) throw failure;
+      await pause(wait, signal);
+    }
+  }
+}
+
+async function logInOnce({ server, user, password }: Credentials, signal: AbortSignal): Promise<void> {
+  COMMS.setServer(server, user, password);
+  const outcome = new Promise<void>((resolve, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+    const onStatus = (status: number, code?: string) => {
+      if (signal.aborted) return;
+      if (status === WSP.WSP_Success) {
+        neighbours.CHATMODEL?.onNewWSPConnection(code === 'detached');
+        return resolve();
+      }
+      if (code === REFUSED) return reject(REFUSED);
+      // The next attempt is ours, not the socket's.
+      WSP.reset();
+      return reject(code);
+    };
+    WSP.login(user, password, roof.MODEL.handleWSPMessage, onStatus, true, server).catch(nullFunc);
+  });
+  try {
+    await within(ATTEMPT_LASTS, outcome);
+  } catch (failure) {
+    if (failure instanceof TimedOut) WSP.setConnecting(false);
+    throw failure;
+  }
+  LOG.i('Login', 'Wsp login succeeded');
+}
+
+async function onRefusal(credentials: Credentials, signal: AbortSignal): Promise<void> {
+  if (settings.newPassword) {
+    LOG.i('Login', 'Wsp login failed. Pending password is set - applying it.');
+    await getConfig(nullFunc, true);
+    // Phones and desktops restart by themselves. Either way this page is at its end.
+    if (build.browser) kivo.app.restart();
+    return new Promise(nullFunc);
+  }
+  if (build.browser) throw REFUSED;
+  await askByRequest(credentials);
+  await pause(SECOND_THOUGHT, signal);
+  return logInOnce(credentials, signal);
+}
+
+/** The socket's service may still be starting, and refuse what the server takes. */
+async function askByRequest({ user, password }: Credentials): Promise<void> {
+  LOG.i('Login', 'Wsp login failed. Performing a webservice request and then retrying if that succeeds ...');
+  // The refusal that was just noted would keep the request at home.
+  SETTINGS.validatePassword(password, 3, user);
+  try {
+    await SERVICES.getDestinations();
+  } catch (error) {
+    if (isRefusal(error)) SETTINGS.invalidatePassword(password, 3, user);
+    throw error;
+  }
+}
+
+export class NoNetwork extends Error {
+  constructor() {
+    super('There is no network');
+  }
+}
+
+/** Whether the server has refused the credentials. Anything else is a matter of the connection. */
+export function isRefusal(failure: unknown): boolean {
+  return failure === REFUSED || (statusOf(failure) >= 400 && statusOf(failure) < 500);
+}
+
+/** The HTTP status of a failed request; 0 for any other failure. */
+export function statusOf(failure: unknown): number {
+  if (!isServerError(failure) || failure.errorType !== ERROR_TYPE.COMMS_FAILED) return 0;
+  return (failure.data as HttpFailure).status;
+}

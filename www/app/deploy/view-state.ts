@@ -1,0 +1,67 @@
+import { Messenger } from '../core/bus.ts';
+import type { DeployLink } from './links.ts';
+import type { PageName } from './login/outcome.ts';
+
+/** How the deployment view is opened. */
+export interface DeployuInit {
+  /** Log in with what is stored. */
+  autoLogin?: boolean;
+  /** The stored credentials were refused. */
+  authFailed?: boolean;
+  /** From the settings, to log in with others. */
+  changeCredentials?: boolean;
+  /** A link has opened it. */
+  deployRequest?: DeployLink;
+}
+
+/** What a deployment's steps read from the open view. */
+export interface DeployuControls {
+  AUTH_CODE: { getInputValue(): string };
+  PASSWORD: { getPasswordInputValue(): string };
+  DIAGNOSTICS: { getDiagnosticsCommentInputValue(): string };
+}
+
+/** Set by the view that is open. */
+export const viewState = {
+  init: {} as DeployuInit,
+  controls: undefined as DeployuControls | undefined,
+  /** Does it once no page moves. */
+  afterTurning: (action: () => void): void => action(),
+  /** Each page's place in the pager. */
+  pages: {} as Partial<Record<PageName, number>>,
+};
+
+/** The pages' fields. */
+export type ControlName =
+  | 'authCodeValue'
+  | 'pinCodeValue'
+  | 'passwordUser'
+  | 'passwordValue'
+  | 'manualLoginServer'
+  | 'manualLoginUser'
+  | 'manualLoginPassword';
+
+/** What the steps ask of the view. It does so after the current work, in the order in which it was asked. */
+export type ViewRequest =
+  | { message: 'setPagerPage'; page: number; noTransition: boolean }
+  | { message: 'setFocus'; controlName: ControlName }
+  | { message: 'updateControlValue'; controlName: ControlName; value: string }
+  | { message: 'setControlVisibility'; controlName: ControlName; visible: boolean }
+  | { message: 'showErrorPage'; errorMessage?: string };
+
+export const VIEW_REQUEST = 'updateDeployuView';
+
+export function askView(request: ViewRequest): void {
+  Messenger.postBroadcastMessage({ name: VIEW_REQUEST, ...request });
+}
+
+/** Does it once the page that was last asked for stands. */
+export function onPage(action: () => void): void {
+  setTimeout(() => viewState.afterTurning(action), 0);
+}
+
+/** Without the page, the person begins at the first one. */
+export function showPage(name: PageName, noTransition = false): void {
+  const { pages } = viewState;
+  askView({ message: 'setPagerPage', page: pages[name] ?? pages.AUTH_CODE ?? 0, noTransition });
+}

@@ -1,0 +1,64 @@
+import { Locale } from '../../core/locale.ts';
+import { zamPlugin } from './native.ts';
+
+/** What a notice needs beside its texts; whatever else a caller gives goes along. */
+export interface NoticeOptions {
+  isPSP?: unknown;
+  isWarning?: unknown;
+  allowForeground?: unknown;
+  maxPriority?: unknown;
+  uri?: string;
+  conversationId?: string | number;
+  pspCallId?: string | number;
+  [option: string]: unknown;
+}
+
+/** The app names some notices by text. */
+type NoticeId = string | number | null;
+
+const HIGHEST_ID = 2 ** 31 - 2;
+
+/** The same text has the same number in every version, or a notice from before an update could not be cleared. */
+function hashStr(text: string): number {
+  let hash = 0;
+  for (let at = 0; at < text.length; at++) hash = (hash * 31 + text.charCodeAt(at)) | 0;
+  return hash;
+}
+
+/** No id gives no number: the native part then takes all notices of the type. */
+function numberOf(id?: NoticeId): number {
+  return (typeof id === 'string' ? hashStr(id) : (id ?? NaN)) % HIGHEST_ID;
+}
+
+function setNotification(
+  type: string,
+  id: NoticeId,
+  title: string,
+  text: string,
+  options: NoticeOptions = {},
+): void {
+  const complete = {
+    ...options,
+    isPSP: Boolean(options.isPSP),
+    isWarning: Boolean(options.isWarning),
+    allowForeground: Boolean(options.allowForeground),
+    maxPriority: Boolean(options.maxPriority),
+    uri: options.uri || '',
+    conversationId: options.conversationId || '',
+    pspCallId: options.pspCallId || '',
+  };
+  zamPlugin().makeNotification(type, numberOf(id), title, text, JSON.stringify(complete));
+}
+
+export const notices = {
+  hashStr,
+  setNotification,
+  clearNotification: (type: string, id?: NoticeId): void => zamPlugin().clearNotification(type, numberOf(id)),
+
+  /** The native part calls it when a headset can't take calls for want of its maker's app. */
+  onJabraServiceMissing(): void {
+    const uri = 'market://details?id=com.gnnetcom.jabraservice';
+    const { Dravix, JabraServiceRequest } = Locale.S;
+    setNotification('jabra', 'jabra', Dravix, JabraServiceRequest, { isPsp: true, isWarning: true, uri });
+  },
+};

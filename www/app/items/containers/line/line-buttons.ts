@@ -1,0 +1,95 @@
+import { isEqual } from 'es-toolkit';
+import { handleClick } from '../../../core/dom/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import { addSpinner } from '../../../core/dom/spinners.ts';
+import { button } from '../../../widgets/button.ts';
+import { customButton } from '../../../widgets/custom-button.ts';
+import { icon, type IconName } from '../../../widgets/icon.ts';
+import { answers, type BaseContentInterface } from '../../base.ts';
+import type { LineContainer } from './line-container.ts';
+
+type MakeButton = (content: BaseContentInterface) => HTMLElement;
+
+const makers = {
+  end: (content) => {
+    const end = () => answers(content, 'endMeet') && content.endMeet();
+    return new button(Locale.S.DavavaInlineEndButton.toUpperCase(), null, null, end, true).wrapper;
+  },
+  accept: (content) => acceptButton(content),
+  rejectRequest: (content) =>
+    roundButton('close', Locale.S.Reject, () => answers(content, 'rejectRequest') && content.rejectRequest()),
+  acceptRequest: (content) =>
+    roundButton('check', Locale.S.Accept, () => answers(content, 'acceptRequest') && content.acceptRequest()),
+  transfer: (content) => roundButton('transfer', Locale.S.Transfer, () => content.doTransfer()),
+  conference: (content) => roundButton('conference', Locale.S.AddToConference, () => content.doConference()),
+} satisfies Record<string, MakeButton>;
+
+export type LineButton = keyof typeof makers;
+
+/** An invitation, or a meeting that can be ended, comes before a request. */
+export function wantedButtons(content: BaseContentInterface): LineButton[] {
+  const wanted: LineButton[] = [];
+  if (content.shouldMeetEnd()) wanted.push('end');
+  if (content.requiresAcceptButton()) wanted.push('accept');
+  if (wanted.length > 0) return wanted;
+  if (content.requiresRejectCircularButton()) wanted.push('rejectRequest');
+  if (content.requiresAcceptCircularButton()) wanted.push('acceptRequest');
+  return wanted;
+}
+
+/** The buttons of a row. They stand in place of its times and of its quick actions. */
+export class LineButtons {
+  private readonly row: LineContainer;
+  private readonly made: Partial<Record<LineButton, HTMLElement>> = {};
+  private shown: readonly LineButton[] = [];
+
+  constructor(row: LineContainer) {
+    this.row = row;
+  }
+
+  get isEmpty(): boolean {
+    return this.shown.length === 0;
+  }
+
+  /** Those that stay are the same ones as before: they may be at work. */
+  show(wanted: readonly LineButton[]): void {
+    if (isEqual(wanted, this.shown)) return;
+    const place = this.row.place('buttons');
+    // A press on a button is none on the row.
+    if (Object.keys(this.made).length === 0) handleClick(place, (event) => event.stopPropagation());
+    const { contentObject } = this.row;
+    place.replaceChildren(...wanted.map((name) => (this.made[name] ??= makers[name](contentObject))));
+    this.shown = wanted;
+  }
+}
+
+function roundButton(image: IconName, label: string, press: () => unknown): HTMLElement {
+  const made = new customButton(null, press);
+  made.setCustomClasses(`line-round line-round-${image}`, '', icon(image));
+  made.wrapper.ariaLabel = label;
+  made.wrapper.title = label;
+  return made.wrapper;
+}
+
+/** What the button begins may take a while; if it fails, the button can be pressed again. */
+function acceptButton(content: BaseContentInterface): HTMLElement {
+  const label = answers(content, 'getButtonContent') ? content.getButtonContent().toUpperCase() : '';
+  const made = new button(label, null, null, press, true);
+  function press(): void {
+    const display = content.getButtonDisplayInformation();
+    if (!display) return;
+    made.enable(display.enabled);
+    if (display.spinner) {
+      made.set('');
+      addSpinner(made.content);
+    }
+    display.promise?.then(
+      () => made.set(label),
+      () => {
+        made.set(label);
+        made.enable(true);
+      },
+    );
+  }
+  return made.wrapper;
+}

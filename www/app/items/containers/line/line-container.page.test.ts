@@ -1,0 +1,199 @@
+import '../../../../styles/app.css';
+import { userEvent } from 'vitest/browser';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../../lang/en.ts';
+import { createDiv } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { known } from '../../../presence/known.ts';
+import type { PresenceNotification } from '../../../presence/record.ts';
+import { BaseContentInterface, type FurtherQuestions } from '../../base.ts';
+import { defineItems } from '../../index.ts';
+import { ContactContent } from '../../person/contact-content.ts';
+import { makePerson } from '../../person/people.fixture.ts';
+import { WhiteListContent } from '../../person/white-list-content.ts';
+import type { PresenceEvent } from '../../records.ts';
+import { LineContainer } from './line-container.ts';
+import { SearchContainer } from './search-container.ts';
+
+type Answers = Partial<BaseContentInterface & FurtherQuestions>;
+
+let frame: HTMLElement;
+const text = (element: Element | null = frame) => element?.textContent.replace(/\s+/g, ' ').trim();
+const buttons = () => [...frame.querySelectorAll('button')].map((each) => each.ariaLabel || text(each));
+
+function draw(answers: Answers, Container = LineContainer): LineContainer {
+  const content = Object.assign(new BaseContentInterface(), answers);
+  const row = new Container(content);
+  row.createUI(createDiv(frame, 'mine'));
+  return row;
+}
+
+function say(login: string, notification: PresenceNotification): PresenceEvent {
+  const record = { id: login, notification };
+  known.set(login, record);
+  return Object.assign(new Event('vorlpresence'), { vorlpresence: record });
+}
+
+beforeEach(() => {
+  Object.assign(Locale, en);
+  Object.assign(kivo, { v: { w: 800, h: 600 }, app: { pages: {}, networkState: 2 } });
+  known.clear();
+  defineItems();
+  document.body.replaceChildren();
+  frame = createDiv(document.body);
+});
+
+test('a content that answers nothing gives an empty row', () => {
+  draw({});
+  expect([text(), buttons().length]).toEqual(['', 0]);
+});
+
+test.each<[what: string, answers: Answers, shown: string[]]>([
+  [
+    'a request',
+    { requiresAcceptCircularButton: () => true, requiresRejectCircularButton: () => true },
+    ['Reject', 'Accept'],
+  ],
+  [
+    'an invitation that is a request too',
+    {
+      requiresAcceptCircularButton: () => true,
+      requiresAcceptButton: () => true,
+      getButtonContent: () => 'Join',
+    },
+    ['JOIN'],
+  ],
+  [
+    'a meeting that has begun',
+    { shouldMeetEnd: () => true, requiresAcceptButton: () => true, getButtonContent: () => 'Join' },
+    ['END', 'JOIN'],
+  ],
+])('buttons stand in place of the time: %s', (_what, answers, shown) => {
+  const row = draw({ ...answers, showActivityDate: () => '14:05' });
+  expect([buttons(), frame.querySelector<HTMLElement>('.line-side')!.offsetParent]).toEqual([shown, null]);
+  Object.assign(row.contentObject, { requiresAcceptButton: () => false, shouldMeetEnd: () => false });
+  Object.assign(row.contentObject, {
+    requiresAcceptCircularButton: () => false,
+    requiresRejectCircularButton: () => false,
+  });
+  row.setInformation();
+  expect([buttons(), text()]).toEqual([[], '14:05']);
+});
+
+test('a press on a button is none on the row; what fails can be tried again', async () => {
+  let [resolve, reject] = [() => {}, () => {}];
+  draw({
+    requiresAcceptButton: () => true,
+    getButtonContent: () => 'Join',
+    getButtonDisplayInformation: () => {
+      const promise = new Promise<void>((...settle) => ([resolve, reject] = settle));
+      return { enabled: false, text: '', spinner: true, promise };
+    },
+  });
+  const chosen = vi.fn();
+  handleClick(frame, chosen);
+  const button = frame.querySelector('button')!;
+  await userEvent.click(button);
+  expect([text(button), button.disabled, Boolean(button.querySelector('.spinner'))]).toEqual([
+    '',
+    true,
+    true,
+  ]);
+  reject();
+  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]), 20_000);
+  await userEvent.click(button);
+  resolve();
+  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', true]), 20_000);
+  expect(chosen).not.toHaveBeenCalled();
+});
+
+test('the row’s classes come and go with what it shows; those of its list stay', () => {
+  const answers = { getContainerClasses: () => 'unread important' };
+  const row = draw(answers);
+  expect(row.cont.className).toBe('mine selectable-text unread important');
+  Object.assign(row.contentObject, { getContainerClasses: () => null });
+  row.updateInformationStyling();
+  expect(row.cont.className).toBe('mine selectable-text');
+});
+
+test('somebody’s presence changes what the row says of them, as text', () => {
+  const content = new ContactContent(makePerson('ann', 'Anna Berg'));
+  const row = new LineContainer(content);
+  row.createUI(frame);
+  const said = () => text(frame.querySelector('.line-texts'));
+  const mark = () => frame.querySelector('.user-stat:not([hidden])')?.className.match(/pres-stat-\w+/)?.[0];
+  expect([said(), mark()]).toEqual(['Anna Berg', undefined]);
+  const phone = { availabilities: { availability: ['AvailableCall', 'AvailableIM'] }, imState: 'Idle' };
+  row.onVorlPresence(say('bob', { statusName: 'Elsewhere' }));
+  row.onVorlPresence(
+    say('ann', {
+      ...phone,
+      telephonyState: 'idle',
+      statusName: 'In <b>',
+      inlineText: `<img> ${'far '.repeat(2000)}`,
+      calendarAdv: '0 0',
+    }),
+  );
+  expect(said()).toMatch(/^Anna Berg - In <b> <img> far far .* - No appointments today$/);
+  expect(mark()).toBe('pres-stat-online');
+  row.onVorlPresence(say('ann', { ...phone, telephonyState: 'in a call', statusName: 'Busy' }));
+  expect([said(), mark()]).toEqual(['Anna Berg - Busy', 'pres-stat-busy']);
+  row.onVorlPresence(say('ann', { telephonyState: 'parked', availabilities: phone.availabilities }));
+  expect([said(), mark()]).toEqual(['Anna Berg - Status Unknown', 'pres-stat-unknown']);
+});
+
+test('the menu asks its row when it opens, copies what was selected, and stays away from requests', async () => {
+  const person = makePerson('ann', 'Anna Berg');
+  const content = new ContactContent(person);
+  new LineContainer(content).createUI(frame);
+  content.setContact({ ...person, phonenumber: '2001' });
+  const entries = () =>
+    [...document.querySelectorAll('[role=menuitem]')].map((each) =>
+      each.ariaDisabled ? `(${text(each)})` : text(each),
+    );
+  await userEvent.click(frame, { button: 'right' });
+  expect(entries()).toEqual(['(Call 2001)', '(Chat)', '(Email)', 'Contact', '(Add to home)', '(Copy)']);
+  await userEvent.keyboard('{Escape}');
+  expect(entries()).toEqual([]);
+
+  getSelection()!.selectAllChildren(frame.querySelector('.line-name')!);
+  frame.firstElementChild!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(entries().at(-1)).toBe('Copy');
+  await userEvent.keyboard('{Escape}');
+
+  const request = createDiv(document.body);
+  new LineContainer(new WhiteListContent(person)).createUI(request);
+  await userEvent.click(request, { button: 'right' });
+  expect(entries()).toEqual([]);
+});
+
+test('a search’s result shows what has matched, and how often', () => {
+  const row = draw(
+    {
+      getFirstLinePrimaryContent: () => 'Anna Berg',
+      getSecondLinePrimaryContent: () => '2001',
+      getSearchFirstLinePrimaryContent: () => ({ text: 'Anna Berg', highlightIndexArray: [0, 5, 8, 9] }),
+      getSearchSecondLinePrimaryContent: () => ({ text: '2001', highlightIndexArray: [0, 0, 2, 4] }),
+      getAggregate: () => 3,
+    },
+    SearchContainer as typeof LineContainer,
+  );
+  expect(text()).toBe('Anna Berg 2001 3');
+  expect([...frame.querySelectorAll('.highlight')].map((match) => text(match))).toEqual(['Ber', '20']);
+  row.updateInformationStyling();
+  expect(text()).toBe('Anna Berg 2001 3');
+});
+
+test('those who take part in a conference show when asked for', async () => {
+  draw({ isConferenceHeader: () => true, getConferenceParticipants: () => [] });
+  const participants = frame.querySelector<HTMLElement>('.line-participants')!;
+  const arrow = frame.querySelector<HTMLElement>('.line-expander')!;
+  const states = [];
+  for (let press = 0; press < 3; press++) {
+    states.push(participants.offsetParent !== null);
+    await userEvent.click(arrow);
+  }
+  expect(states).toEqual([false, true, false]);
+});

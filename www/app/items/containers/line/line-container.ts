@@ -1,0 +1,261 @@
+import { draw } from '../../../core/draw.ts';
+import { addClass, ce, removeClass, setClass } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { reportException } from '../../../core/namespace.ts';
+import { appendEmoticonText } from '../../../core/text/chat-text.ts';
+import { ChatEmoticons } from '../../../core/text/emoticons.ts';
+import type { QuickLaunchMenu, QuickLaunchSettings } from '../../../neighbours.ts';
+import type { PresenceRecord } from '../../../presence/record.ts';
+import type { CustomContextMenu } from '../../../widgets/context-menu.ts';
+import { imageBlock } from '../../person/image-block.ts';
+import type { SwipeGesture } from '../../../widgets/swipe-gesture.ts';
+import { answers, type BaseContentInterface } from '../../base.ts';
+import type { ItemOptions, Person, PresenceEvent, SelectInfo } from '../../records.ts';
+import { showInitials, showPicture } from '../picture.ts';
+import { ConferenceParticipants } from './conference.ts';
+import { LineButtons, wantedButtons } from './line-buttons.ts';
+import { installMenus, quickLaunchSettings } from './line-menus.ts';
+import { iconLabel, lineTemplate, type Line } from './line-template.ts';
+
+/** So much of somebody's own words is looked through for smileys: no row has room for more. */
+const WORDS_SHOWN = 300;
+
+const smileys = Object.keys(ChatEmoticons);
+
+/** The standard row of a list. */
+export class LineContainer<Content extends BaseContentInterface = BaseContentInterface> {
+  readonly contentObject: Content;
+  readonly options: ItemOptions;
+  /** What the row fills. */
+  cont!: HTMLElement;
+  /** The pages that its actions open come from here. */
+  readonly origin: { el: HTMLElement | null } = { el: null };
+  imageBlock: imageBlock | undefined;
+  quicklaunch: QuickLaunchMenu | undefined;
+  swipeGesture: SwipeGesture | undefined;
+  contextMenu: CustomContextMenu | undefined;
+  inEditMode = false;
+  selectable = true;
+  /** Can't be picked, because of who it is. */
+  unselectable = false;
+
+  /** In place of the right-hand side. */
+  readonly buttons = new LineButtons(this);
+  private participants: ConferenceParticipants | undefined;
+  /** From the content, to be taken off again. */
+  private classes = '';
+  private status = '';
+  /** What the content answers later. */
+  private category = '';
+  private isOwner = false;
+  /** Words with smileys, and what was drawn of them. */
+  private words: { text: string; element: HTMLElement } | undefined;
+
+  constructor(content: Content, options: ItemOptions = {}) {
+    this.contentObject = content;
+    this.options = options;
+  }
+
+  createUI(element: HTMLElement): void {
+    this.cont = element;
+    this.origin.el = element;
+    setClass(element, 'selectable-text', METRICS.STATIC_LAYOUT);
+    const { contentObject } = this;
+    if (contentObject.isConferenceHeader()) {
+      this.participants = new ConferenceParticipants(contentObject.getConferenceParticipants() ?? []);
+    }
+    this.fill();
+    if (this.participants) element.append(this.participants.element);
+    this.setDisabledClass();
+    installMenus(this);
+  }
+
+  /** One of the places in the row that belong to widgets. */
+  place(name: 'image' | 'buttons' | 'quicklaunch'): HTMLElement {
+    return this.cont.querySelector<HTMLElement>(`.line-${name}`)!;
+  }
+
+  fill(): void {
+    this.setInformation(true);
+  }
+
+  /** Asks for the texts anew, and with the flag for the picture too. */
+  setInformation(withPicture = false): void {
+    this.status = this.contentObject.getFirstLineSecondaryContent() ?? '';
+    this.updateInformationStyling();
+    this.setRightHandContent();
+    if (withPicture) this.createImageBlock();
+  }
+
+  updateContent(record: unknown): void {
+    const hasNewPicture = this.contentObject.updateContent(record);
+    this.setInformation(Boolean(hasNewPicture));
+  }
+
+  /** The row is somebody else's from now on. */
+  setContact(contact: Person | null): void {
+    this.showContact(contact);
+    void this.getImage();
+  }
+
+  /** The same without a photo: lists that move ask for those once they have come to rest. */
+  showContact(contact: Person | null): void {
+    this.contentObject.setContact(contact);
+    this.status = this.contentObject.getFirstLineSecondaryContent() ?? '';
+    this.updateInformationStyling();
+    this.setDisabledClass();
+    this.showInitials();
+  }
+
+  /** Draws the row as its content describes it now. Classes from elsewhere stay on it. */
+  updateInformationStyling(): void {
+    const classes = this.contentObject.getContainerClasses() ?? '';
+    if (classes !== this.classes) {
+      removeClass(this.cont, this.classes);
+      addClass(this.cont, classes);
+      this.classes = classes;
+    }
+    draw(this.cont, lineTemplate(this.describe()));
+  }
+
+  protected describe(): Line {
+    const content = this.contentObject;
+    const second = content.getSecondLinePrimaryContent() ?? '';
+    const more = content.getSecondLineSecondaryContent() ?? '';
+    const words = content.showPersonalMessage() ? second : '';
+    return {
+      badge: content.requiresNotificationBadge() ?? '',
+      isOwner: this.isOwner,
+      name: content.getFirstLinePrimaryContent() ?? '',
+      nameClasses: content.getFirstLinePrimaryContentClasses() ?? '',
+      status: this.status && ` - ${this.status}`,
+      lead: words && this.drawWords(words),
+      leadClasses: content.getSecondLineClasses() ?? '',
+      leadStyle: content.getSecondLineStyling(),
+      leadLabel: iconLabel(content.item?.type ?? content.type),
+      text: words ? '' : second,
+      more: words && more ? ` - ${more}` : more,
+      isSecure: Boolean(content.getSecureState()),
+      expander: this.participants?.expander,
+      duration: content.showDuration() ?? '',
+      category: this.category,
+      count: '',
+      date: content.showActivityDate() ?? '',
+    };
+  }
+
+  private drawWords(text: string): string | HTMLElement {
+    const shown = text.slice(0, WORDS_SHOWN);
+    if (!smileys.some((smiley) => shown.includes(smiley))) return shown;
+    if (this.words?.text !== text) {
+      const element = ce('span');
+      appendEmoticonText(shown, element);
+      // A smiley whose picture can't be had stays what was typed.
+      for (const picture of element.querySelectorAll('img')) {
+        handleEvent(picture, 'error', () => picture.replaceWith(picture.alt));
+      }
+      this.words = { text, element };
+    }
+    return this.words.element;
+  }
+
+  setRightHandContent(): void {
+    const content = this.contentObject;
+    this.buttons.show(wantedButtons(content));
+    const category = content.hasCategory() ? content.getCategory() : null;
+    const isOwner = content.isOwner();
+    if (!category && !isOwner) return;
+    Promise.all([category, isOwner]).then((later) => {
+      [this.category, this.isOwner] = [later[0] ?? '', Boolean(later[1])];
+      this.updateInformationStyling();
+    }, reportException);
+  }
+
+  createImageBlock(): void {
+    const content = this.contentObject;
+    if (content.doesNotRequireImageBlock()) return;
+    this.imageBlock ??= new imageBlock(this.place('image'), {
+      requiresStatusBlock: Boolean(content.requiresStatusBlock()),
+    });
+    this.imageBlock.addImageClass(content.getImageClass() ?? '');
+    this.fillImageBlock();
+  }
+
+  fillImageBlock(): void {
+    this.showInitials();
+    void this.getImage();
+  }
+
+  /** What is known of the picture at once. */
+  private showInitials(): void {
+    if (!this.imageBlock) return;
+    showInitials(this.imageBlock, this.contentObject);
+    this.showPresence(this.contentObject.getPresence());
+  }
+
+  async getImage(): Promise<void> {
+    if (this.imageBlock) await showPicture(this.imageBlock, this.contentObject).catch(reportException);
+  }
+
+  /** Without a record, nobody knows how free somebody is, and there is no mark. */
+  private showPresence(presence: PresenceRecord | null): void {
+    this.imageBlock?.enablePresence(Boolean(presence && this.contentObject.requiresStatusBlock()));
+    if (presence) this.imageBlock?.setPresStatus(presence.notification, this.options.chatSelect);
+  }
+
+  onVorlPresence(event: PresenceEvent): void {
+    if (this.contentObject.presenceRelatesToElement(event)) this.updatePresence(event);
+  }
+
+  updatePresence(event: PresenceEvent): void {
+    const content = this.contentObject;
+    this.quicklaunch?.update();
+    if (!content.isSearchShowing()) this.status = content.getFirstLineSecondaryContent() ?? '';
+    this.updateInformationStyling();
+    this.showPresence(event.vorlpresence);
+    this.setDisabledClass();
+  }
+
+  /** Who picks people for a chat, or shortcuts, can't pick everybody. */
+  setDisabledClass(): void {
+    const { shortcutSelect, chatSelect } = this.options;
+    if (!shortcutSelect && !chatSelect) return;
+    const content = this.contentObject;
+    const canChat = () => !answers(content, 'availableForChat') || content.availableForChat();
+    this.unselectable = shortcutSelect ? Boolean(content.existsOnHome()) : !canChat();
+    setClass(this.cont, 'unselectable-item', this.unselectable);
+  }
+
+  getQuicklaunchOpts(): QuickLaunchSettings {
+    return quickLaunchSettings(this);
+  }
+
+  /** A picker's question: has it been chosen before? */
+  greyOut(question: 'existsOnHome' | 'getIsMember'): void {
+    const content = this.contentObject as BaseContentInterface & { getIsMember?(): boolean };
+    if (!content[question]?.()) return;
+    this.selectable = false;
+    addClass(this.cont, 'unselectable-item');
+  }
+
+  isSelectable(): boolean {
+    return this.selectable;
+  }
+
+  /** The list says that the user picked the row: its content opens what it stands for. */
+  onSelect(info: SelectInfo = {}): unknown {
+    info.origin = this.origin;
+    return this.contentObject.selectHandler(info);
+  }
+
+  /** Without a mode, into the other one. */
+  editModeToggled(mode = !this.inEditMode): void {
+    this.inEditMode = mode;
+    if (this.swipeGesture) this.swipeGesture.editMode = mode;
+  }
+
+  updateSecureState(): void {
+    this.updateInformationStyling();
+  }
+}

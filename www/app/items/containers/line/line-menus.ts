@@ -1,0 +1,97 @@
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { Locale } from '../../../core/locale.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { copyText, getSelectionText } from '../../../core/utils/page.ts';
+import { neighbours, type QuickLaunchSettings } from '../../../neighbours.ts';
+import { CustomContextMenuOptions } from '../../../widgets/context-menu-options.ts';
+import { CustomContextMenu, type ContextAction } from '../../../widgets/context-menu.ts';
+import { SwipeGesture } from '../../../widgets/swipe-gesture.ts';
+import { answers } from '../../base.ts';
+import type { LineContainer } from './line-container.ts';
+
+/** The row's menus. All of them ask the content when they open: by then the row may be somebody else's. */
+export function installMenus(row: LineContainer): void {
+  if (IS_DESKTOP_CLIENT) {
+    handleEvent(row.cont, 'contextmenu', (event) => openContextMenu(row, event));
+    if (!row.options.select) handleEvent(row.cont, 'pointerenter', () => openQuickLaunch(row));
+    return;
+  }
+  // A long press is for the picture.
+  for (const name of ['contextmenu', 'hold']) handleEvent(row.cont, name, (event) => event.stopPropagation());
+  if (!row.options.select) handleEvent(row.place('image'), 'hold', () => openQuickLaunch(row));
+  installSwipe(row);
+}
+
+function openContextMenu(row: LineContainer, event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const { contentObject: content, origin, options } = row;
+  if (!content.supportsContextMenu()) return;
+  const communication = content.getCommunicationActionFunctions({ origin }, options.search);
+  const contextual = content.getContextualActionFunctions({ origin, disabled: isFixed(row) }, options.search);
+  if (!communication && !contextual) return;
+  row.contextMenu ??= new CustomContextMenu();
+  row.contextMenu.setUpContextMenu(
+    communication ?? [],
+    [...(contextual ?? []), copyAction()],
+    answers(content, 'getElementType') ? content.getElementType() : '',
+  );
+  row.contextMenu.show(event);
+}
+
+/** The user may not change the item itself, or its shortcut. */
+function isFixed({ contentObject: { item, contact } }: LineContainer): boolean {
+  const { SHORTCUTS } = neighbours;
+  const id = typeof contact === 'object' ? contact?.id : undefined;
+  const shortcut = id ? SHORTCUTS?.checkForShortcut(id, SHORTCUTS.CONTACT) : undefined;
+  return item?.isEditable === false || shortcut?.editable === false;
+}
+
+function copyAction(): ContextAction {
+  // Opening the menu may take the selection away.
+  const selected = getSelectionText();
+  return {
+    optionType: CustomContextMenuOptions.copy,
+    label: Locale.S.Copy,
+    icon: 'copy',
+    disabled: !selected,
+    fn: () => copyText(selected),
+  };
+}
+
+/** One action, on phones. Those who are found, picked or merely listed have none. */
+function installSwipe(row: LineContainer): void {
+  const { contactList, groupMemberList, isAdminCreatedGroup, shortcutSelect, search } = row.options;
+  if (isAdminCreatedGroup || shortcutSelect || search || (contactList && !groupMemberList)) return;
+  if (!row.contentObject.supportsSwipeActions()) return;
+  row.swipeGesture = new SwipeGesture(row.cont);
+  row.swipeGesture.setupActions(row.contentObject.getSwipeActions());
+}
+
+/** The round buttons over the row, for as long as the pointer is there or until one is pressed. */
+function openQuickLaunch(row: LineContainer): void {
+  const { QuickLaunch } = neighbours;
+  if (!QuickLaunch || row.quicklaunch || row.inEditMode || !row.buttons.isEmpty) return;
+  const { contentObject: content, origin, options } = row;
+  const buttons = content
+    .getQuicklaunchMenuOptions({ origin }, options.search)
+    ?.filter((option) => option !== null);
+  if (!buttons?.length) return;
+  if (row.swipeGesture) row.swipeGesture.quicklaunchShowing = true;
+  row.quicklaunch = new QuickLaunch(row.place('quicklaunch'), row.cont, buttons, row.getQuicklaunchOpts());
+}
+
+export function quickLaunchSettings(row: LineContainer): QuickLaunchSettings {
+  const onClose = () => {
+    row.quicklaunch = undefined;
+    if (row.swipeGesture) row.swipeGesture.quicklaunchShowing = false;
+  };
+  const common = { listType: 'line', contact: row.contentObject, onClose } as const;
+  if (IS_DESKTOP_CLIENT) return { ...common, overlayPos: {}, smallButtons: true };
+  const left = PICTURE_W + METRICS.general.quickLaunchBtnSpacing;
+  return { ...common, overlayPos: { top: '50%', bottom: 'auto', left } };
+}
+
+/** In pixels: the row's picture with its margins. */
+const PICTURE_W = 63;

@@ -1,0 +1,92 @@
+import { html, nothing } from 'lit/html.js';
+import { styleMap } from 'lit/directives/style-map.js';
+import { Locale, type TextKey } from '../../../core/locale.ts';
+import { icon } from '../../../widgets/icon.ts';
+import type { SearchLine } from '../../records.ts';
+
+/** All that a row shows, but for what widgets draw in their places. */
+export interface Line {
+  /** At the picture: news, and that the user is the owner. */
+  badge: string;
+  isOwner: boolean;
+  name: unknown;
+  nameClasses: string;
+  status: string;
+  /** Icon, own words or what a search has found; each begins the second line. */
+  lead: unknown;
+  leadClasses: string;
+  leadStyle: Readonly<Record<string, string>> | null;
+  /** What screen readers call the icon. */
+  leadLabel: string;
+  text: string;
+  more: string;
+  isSecure: boolean;
+  duration: string;
+  category: string;
+  /** For how many entries a search's result stands. */
+  count: string;
+  date: string;
+  /** Opens the list of those who take part. */
+  expander: HTMLElement | undefined;
+}
+
+export function lineTemplate(line: Line): unknown {
+  return html`<div class="line">
+    <div class="line-picture" aria-hidden="true">
+      <div class="line-image"></div>
+      ${line.isOwner ? html`<span class=${`line-owner ${icon('star-filled')}`}></span>` : nothing}
+      ${line.badge ? html`<span class="line-badge">${line.badge}</span>` : nothing}
+    </div>
+    <div class="line-texts">
+      <div class="line-first">
+        <span class=${`line-name ${line.nameClasses}`} dir="auto">${line.name}</span>
+        <span class="line-status">${line.status}</span>
+      </div>
+      <div class="line-second">
+        <span
+          class=${`line-lead ${line.leadClasses}`}
+          role=${line.leadLabel ? 'img' : nothing}
+          aria-label=${line.leadLabel || nothing}
+          style=${line.leadStyle ? styleMap(line.leadStyle) : nothing}
+          >${line.lead}</span
+        ><span class="line-text">${line.text}</span><span class="line-more">${line.more}</span>${
+          line.isSecure ? html`<span class=${`line-secure ${icon('lock')}`}></span>` : nothing
+        }${line.expander ?? nothing}
+      </div>
+    </div>
+    <div class="line-buttons"></div>
+    ${line.duration || line.category || line.count || line.date ? side(line) : nothing}
+    <div class="line-quicklaunch"></div>
+  </div>`;
+}
+
+function side({ duration, category, count, date }: Line): unknown {
+  return html`<div class="line-side numbers">
+    ${duration ? html`<span>${duration}</span>` : nothing}
+    ${category ? html`<span class="line-category">${category}</span>` : nothing}
+    ${count ? html`<span class="line-count">${count}</span>` : nothing}
+    ${date ? html`<span>${date}</span>` : nothing}
+  </div>`;
+}
+
+/** The text with what has matched in it. */
+export function highlighted({ text, highlightIndexArray }: SearchLine): unknown {
+  return highlightIndexArray.slice(1).map((end, stretch) => {
+    const part = text.slice(highlightIndexArray[stretch], end);
+    return stretch % 2 ? html`<span class="highlight">${part}</span>` : part;
+  });
+}
+
+/** What the icon before a call, a chat or a stream means. */
+const iconNames = new Map<unknown, TextKey>([
+  ['MISSED', 'MissedCall'],
+  ['OUTGOING', 'OutgoingCall'],
+  ['INCOMING', 'InboundCall'],
+  ['CHAT', 'Chat'],
+  ['FERRUN_STREAM', 'FerrunStream'],
+]);
+
+export function iconLabel(type: unknown): string {
+  const name = iconNames.get(type);
+  return name ? `${Locale.S[name]} ${Locale.S.Icon}` : '';
+}

@@ -1,0 +1,37 @@
+import { Messenger } from '../../../core/bus.ts';
+import type { QuickLaunchSettings } from '../../../neighbours.ts';
+import type { BaseContentInterface } from '../../base.ts';
+import type { SelectInfo } from '../../records.ts';
+import { LineContainer } from './line-container.ts';
+import { highlighted, type Line } from './line-template.ts';
+
+/** What a search has found, with the places where it matches. */
+export class SearchContainer extends LineContainer {
+  private count = 0;
+
+  constructor(content: BaseContentInterface) {
+    super(content, { search: true });
+  }
+
+  protected override describe(): Line {
+    const content = this.contentObject;
+    const name = content.getSearchFirstLinePrimaryContent();
+    const second = content.getSearchSecondLinePrimaryContent();
+    this.count ||= content.getAggregate() ?? 0;
+    return {
+      ...super.describe(),
+      ...(name && { name: highlighted(name) }),
+      ...(second && { lead: highlighted(second), text: '' }),
+      count: this.count > 0 ? String(this.count) : '',
+    };
+  }
+
+  override onSelect(info: SelectInfo = {}): unknown {
+    return super.onSelect(Object.assign(info, { search: true }));
+  }
+
+  override getQuicklaunchOpts(): QuickLaunchSettings {
+    const selectHandler = () => Messenger.sendBroadcastMessage({ name: 'endSearch' });
+    return { ...super.getQuicklaunchOpts(), selectHandler };
+  }
+}

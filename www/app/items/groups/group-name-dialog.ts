@@ -1,0 +1,65 @@
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format, reportException } from '../../core/namespace.ts';
+import { neighbours, type ContactGroup } from '../../neighbours.ts';
+import type { button } from '../../widgets/button.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+import { showToast } from '../../widgets/toasts.ts';
+
+/** Renames a group of the user's own contacts. */
+export class GroupNameDialog {
+  readonly group: ContactGroup;
+  readonly detailsDialog: dialogBase;
+  readonly nameInput: HTMLInputElement;
+  readonly saveBtn: button;
+
+  constructor(group: ContactGroup) {
+    this.group = group;
+    this.detailsDialog = new dialogBase(Locale.S.Groups, 2);
+    const prompt = this.detailsDialog.addPrompt(Locale.S.EnterGroupName);
+    this.nameInput = this.detailsDialog.addInput('text', 'vrl-text-input');
+    this.nameInput.value = group.name ?? '';
+    this.nameInput.ariaLabel = prompt.textContent;
+    this.detailsDialog.addDivider();
+    this.detailsDialog.addButton(Locale.S.Cancel);
+    this.saveBtn = this.detailsDialog.addButton(Locale.S.Save, null, () => this.onCommit(), true, true);
+    this.saveBtn.enable(false);
+    handleEvent(this.nameInput, 'input', () => this.groupNameChangeHandler());
+    this.nameInput.focus();
+  }
+
+  groupNameChangeHandler(): void {
+    this.saveBtn.enable(this.nameInput.value.trim() !== '');
+  }
+
+  onCommit(): void {
+    const name = this.nameInput.value;
+    this.detailsDialog.dismiss();
+    if (name === this.group.name) return;
+    if (neighbours.GROUPS?.isGroupNameTaken(name)) {
+      showToast(Locale.S.GrpAlreadyExists, Locale.S.DravixError);
+      return;
+    }
+    this.save(name).catch((error) => {
+      LOG.e('Groups', `Renaming a group failed: ${error}`);
+      showToast(format(Locale.S.RingGroupFailDesc, this.group.name), Locale.S.DravixError);
+    });
+  }
+
+  /** The group keeps its name until the server has taken the new one. */
+  private async save(name: string): Promise<void> {
+    const saved = await neighbours.GROUPS?.editContactGroup({ ...this.group, name });
+    if (!saved) return;
+    this.group.name = saved.name;
+    renameShortcut(saved).catch(reportException);
+  }
+}
+
+async function renameShortcut({ id, name }: ContactGroup): Promise<void> {
+  const { SHORTCUTS } = neighbours;
+  const shortcut = SHORTCUTS?.checkForShortcut(id, SHORTCUTS.GROUP);
+  if (!shortcut) return;
+  const { key, value } = shortcut;
+  await SHORTCUTS!.updateShortcut(key, { ...value, group: { ...value.group, name } });
+}

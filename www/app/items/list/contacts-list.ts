@@ -1,0 +1,232 @@
+import type { Deferred } from '../../core/deferred.ts';
+import { createDiv, setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
+import { scrollTop } from '../../core/utils/touch.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import type { LineContainer } from '../containers/line/line-container.ts';
+import type { ContactContent } from '../person/contact-content.ts';
+import type { ItemOptions, Person, PresenceEvent } from '../records.ts';
+import { makeContent } from '../registry.ts';
+import { ContactListIndex } from './contact-list-index.ts';
+import { ListKeyboard } from './list-keyboard.ts';
+import { compareNames, NameOrder, sortName } from './name-order.ts';
+import { VirtualList } from './virtual-list.ts';
+
+export interface ContactsListOptions extends Pick<ItemOptions, 'chatSelect' | 'shortcutSelect' | 'select'> {
+  rowClass?: string;
+  /** Under this name the list watches the presence of those whom it shows; without one, nobody's. */
+  observer?: string;
+  /** Hears of each row that has been filled anew. */
+  onRow?(row: ContactRow, contact: Person | undefined): void;
+  /** Leaves out the letters at the side. */
+  noIndex?: boolean;
+  /** Sorts the people by name. */
+  alphabetical?: boolean;
+  /** What screen readers call the list. */
+  label?: string;
+}
+
+/** A row of the list. It shows somebody else whenever the list moves. */
+export interface ContactRow extends LineContainer<ContactContent> {
+  el: HTMLElement;
+  /** -1 while it shows nobody. */
+  currentIndex: number;
+}
+
+/** While somebody searches the directory, those who are found are watched under this name. */
+const FOUND = 'query';
+
+let lists = 0;
+
+/** People in any number, in a scrolling list with few rows. */
+export class ContactsList {
+  readonly element: HTMLElement;
+  /** Hears which row was chosen; the event is missing when nobody pressed it, the row when there is none. */
+  selectHandler: ((row?: ContactRow, event?: Event, index?: number) => void) | undefined;
+
+  private readonly options: ContactsListOptions;
+  private readonly itemHeight = METRICS.general.contactElementHeight;
+  private readonly rows: ContactRow[] = [];
+  private readonly list: VirtualList<ContactRow>;
+  private readonly index: ContactListIndex | undefined;
+  private readonly order = new NameOrder();
+  private contacts: Person[] = [];
+  /** What has become known of people since they were listed, by id. */
+  private readonly news = new Map<string, Person>();
+  /** Whose row opened the page beside the list, by id. */
+  private highlighted = '';
+  private readonly keyboard: ListKeyboard;
+
+  constructor(container: HTMLElement, options: ContactsListOptions = {}) {
+    this.options = options;
+    this.element = createDiv(container, 'contact-list-outer vorlpresence');
+    const provider = {
+      listLength: () => this.contacts.length,
+      makeElement: (page: HTMLElement) => this.makeRow(page),
+      setElement: (_div: HTMLElement, row: ContactRow, index: number) => this.fillRow(row, index),
+    };
+    this.list = new VirtualList(this.element, provider, this.itemHeight, 'contact-list-inner');
+    this.list.element.id = `contacts-${++lists}`;
+    this.list.element.ariaLabel = options.label ?? null;
+    this.list.onScrolled = (moved) => {
+      if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
+      if (moved) this.keyboard.mark();
+    };
+    this.list.onScrollEnded = (moved) => moved && this.settle();
+    this.list.selectHandler = (index, row, event) => {
+      this.keyboard.moveTo(index);
+      this.selectHandler?.(row, event, index);
+    };
+    handleEvent(this.element, 'vorlpresence', (event) => {
+      for (const row of this.rows) row.onVorlPresence(event as PresenceEvent);
+    });
+    this.keyboard = new ListKeyboard(this.list, this);
+    if (options.noIndex) return;
+    this.index = new ContactListIndex(this.element, this.itemHeight);
+    this.index.onIndexSelected = (letter) => this.list.scrollToIndex(this.indexOfLetter(letter));
+  }
+
+  private makeRow(page: HTMLElement): { element: ContactRow; div: HTMLElement } {
+    const { rowClass = '', chatSelect, shortcutSelect, select } = this.options;
+    const div = createDiv(page, `contact-row ${rowClass}`.trim());
+    const line = makeContent(null, 'CONTACT', 'LINE', {
+      chatSelect,
+      shortcutSelect,
+      select,
+      contactList: true,
+    })!;
+    line.createUI(div);
+    const row = Object.assign(line as LineContainer<ContactContent>, { el: div, currentIndex: -1 });
+    this.rows.push(row);
+    div.id = `${this.list.element.id}-${this.rows.length}`;
+    div.role = 'option';
+    // The page stack marks the row from which it has opened a page.
+    const highlight = (id = '') => {
+      this.highlighted = id;
+      for (const each of this.rows) this.markHighlighted(each);
+    };
+    Object.assign(div, {
+      kivoOnHighlight: () => highlight(row.contentObject.person?.id),
+      kivoOnHighlightRemoved: () => highlight(),
+    });
+    return { element: row, div };
+  }
+
+  private fillRow(row: ContactRow, index: number): void {
+    const listed = this.contacts[index];
+    const contact = listed && (this.news.get(listed.id) ?? listed);
+    const { el } = row;
+    row.currentIndex = index;
+    row.showContact(contact ?? null);
+    if (!contact) return;
+    el.ariaPosInSet = String(index + 1);
+    el.ariaSetSize = String(this.contacts.length);
+    setClass(el, 'first-el', index === 0);
+    setClass(el, 'last-el', index === this.contacts.length - 1);
+    setClass(el, 'disabled-item', contact.disabled);
+    this.markHighlighted(row);
+    this.options.onRow?.(row, contact);
+  }
+
+  private markHighlighted({ el, contentObject }: ContactRow): void {
+    const isHighlighted = this.highlighted !== '' && contentObject.person?.id === this.highlighted;
+    setClass(el, 'active-page-origin', isHighlighted);
+    el.ariaSelected = String(isHighlighted);
+  }
+
+  /** Rows have come to rest: now they are worth a photo, those on the screen first, and the presence of their people. */
+  private settle(): void {
+    if (!this.element.isConnected) return;
+    const [first, last] = [this.list.firstVisible(), this.list.lastVisible()];
+    const isHidden = ({ currentIndex }: ContactRow) => Number(currentIndex < first || currentIndex >= last);
+    const rows = this.list.activeElements();
+    for (const row of rows.toSorted((a, b) => isHidden(a) - isHidden(b))) void row.getImage();
+
+    const { observer } = this.options;
+    const people = rows.flatMap(({ contentObject: { person } }) => (person?.login ? [person] : []));
+    if (!observer || people.length === 0) return;
+    const isSearch = Boolean(settings.corpSearchString);
+    PRESENCE.replacePresence(isSearch ? FOUND : observer, people, this.element).catch(() => {});
+    if (!isSearch) PRESENCE.releasePresences(FOUND).catch(() => {});
+  }
+
+  /** Shows other people. Whoever is at the list's top stays there. */
+  setContacts(contacts: Person[]): void {
+    const { scrollTop } = this.list.element;
+    const first = scrollTop > 0 ? this.contacts[this.list.firstVisible()] : undefined;
+    if (this.options.alphabetical) this.order.sort(contacts);
+    this.contacts = contacts;
+    this.news.clear();
+    this.list.element.hidden = contacts.length === 0;
+    this.index?.setContactsList(contacts);
+    const place = first ? this.indexOf(first.id) : -1;
+    this.list.listChanged(place < 0 ? scrollTop : place * this.itemHeight + (scrollTop % this.itemHeight));
+  }
+
+  /** Draws somebody's row anew, if there is one now. A sync may tell of thousands. */
+  updateContact(contact: Person): void {
+    this.news.set(contact.id, contact);
+    this.rows.find(({ contentObject }) => contentObject.person?.id === contact.id)?.setContact(contact);
+  }
+
+  getContacts(): readonly Person[] {
+    return this.contacts;
+  }
+
+  /** Where somebody stands; -1 for nobody in the list. */
+  indexOf(id: string): number {
+    if (this.options.alphabetical) return this.order.indexOf(this.contacts, id);
+    return this.contacts.findIndex((contact) => contact.id === id);
+  }
+
+  /** Who comes first under a letter; behind the last name, the last one. */
+  indexOfLetter(letter: string): number {
+    const index = this.contacts.findIndex((contact) => compareNames(sortName(contact), letter) >= 0);
+    return index < 0 ? this.contacts.length - 1 : index;
+  }
+
+  /** The window, or the list's place in it, has another size. */
+  onSize(): void {
+    this.list.onSize();
+    this.index?.onSize();
+  }
+
+  /** Who has a row now; `last` is not included. */
+  activeRange(): { first: number; last: number } {
+    return this.list.activeRange();
+  }
+
+  /** Brings the row into view and chooses it. */
+  setIndex(index: number, event?: Event): void {
+    const row = this.bringIntoView(index);
+    if (row) this.selectHandler?.(row, event, index);
+    else this.selectHandler?.();
+  }
+
+  /** Brings the row into view and answers it; for -1 it answers null and leaves the list where it is. */
+  highlightElement(index: number, answer: Deferred<ContactRow | null>): void {
+    answer.resolve(this.bringIntoView(index) ?? null);
+  }
+
+  private bringIntoView(index: number): ContactRow | undefined {
+    if (!this.contacts[index]) return undefined;
+    this.list.reveal(index);
+    return this.list.elementByIndex(index);
+  }
+
+  /** Whose row opened the page beside the list; -1 for nobody in it. */
+  getHighlightedIndex(): number {
+    return this.highlighted ? this.indexOf(this.highlighted) : -1;
+  }
+
+  /** To the first row at once, or visibly. */
+  resetScroll(): void {
+    this.list.scrollToIndex(0);
+  }
+  scrollToTop(): void {
+    scrollTop(this.list.element);
+  }
+}

@@ -1,0 +1,111 @@
+import { setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import type { Person } from '../records.ts';
+import type { ContactRow } from './contacts-list.ts';
+import type { VirtualList } from './virtual-list.ts';
+
+/** The list as the keyboard walks it. */
+interface People {
+  getContacts(): readonly Person[];
+  indexOf(id: string): number;
+  indexOfLetter(letter: string): number;
+  getHighlightedIndex(): number;
+  setIndex(index: number, event?: Event): void;
+}
+
+/** The keys that lead from one row to another. */
+export function nextIndex(
+  key: string,
+  index: number,
+  { length, window }: { length: number; window: number },
+): number | undefined {
+  const last = length - 1;
+  const next = {
+    ArrowDown: index + 1,
+    ArrowUp: index - 1,
+    PageDown: index + window,
+    PageUp: index - window,
+    Home: 0,
+    End: last,
+  }[key];
+  return next === undefined || last < 0 ? undefined : Math.min(Math.max(next, 0), last);
+}
+
+/**
+ * Makes a long list one stop of the Tab key. The list itself keeps the focus, and remembers whom the arrows have come
+ * to: a row may show somebody else at the next moment.
+ */
+export class ListKeyboard {
+  private readonly list: VirtualList<ContactRow>;
+  private readonly people: People;
+  /** By id. */
+  private active = '';
+
+  constructor(list: VirtualList<ContactRow>, people: People) {
+    this.list = list;
+    this.people = people;
+    const { element } = list;
+    element.role = 'listbox';
+    element.tabIndex = 0;
+    handleEvent(element, 'keydown', (event) => this.onKey(event));
+    handleEvent(element, 'focus', () => {
+      if (element.matches(':focus-visible') && this.index < 0) this.moveTo(this.start);
+    });
+    handleEvent(element, 'contextmenu', (event) => event.target === element && this.openMenu(event));
+  }
+
+  private get index(): number {
+    return this.active ? this.people.indexOf(this.active) : -1;
+  }
+  private get start(): number {
+    return Math.max(this.people.getHighlightedIndex(), this.list.firstVisible());
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { key, ctrlKey, altKey, metaKey } = event;
+    const { index } = this;
+    if (key === 'Enter' || key === ' ') {
+      if (index >= 0) this.people.setIndex(index, event);
+    } else if (/^\p{L}$/u.test(key) && !ctrlKey && !altKey && !metaKey) {
+      const first = this.people.indexOfLetter(key);
+      this.list.scrollToIndex(first);
+      this.moveTo(first);
+    } else {
+      const { length } = this.people.getContacts();
+      const next = nextIndex(key, index < 0 ? this.start - 1 : index, {
+        length,
+        window: this.list.rowsSeen(),
+      });
+      if (next === undefined) return;
+      this.moveTo(next);
+    }
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  /** The menu key's event comes to what has the focus. */
+  private openMenu(event: Event): void {
+    const row = this.list.elementByIndex(this.index);
+    if (!row) return;
+    event.preventDefault();
+    const { left: clientX, bottom: clientY } = row.place('image').getBoundingClientRect();
+    row.el.dispatchEvent(new MouseEvent('contextmenu', { cancelable: true, clientX, clientY }));
+  }
+
+  moveTo(index: number): void {
+    const contact = this.people.getContacts()[index];
+    if (!contact) return;
+    this.active = contact.id;
+    this.list.reveal(index);
+    this.mark();
+  }
+
+  /** Rows have changed hands. */
+  mark(): void {
+    const { element } = this.list;
+    const marked = this.list.elementByIndex(this.index);
+    for (const row of this.list.activeElements()) setClass(row.el, 'active-row', row === marked);
+    if (marked) element.setAttribute('aria-activedescendant', marked.el.id);
+    else element.removeAttribute('aria-activedescendant');
+  }
+}

@@ -1,0 +1,78 @@
+import type { Person, SelectInfo } from '../records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { getPreferredEmail } from '../../store/contacts/helper.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
+import { getNumberToCall } from '../../server/user/call-texts.ts';
+
+// The ways to a person, for whoever shows one.
+
+/** Opens the card of a contact, or of whoever a call was with. */
+export function showContact(contact: Person | null, call?: unknown, info: SelectInfo = {}): void {
+  if (!contact && !call) {
+    LOG.e('contacts', 'showIt() Error locating contact');
+    DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
+  }
+  Messenger.postBroadcastMessage({
+    name: 'showSubPage',
+    view: 'contactedit',
+    msg: { name: 'editContact', contact, call },
+    options: info,
+    flushSubPageStack: info.flushSubPageStack,
+  });
+}
+
+/** Calls the given phone, or the contact's first one. */
+export function callContact(
+  contact: Person,
+  phone?: { number?: string } | null,
+  options: object = {},
+): unknown {
+  const number = getNumberToCall(contact, phone);
+  return number && neighbours.PHONE_UI?.makePhoneCall(number, contact, false, options);
+}
+
+/** Opens the device's mail program. */
+export async function mailContact(contact: Person): Promise<void> {
+  const { NoEmailAddress, DravixError, EmailClientNotConfigured, EmailError } = Locale.S;
+  const address = getPreferredEmail(contact);
+  if (!address) {
+    LOG.w('contacts', 'Attempt to email contact failed as there is no email address configured');
+    DialogUtils.showToast(format(NoEmailAddress, contact.firstName, contact.lastName), DravixError);
+  } else if ((await slots.PLATFORM_PLUGIN?.nativeEmailAvailable()) ?? true) {
+    mailContacts(address);
+  } else {
+    LOG.i('contacts', 'Attempt to send email failed because email is not configured on this device');
+    DialogUtils.showToast(EmailClientNotConfigured, EmailError);
+  }
+}
+
+/** Takes several addresses in one text. */
+function mailContacts(addresses: string): void {
+  if (addresses) {
+    kivo.sendEmail(addresses, null, null, null);
+  } else {
+    LOG.w('app', 'mailContacts() without an address');
+    DialogUtils.showToast(Locale.S.InvalidEmailAddress, Locale.S.DravixError);
+  }
+}
+
+function chatToContact(contact: object, _unused?: unknown, options: object = {}): void {
+  void neighbours.CHATS?.startChat([contact], null, null, false, options);
+}
+
+/** Hosts reach them on `kivo.app`. */
+export const contactActions = {
+  showContact,
+  callContact,
+  chatToContact,
+  mailContact,
+  mailContacts,
+  /** Call screens are the main view's. */
+  numCallScreensShowing: () => 0,
+};

@@ -1,0 +1,224 @@
+import { setContactColor } from '../../core/utils/names.ts';
+import type { PresenceRecord } from '../../presence/record.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { answers, BaseContentInterface } from '../base.ts';
+import type {
+  ContextAction,
+  ItemImage,
+  Person,
+  PresenceEvent,
+  QuickLaunchOption,
+  SearchLine,
+  SelectInfo,
+  SwipeAction,
+} from '../records.ts';
+import { communicationActions, contextualActions, homeActions } from './context-actions.ts';
+import { displayName, UNKNOWN_CONTACT } from './name.ts';
+import * as actions from './person-actions.ts';
+import { pictureOf } from './picture.ts';
+import { presenceOf, presenceTexts } from './presence.ts';
+import * as quickLaunch from './quick-launch.ts';
+import { showContact } from './contact-actions.ts';
+import { matchedLine, nameLine } from './search-lines.ts';
+
+/** What all items have in common that stand for one person: a colleague, a call, a chat, a voicemail. */
+export class ContactRelatedContent extends BaseContentInterface {
+  declare contact: Person | typeof UNKNOWN_CONTACT | null;
+  /** The photo that was fetched last, and its address. */
+  dataUrl = '';
+  currentImageUrl = '';
+  imageRequest: AbortController | null = null;
+  /** The second line of a search's result shows what has matched. */
+  searchShowing = false;
+
+  /** Contents that know their contact already set it first. */
+  override initialise(record: any): void {
+    this.item = record;
+    this.dataUrl = '';
+    this.currentImageUrl = '';
+    this.contact ??= record?.contact ?? record?.user ?? null;
+  }
+
+  setContent(record: unknown): void {
+    this.contact = null;
+    this.initialise(record);
+  }
+
+  /** Nobody for those who are only known to be unknown. */
+  get person(): Person | null {
+    return typeof this.contact === 'object' ? this.contact : null;
+  }
+
+  get presenceInformation(): PresenceRecord['notification'] {
+    return this.getPresence()?.notification;
+  }
+
+  /** How usage metrics call the item. */
+  get elementType(): string {
+    return answers(this, 'getElementType') ? this.getElementType() : '';
+  }
+
+  /** Takes what the directory says of the person now. */
+  refreshContact(): Person | null {
+    const { person } = this;
+    if (person?.id && !person.isExternal) this.contact = CONTACTS.getContactById(person.id);
+    return this.person;
+  }
+
+  // The texts.
+
+  override getFirstLinePrimaryContent(firstNameFirst?: boolean): string {
+    if (this.contact === UNKNOWN_CONTACT) return UNKNOWN_CONTACT;
+    return this.person ? displayName(this.person, firstNameFirst) : (this.contactNameFallback() ?? '');
+  }
+  override getFirstLineSecondaryContent(): string {
+    return presenceTexts(this.person, this.getPresence()).status;
+  }
+  override getFirstLinePrimaryContentClasses(): string {
+    return 'first-line-primary';
+  }
+  getHeaderFirstLinePrimaryContentClasses(): string {
+    return 'header-first-line-primary';
+  }
+  getSettingsHeaderPrimaryContentClasses(): string {
+    return 'settings-header-primary';
+  }
+
+  override getSearchFirstLinePrimaryContent(): SearchLine {
+    const fallback = (boundaries: number[]) => this.getSearchFirstLinePrimaryContentFallback(boundaries);
+    return nameLine(this.getFirstLinePrimaryContent(), this.person, fallback);
+  }
+  override getSearchSecondLinePrimaryContent(): SearchLine {
+    const matched = matchedLine(this.person);
+    this.searchShowing = Boolean(matched);
+    if (matched) return matched;
+    const text = this.getSecondLinePrimaryContent() ?? '';
+    return { text, highlightIndexArray: [0, text.length] };
+  }
+  override isSearchShowing(): boolean {
+    return this.searchShowing;
+  }
+
+  // The picture.
+
+  override getImageUrl(
+    address?: string | null,
+    refresh?: boolean,
+    interim?: ((picture: string) => void) | null,
+    isConference?: boolean,
+  ): Promise<ItemImage> {
+    return isConference ? Promise.resolve('group') : pictureOf(this, address, refresh, interim);
+  }
+  override cancelImageRequest(): void {
+    this.imageRequest?.abort();
+    this.imageRequest = null;
+  }
+  override getInitials(): string | null {
+    return this.person && CONTACTS.getContactInitials(this.person);
+  }
+  override getBackgroundColor(): string | null {
+    return this.person && setContactColor(this.person.id);
+  }
+
+  // Presence. Whoever shows the items watches their people.
+
+  override requiresStatusBlock(): boolean {
+    return !this.person?._isPersonal;
+  }
+  override getPresence(): PresenceRecord | null {
+    return presenceOf(this.person);
+  }
+  override presenceRelatesToElement({ vorlpresence }: PresenceEvent): boolean {
+    return Boolean(this.person?.login) && this.person!.login === vorlpresence.id;
+  }
+
+  // The menus.
+
+  override requiresQuicklaunch(): boolean {
+    return true;
+  }
+  override supportsSwipeActions(): boolean {
+    return true;
+  }
+  override supportsContextMenu(): boolean {
+    return true;
+  }
+  override getQuicklaunchMenuOptions(
+    info?: SelectInfo,
+    search?: boolean,
+  ): (QuickLaunchOption | null)[] | null {
+    return quickLaunch.quickLaunchFor(this, info, search);
+  }
+  override getQuicklaunchMenuOptionCall(): QuickLaunchOption {
+    return quickLaunch.callOption(this);
+  }
+  override getQuicklaunchMenuOptionChat(info?: SelectInfo, search?: boolean): QuickLaunchOption | null {
+    return quickLaunch.chatOption(this, info, search);
+  }
+  getQuicklaunchMenuOptionContact(info?: SelectInfo, search?: boolean): QuickLaunchOption {
+    return quickLaunch.contactOption(this, info, search);
+  }
+  getQuicklaunchMenuOptionAdhoc(): QuickLaunchOption {
+    return quickLaunch.adhocOption(this);
+  }
+  getQuicklaunchMenuOptionMeetApp(): QuickLaunchOption {
+    return quickLaunch.meetAppOption(this);
+  }
+  override getQuicklaunchMenuOptionTransfer(): QuickLaunchOption {
+    return quickLaunch.consultOption(this, 'transfer');
+  }
+  override getQuicklaunchMenuOptionBlindTransfer(): QuickLaunchOption {
+    return quickLaunch.consultOption(this, 'blindTransfer');
+  }
+  override getQuicklaunchMenuOptionConference(): QuickLaunchOption {
+    return quickLaunch.consultOption(this, 'conference');
+  }
+  override getCommunicationActionFunctions(info?: SelectInfo, search?: boolean): ContextAction[] | null {
+    return communicationActions(this, info, search);
+  }
+  override getContextualActionFunctions(info?: SelectInfo): ContextAction[] | null {
+    return contextualActions(this, info);
+  }
+  override getHomeActionFunction(info?: SelectInfo): ContextAction[] {
+    return homeActions(this, info);
+  }
+  override getSwipeActions(): SwipeAction[] {
+    return [actions.deleteSwipe((done) => actions.removeGroupMember(this, done))];
+  }
+
+  // The actions.
+
+  override getContent(): unknown {
+    return this.item;
+  }
+  override selectHandler(info?: SelectInfo): unknown {
+    return showContact(this.refreshContact(), this.call, info);
+  }
+  override startCall(): unknown {
+    return actions.startCall(this);
+  }
+  override startChat(info?: SelectInfo, _search?: boolean): unknown {
+    return actions.startChat(this, info);
+  }
+  override showContact(info?: SelectInfo, search?: boolean): unknown {
+    return actions.openContact(this, info, search);
+  }
+  override sendEmail(): unknown {
+    return actions.sendEmail(this);
+  }
+  override startMeetApp(): unknown {
+    return actions.startMeetApp(this);
+  }
+  startZEBMeet(): void {
+    actions.startAdhocMeeting(this);
+  }
+  override addToHome(): unknown {
+    return actions.addToHome(this);
+  }
+  override removeFromHome(): unknown {
+    return actions.removeFromHome(this);
+  }
+  override existsOnHome(): object | null {
+    return actions.shortcutOf(this);
+  }
+}

@@ -1,0 +1,122 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { neighbours } from '../../neighbours.ts';
+import {
+  isPresenceContextualActionRequired,
+  isRequestPresenceVisible,
+  isTelephonyOnlyMode,
+  type Watched,
+} from '../../server/user/rights.ts';
+import { getPreferredEmail, hasPublishedNumber } from '../../store/contacts/helper.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import type { ContextAction, SelectInfo } from '../records.ts';
+import type { ContactRelatedContent } from './contact-related-content.ts';
+import {
+  callLabel,
+  canChat,
+  isCloudChat,
+  isOffline,
+  offersAdhocMeeting,
+  offersChat,
+  offersMeetingApp,
+} from './quick-launch.ts';
+import { changeSharing } from './sharing.ts';
+
+/** What brings the user and the person together. */
+export function communicationActions(
+  self: ContactRelatedContent,
+  info: SelectInfo = {},
+  search?: boolean,
+): ContextAction[] {
+  info.ferrun = isCloudChat();
+  const { person } = self;
+  const { Chat, DefaultEmailField, Contact, VideoMeet, ConferenceAdHoc } = Locale.S;
+  const { call, chat, email, contact, meetApp, adhoc } = CustomContextMenuOptions;
+  const actions: ContextAction[] = [
+    {
+      optionType: call,
+      label: callLabel(person),
+      icon: 'call',
+      disabled: !neighbours.PHONE_UI || isOffline() || !hasNumber(self),
+      fn: () => self.startCall(),
+    },
+  ];
+  if (isTelephonyOnlyMode()) return actions;
+  if (offersChat()) {
+    const fn = () => self.startChat(info, search);
+    actions.push({ optionType: chat, label: Chat, icon: 'chat', disabled: !canChat(person), fn });
+  }
+  actions.push(
+    {
+      optionType: email,
+      label: DefaultEmailField,
+      icon: 'mail',
+      disabled: !(person && getPreferredEmail(person)),
+      fn: () => self.sendEmail(),
+    },
+    {
+      optionType: contact,
+      label: Contact,
+      icon: 'contacts',
+      disabled: !person,
+      fn: () => self.showContact(info, search),
+    },
+  );
+  const disabled = isOffline();
+  if (offersMeetingApp(person)) {
+    const fn = () => self.startMeetApp();
+    actions.push({ optionType: meetApp, label: VideoMeet, icon: 'meeting', disabled, fn });
+  }
+  if (offersAdhocMeeting(person)) {
+    const fn = () => self.startZEBMeet();
+    actions.push({ optionType: adhoc, label: ConferenceAdHoc, icon: 'meeting', disabled, fn });
+  }
+  return actions;
+}
+
+/** A number that its owner keeps private can't be called from a list, unless the user has called it before. */
+function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
+  if (person) return hasPublishedNumber(person as ContactLite);
+  const wasDialled = call?.unpublished && call.type === 'OUTGOING';
+  return Boolean(number) && (wasDialled || !isUnpublished(number!));
+}
+
+/** What is done with the person's entry itself, and who sees whose presence. */
+export function contextualActions(self: ContactRelatedContent, info?: SelectInfo): ContextAction[] {
+  const { person } = self;
+  const actions = isTelephonyOnlyMode() ? [] : [...self.getHomeActionFunction(info)];
+  const { RequestPresence, SharePresenceWith, RemovePresence } = Locale.S;
+  const { requestPresence, showPresence, removePresence } = CustomContextMenuOptions;
+  if (isRequestPresenceVisible(person as Watched | null)) {
+    const fn = () => changeSharing('request', person);
+    actions.push({ optionType: requestPresence, label: RequestPresence, icon: 'presence', fn });
+  }
+  if (!isPresenceContextualActionRequired(person as Watched | null)) return actions;
+  if (neighbours.WHITELIST?.isContactInWhitelist(person!)) {
+    const fn = () => changeSharing('remove', person);
+    actions.push({ optionType: removePresence, label: RemovePresence, icon: 'hide', fn });
+  } else {
+    const fn = () => changeSharing('show', person);
+    actions.push({
+      optionType: showPresence,
+      label: SharePresenceWith,
+      icon: 'show',
+      disabled: isOffline() || !neighbours.WHITELIST,
+      fn,
+    });
+  }
+  return actions;
+}
+
+export function homeActions(self: ContactRelatedContent, info?: SelectInfo): ContextAction[] {
+  if (!self.person) return [];
+  const disabled = !neighbours.SHORTCUTS || kivo.app.launchedWithoutServer || Boolean(info?.disabled);
+  const { AddToHome, RemoveFromHome } = Locale.S;
+  const { addToHome, removeFromHome } = CustomContextMenuOptions;
+  const choice = self.existsOnHome()
+    ? { optionType: removeFromHome, label: RemoveFromHome, fn: () => self.removeFromHome() }
+    : { optionType: addToHome, label: AddToHome, fn: () => self.addToHome() };
+  return [{ ...choice, icon: 'home', disabled }];
+}

@@ -1,0 +1,107 @@
+import { addClass, ce, createDiv } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
+import { neighbours } from '../../neighbours.ts';
+import { getCachedPresence } from '../../presence/known.ts';
+import { icon } from '../../widgets/icon.ts';
+import { presenceClass, type PresenceNotification } from './presence-class.ts';
+
+/**
+ * A person's picture, or the initials in its place, with a mark for the presence. As large as `--picture` says
+ * further up, 40 pixels without it.
+ */
+export class imageBlock {
+  readonly container: HTMLElement;
+  readonly img: HTMLImageElement;
+  /** A picture with transparent parts, on a colour. */
+  readonly imgWithBackgroundColor: HTMLImageElement;
+  readonly initials: HTMLElement;
+  readonly statusBlock: HTMLElement | undefined;
+  contact: { login?: string } | undefined;
+
+  constructor(parent: Node, { requiresStatusBlock = false } = {}) {
+    this.container = createDiv(parent, 'contact-block-large');
+    this.img = ce('img', 'user-photo-large', '', this.container);
+    this.img.alt = Locale.S.ProfilePhoto;
+    this.imgWithBackgroundColor = ce('img', 'user-photo-large img-with-bg-color', '', this.container);
+    this.imgWithBackgroundColor.alt = '';
+    this.initials = createDiv(this.container, 'contact-initials user-photo-large');
+    this.initials.role = 'img';
+    this.initials.ariaLabel = Locale.S.ProfilePhoto;
+    if (requiresStatusBlock) this.statusBlock = createDiv(this.container, 'user-stat user-stat-large');
+    this.show(null);
+    // A photo that cannot be read is none.
+    handleEvent(this.img, 'error', () => this.show(this.initials));
+  }
+
+  private show(shown: HTMLElement | null): void {
+    for (const each of [this.img, this.imgWithBackgroundColor, this.initials]) each.hidden = each !== shown;
+  }
+
+  /** No address shows the initials; while loading, a spinner stands in their place. */
+  setImage(url: string | null | undefined, _small?: unknown, loading = false, alt?: string): void {
+    this.initials.querySelector('.spinner')?.remove();
+    if (loading) {
+      addSpinner(this.initials, true);
+      this.show(this.initials);
+      return;
+    }
+    if (alt) this.img.alt = alt;
+    if (url) this.img.src = url;
+    else this.img.removeAttribute('src');
+    this.show(url ? this.img : this.initials);
+  }
+
+  setImageWithBackgroundColor(url: string, colour: string): void {
+    this.imgWithBackgroundColor.src = url;
+    this.imgWithBackgroundColor.style.backgroundColor = colour;
+    this.show(this.imgWithBackgroundColor);
+  }
+
+  setInitialsText(text?: string): void {
+    this.initials.textContent = text ?? '';
+  }
+
+  setInitialsBackgroundColor(colour: string): void {
+    this.initials.querySelector('.icon')?.remove();
+    this.initials.style.backgroundColor = colour;
+  }
+
+  /** A group has no presence of its own. */
+  setGroupContact(): void {
+    this.initials.replaceChildren(ce('span', icon('group')));
+    this.show(this.initials);
+    this.enablePresence(false);
+  }
+
+  addImageClass(className: string): void {
+    addClass(this.img, className);
+  }
+
+  /** With the flag, the chat state counts on the cloud platform too. */
+  setPresStatus(notification?: PresenceNotification, ignoreCloud = false): void {
+    if (!this.statusBlock) return;
+    const isCloudOn = !ignoreCloud && Boolean(neighbours.Ferrun?.getIsEnabled());
+    this.statusBlock.className = `user-stat user-stat-large ${presenceClass(notification ?? {}, isCloudOn)}`;
+  }
+
+  /** Shows the last known presence. */
+  setContactPresence(contact: { login?: string }): void {
+    this.contact = contact;
+    const presence = getCachedPresence(contact);
+    if (presence) this.setPresStatus(presence.notification);
+  }
+
+  enablePresence(shown: boolean): void {
+    if (this.statusBlock) this.statusBlock.hidden = !shown;
+  }
+
+  removeStatusBlock(): void {
+    this.statusBlock?.remove();
+  }
+
+  addStatusBlock(): void {
+    if (this.statusBlock) this.container.append(this.statusBlock);
+  }
+}

@@ -1,0 +1,139 @@
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import { getUserLogin } from '../../server/user/login.ts';
+import { user } from '../../server/user/state.ts';
+import { getPrimEmail } from '../../store/contacts/helper.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import type { SelectInfo, SwipeAction } from '../records.ts';
+import type { ContactRelatedContent } from './contact-related-content.ts';
+import { callContact, mailContact, showContact } from './contact-actions.ts';
+
+/** The element from which a page opens; nothing when the list doesn't show it. */
+type Origin = { el?: HTMLElement } | HTMLElement | null;
+
+export function startCall({ person }: ContactRelatedContent): unknown {
+  return person && callContact(person, null, { enableHotkeys: true });
+}
+
+export function sendEmail({ person }: ContactRelatedContent): unknown {
+  return person && mailContact(person);
+}
+
+/** A page with a list of chats opens the chat from the row that it has for it. */
+export async function startChat(self: ContactRelatedContent, info: SelectInfo = {}): Promise<void> {
+  const { person } = self;
+  const { CHATS } = neighbours;
+  if (!person || !CHATS) return;
+  LOG.d('ContactRelatedContent', `Launching chat from contact item with participants: ${person.login}`);
+  const page = kivo.app.pages.currentPage;
+  if (page === 'chat' || page === 'notifications') {
+    const type = info.ferrun ? 'ferrun-chat' : 'chat';
+    info.origin = {
+      el: await findElement({ type, parts: [getUserLogin(), person.login], groupChat: false }),
+    };
+  }
+  await CHATS.startChat([person], null, null, true, info);
+}
+
+/** Found by a search on the page of contacts, somebody has a row there as well. */
+export async function openContact(
+  self: ContactRelatedContent,
+  info: SelectInfo = {},
+  search = false,
+): Promise<void> {
+  info.flushSubPageStack = false;
+  const contact = self.refreshContact();
+  if (search && kivo.app.pages.currentPage === 'contacts') {
+    info.origin = { el: await findElement({ type: 'contact', contact }) };
+  }
+  showContact(contact, self.call, info);
+}
+
+async function findElement(wanted: Record<string, unknown>): Promise<HTMLElement | null> {
+  const defer = new Deferred<Origin>();
+  Messenger.sendBroadcastMessage({ name: 'findElement', ...wanted, defer });
+  const found = await defer.promise;
+  return found instanceof HTMLElement ? found : (found?.el ?? null);
+}
+
+export function startMeetApp({ person }: ContactRelatedContent): unknown {
+  const guids = [person?.ferrunGuid, user.account.ferrunGuid].filter(Boolean);
+  const email = person && !person.ferrunGuid ? getPrimEmail(person) : '';
+  return neighbours.MEETAPP_MODEL?.startMeet({
+    type: 'adhoc',
+    participantsGuid: guids.join(','),
+    participantsEmail: email ?? '',
+  });
+}
+
+export function startAdhocMeeting({ person }: ContactRelatedContent): void {
+  const { mainView } = kivo.app;
+  if (!mainView) return;
+  const { NewAdhocMeet } = Locale.S;
+  const dialog = new dialogBase(`${NewAdhocMeet} 1`, 2, '', null, { closeOnClick: true });
+  dialog.addView('adhocConferenceDialog', mainView, {
+    name: 'dialogLaunchComplete',
+    dialogName: NewAdhocMeet,
+    launchDialogObj: dialog,
+    contacts: [person],
+    isNewAdhocMeeting: true,
+  });
+}
+
+/** The person's shortcut on the home page. */
+export function shortcutOf({ person }: ContactRelatedContent) {
+  const { SHORTCUTS } = neighbours;
+  if (!person || !SHORTCUTS) return null;
+  const kind = person.isExternal ? SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT : SHORTCUTS.CONTACT;
+  return SHORTCUTS.checkForShortcut(person.id, kind) ?? null;
+}
+
+export async function addToHome({ person }: ContactRelatedContent): Promise<void> {
+  const { SHORTCUTS } = neighbours;
+  if (!person || !SHORTCUTS) return;
+  // Which of their numbers the shortcut dials is up to the user.
+  if (person.isExternal) return SHORTCUTS.editShortcut(person, SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT);
+  const { firstName, lastName } = person;
+  const { ContactAlreadyExistsOnHomeScreen, ContactShortcutAdded } = Locale.S;
+  const wasThere = await SHORTCUTS.addContactShortcuts([person], true);
+  DialogUtils.autoDismissToast(
+    wasThere
+      ? format(ContactAlreadyExistsOnHomeScreen, `${firstName} ${lastName}`)
+      : format(ContactShortcutAdded, firstName, lastName),
+  );
+}
+
+export async function removeFromHome(self: ContactRelatedContent): Promise<void> {
+  const shortcut = shortcutOf(self);
+  if (shortcut) await neighbours.SHORTCUTS?.deleteShortcutsAndUpdateIndices([shortcut]);
+}
+
+export function deleteSwipe(fn: SwipeAction['fn']): SwipeAction {
+  return { direction: 'left', label: Locale.S.Delete, defaultIcon: 'delete', activeIcon: 'delete', fn };
+}
+
+/** The row comes back when the user thinks better of it. */
+export function removeGroupMember({ person }: ContactRelatedContent, done: Deferred): void {
+  confirmDeletion(Locale.S.DeleteGroupMember, done, { name: 'removeGroupMember', contactId: person?.id });
+}
+
+export function confirmDeletion(
+  question: string,
+  done: Deferred,
+  message: { name: string; [field: string]: unknown },
+): void {
+  const { DeleteConfirmation, Cancel, OK } = Locale.S;
+  const dialog = new dialogBase(DeleteConfirmation, 2, question, () => done.reject());
+  dialog.addButton(Cancel, null, () => done.reject());
+  const confirm = () => {
+    Messenger.sendBroadcastMessage(message);
+    done.resolve();
+  };
+  dialog.addButton(OK, null, confirm, false, true, true);
+}

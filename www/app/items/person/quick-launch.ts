@@ -1,0 +1,181 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { getNumberToCall } from '../../server/user/call-texts.ts';
+import { neighbours } from '../../neighbours.ts';
+import {
+  isAdhocConfEnabled,
+  isBasicUser,
+  isMeetingAppActivated,
+  isTelephonyOnlyMode,
+} from '../../server/user/rights.ts';
+import { user } from '../../server/user/state.ts';
+import { getPreferredEmail, getPrimEmail, getPrimPhone } from '../../store/contacts/helper.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import type { IconName } from '../../widgets/icon.ts';
+import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';
+import type { ContactRelatedContent } from './contact-related-content.ts';
+import { isReachableForChat, presenceOf } from './presence.ts';
+
+// The questions that both of a person's menus ask.
+
+export const isCloudChat = () => Boolean(neighbours.Ferrun?.getIsEnabled());
+export const isOffline = () => kivo.app.networkState === 0;
+export const offersChat = () => !isTelephonyOnlyMode() && !(isBasicUser() && isCloudChat());
+
+export function canChat(person: Person | null): boolean {
+  if (!neighbours.CHATS || !person || person._isPersonal) return false;
+  if (user.features && !user.features.Chat) return false;
+  return isCloudChat() ? !isOffline() : !kivo.app.launchedWithoutServer && isReachableForChat(person);
+}
+
+/** With people other than the user, by their account on the platform or by mail. */
+export function offersMeetingApp(person: Person | null): boolean {
+  if (!person || !isMeetingAppActivated() || isTelephonyOnlyMode()) return false;
+  const { contact } = user;
+  const email = getPrimEmail(person);
+  return Boolean(
+    (person.ferrunGuid && person.ferrunGuid !== contact?.ferrunGuid) ||
+    (email && email !== contact?.primaryEmail),
+  );
+}
+
+export function offersAdhocMeeting(person: Person | null): boolean {
+  const isOffered = !isMeetingAppActivated() && isAdhocConfEnabled() && !isTelephonyOnlyMode();
+  return isOffered && Boolean(person && getPrimEmail(person));
+}
+
+/** The round buttons of a person, or those of the call that waits for whom it goes to. */
+export function quickLaunchFor(
+  self: ContactRelatedContent,
+  info?: SelectInfo,
+  search?: boolean,
+): (QuickLaunchOption | null)[] | null {
+  const { person } = self;
+  if (!person) return null;
+  const { CALL_UI } = neighbours;
+  if (CALL_UI?.getPendingFeature() === 'consult') {
+    return CALL_UI.getAvailableConsultTypes().map((type) => consultOption(self, type));
+  }
+  return [
+    self.getQuicklaunchMenuOptionCall(),
+    offersChat() ? self.getQuicklaunchMenuOptionChat(info, search) : null,
+    self.getQuicklaunchMenuOptionContact(info, search),
+    offersMeetingApp(person) ? self.getQuicklaunchMenuOptionMeetApp() : null,
+    offersAdhocMeeting(person) ? self.getQuicklaunchMenuOptionAdhoc() : null,
+  ];
+}
+
+export function callOption(self: ContactRelatedContent): QuickLaunchOption {
+  const { person, number = '' } = self;
+  const { Call } = Locale.S;
+  const presence = presenceOf(person);
+  return {
+    name: Call,
+    tooltipText: callLabel(person),
+    optionType: 'CallOption',
+    spawnedBy: self.elementType,
+    icon: 'call',
+    greyedOut:
+      !neighbours.PHONE_UI || (person ? !getPrimPhone(person) : isOffline() || isUnpublished(number)),
+    inCall: Boolean(presence) && presence!.notification?.telephonyState?.toLowerCase() !== 'idle',
+    fn: () => self.startCall(),
+  };
+}
+
+/** With the number that is called. */
+export function callLabel(person: Person | null): string {
+  const number = person && getNumberToCall(person, null, true);
+  return number ? `${Locale.S.Call} ${number}` : Locale.S.Call;
+}
+
+export function chatOption(
+  self: ContactRelatedContent,
+  info: SelectInfo = {},
+  search?: boolean,
+): QuickLaunchOption | null {
+  if (!self.person) return null;
+  info.ferrun = isCloudChat();
+  const { Chat } = Locale.S;
+  return {
+    name: Chat,
+    tooltipText: Chat,
+    optionType: 'ChatOption',
+    spawnedBy: self.elementType,
+    icon: 'chat',
+    greyedOut: !canChat(self.person),
+    fn: () => self.startChat(info, search),
+  };
+}
+
+export function contactOption(
+  self: ContactRelatedContent,
+  info?: SelectInfo,
+  search?: boolean,
+): QuickLaunchOption {
+  const { Contact } = Locale.S;
+  return {
+    name: Contact,
+    tooltipText: Contact,
+    optionType: 'ContactOption',
+    spawnedBy: self.elementType,
+    icon: 'contacts',
+    greyedOut: false,
+    fn: () => self.showContact(info, search),
+  };
+}
+
+export function adhocOption(self: ContactRelatedContent): QuickLaunchOption {
+  const { ConferenceAdHoc } = Locale.S;
+  return {
+    name: ConferenceAdHoc,
+    tooltipText: ConferenceAdHoc,
+    optionType: 'AdhocOption',
+    spawnedBy: self.elementType,
+    icon: 'meeting',
+    greyedOut: isOffline() || !(self.person && getPreferredEmail(self.person)),
+    inCall: false,
+    fn: () => self.startZEBMeet(),
+  };
+}
+
+export function meetAppOption(self: ContactRelatedContent): QuickLaunchOption {
+  const { MeetApp, VideoMeet } = Locale.S;
+  return {
+    name: MeetApp,
+    tooltipText: VideoMeet,
+    optionType: 'MeetAppOption',
+    spawnedBy: self.elementType,
+    icon: 'meeting',
+    greyedOut: isOffline(),
+    inCall: false,
+    fn: () => self.startMeetApp(),
+  };
+}
+
+/** What becomes of a call that waits, once somebody is chosen. */
+export type ConsultType = 'transfer' | 'blindTransfer' | 'conference';
+
+const consultIcons: Record<ConsultType, IconName> = {
+  transfer: 'consult',
+  blindTransfer: 'transfer',
+  conference: 'consult',
+};
+
+export function consultOption(self: ContactRelatedContent, type: ConsultType): QuickLaunchOption {
+  const { ConsultationCall, TransferBlind, Conference } = Locale.S;
+  const names = { transfer: ConsultationCall, blindTransfer: TransferBlind, conference: Conference };
+  const number = self.person && getPrimPhone(self.person, true);
+  return {
+    name: names[type],
+    tooltipText: type === 'conference' ? ConsultationCall : names[type],
+    optionType: {
+      transfer: 'TransferOption',
+      blindTransfer: 'BlindTransferOption',
+      conference: 'ConferenceOption',
+    }[type],
+    spawnedBy: self.elementType,
+    icon: consultIcons[type],
+    greyedOut: !number,
+    fn: () => neighbours.CALL_UI?.doExecutePendingConsultFeature(number!, self.person!.id, type),
+  };
+}

@@ -1,0 +1,111 @@
+import type { Deferred } from '../../core/deferred.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { dateString, timeString } from '../../core/text/times.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { Person, SelectInfo, SwipeAction } from '../records.ts';
+import { ContactContent } from './contact-content.ts';
+import { confirmDeletion, deleteSwipe } from './person-actions.ts';
+import { changeSharing } from './sharing.ts';
+
+/** Somebody asks to see the user's presence. */
+export interface PresenceRequest {
+  type: 'request';
+  contactLogin: string;
+  /** 0 for a request that nobody has looked at. */
+  readFlag?: number;
+  /** In ms since 1970. */
+  time?: number;
+}
+
+/** Somebody who may see the user's presence, or asks to. */
+export class WhiteListContent extends ContactContent {
+  declare item: { contact: Person | null; readFlag?: number; time?: number };
+
+  constructor(record: PresenceRequest | Person) {
+    const request = 'contactLogin' in record ? record : undefined;
+    const contact = request ? CONTACTS.getContactByLogin(request.contactLogin) : (record as Person);
+    super(contact);
+    if (!request) return;
+    this.type = request.type;
+    this.item = { contact, readFlag: request.readFlag, time: request.time };
+  }
+
+  private get isRequest(): boolean {
+    return this.type === 'request';
+  }
+
+  override getElementType(): string {
+    return 'WhiteList';
+  }
+
+  override getFirstLineSecondaryContent(): string {
+    return this.isRequest ? '' : super.getFirstLineSecondaryContent();
+  }
+  override getSecondLinePrimaryContent(): string {
+    if (!this.isRequest) return super.getSecondLinePrimaryContent();
+    const time = new Date(this.item.time ?? NaN);
+    return this.contact && !Number.isNaN(time.getTime()) ? `${dateString(time)} ${timeString(time)}` : '';
+  }
+  override getSecondLineSecondaryContent(): string {
+    return this.isRequest ? '' : super.getSecondLineSecondaryContent();
+  }
+  override getSecondLineClasses(): string | null {
+    return this.isRequest ? 'whiteList-icon-element' : null;
+  }
+  override showPersonalMessage(): boolean {
+    return false;
+  }
+  /** Presence leaves the texts of a request alone. */
+  override isSearchShowing(): boolean {
+    return this.isRequest;
+  }
+  override getContainerClasses(): string | null {
+    return this.item.readFlag === 0 ? 'unread' : null;
+  }
+
+  override requiresAcceptCircularButton(): boolean {
+    return this.isRequest;
+  }
+  override requiresRejectCircularButton(): boolean {
+    return this.isRequest;
+  }
+  acceptRequest(): Promise<void> {
+    return changeSharing('show', this.item.contact);
+  }
+  rejectRequest(): Promise<void> {
+    return changeSharing('reject', this.item.contact);
+  }
+
+  override getCommunicationActionFunctions(): null {
+    return null;
+  }
+  override getContextualActionFunctions(): null {
+    return null;
+  }
+  override getQuicklaunchMenuOptions(): null {
+    return null;
+  }
+
+  /** Only marks the request as read. */
+  override selectHandler({ origin }: SelectInfo = {}): void {
+    this.item.readFlag = 1;
+    Messenger.sendBroadcastMessage({
+      name: 'markWhiteListRequestAsRead',
+      contactLogin: this.person?.login,
+      element: origin?.el,
+    });
+  }
+
+  override supportsSwipeActions(): boolean {
+    return METRICS.STATIC_LAYOUT;
+  }
+  override getSwipeActions(): SwipeAction[] {
+    return [deleteSwipe((done) => this.deleteItem(done))];
+  }
+  override deleteItem(done: Deferred): void {
+    const message = { name: 'removeWhiteListMember', contactLogin: this.person?.login };
+    confirmDeletion(Locale.S.DeletePresenceAllowedListMember, done, message);
+  }
+}

@@ -1,0 +1,57 @@
+import { holdoff } from '../core/utils/holdoff.ts';
+import { nullFunc } from '../core/namespace.ts';
+import type { Watchable } from './known.ts';
+import { releasePresences, replacePresence } from './subscriptions.ts';
+
+/** Whoever scrolls past, in ms, need not be watched. */
+const REST = 200;
+
+/**
+ * Watches the people whose rows can be seen: the server doesn't tell of everybody in a long list. The rows are the
+ * list's children, and may come and go.
+ */
+export function watchInView(
+  list: HTMLElement,
+  observer: string,
+  personOf: (row: Element) => Watchable | null | undefined,
+  signal: AbortSignal,
+): void {
+  const seen = new Set<Element>();
+  const rest = new holdoff(() => {
+    const people = [...seen].flatMap((row) => personOf(row) ?? []);
+    // Whoever leaves a list for a moment finds it as it was.
+    if (people.length) replacePresence(observer, people, list).catch(nullFunc);
+  });
+  const view = new IntersectionObserver((entries) => {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) seen.add(target);
+      else seen.delete(target);
+    }
+    rest.delay(REST);
+  });
+  const children = new MutationObserver((changes) => {
+    for (const { addedNodes, removedNodes } of changes) {
+      for (const row of addedNodes) if (row instanceof Element) view.observe(row);
+      for (const row of removedNodes) if (row instanceof Element) forget(row);
+    }
+    rest.delay(REST);
+  });
+  const forget = (row: Element) => {
+    if (row.parentNode === list) return;
+    view.unobserve(row);
+    seen.delete(row);
+  };
+
+  for (const row of list.children) view.observe(row);
+  children.observe(list, { childList: true });
+  signal.addEventListener(
+    'abort',
+    () => {
+      view.disconnect();
+      children.disconnect();
+      rest.cancel();
+      releasePresences(observer).catch(nullFunc);
+    },
+    { once: true },
+  );
+}

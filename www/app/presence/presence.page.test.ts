@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Messenger } from '../core/bus.ts';
+import { createDiv } from '../core/dom/elements.ts';
+import { kivo } from '../core/kivo.ts';
+import { WSP } from '../server/socket/index.ts';
+import { USER } from '../server/user/index.ts';
+import { watchInView } from './in-view.ts';
+import { PRESENCE } from './index.ts';
+
+/** What the server is told: `=` everybody, else `+` whom and `-` whom; with `*`, all that there is to know. */
+let frames: string[];
+let isLoggedIn: boolean;
+
+interface Frame {
+  increment: boolean;
+  addSubscriptions: { subscriptions: { id: string; details: boolean }[] };
+  removeSubscriptions: { subscriptions: { id: string }[] };
+}
+
+const people = (count: number, name = 'p') =>
+  Array.from({ length: count }, (_, index) => ({ login: name + index }));
+const quietly = (work: Promise<unknown>) => void work.catch(() => {});
+const show = (observer: string, logins: string, root?: Element, keepOld?: boolean) =>
+  quietly(
+    PRESENCE.replacePresence(
+      observer,
+      logins.split(' ').map((login) => ({ login })),
+      root,
+      keepOld,
+    ),
+  );
+const hide = (observer: string | null, ...logins: string[]) =>
+  quietly(PRESENCE.releasePresences(observer, logins));
+const push = (id: string, statusName = 'Here', wspSeq = 0) =>
+  PRESENCE.handleMessage({ source: 'pres', id, notification: { statusName, imState: 'Idle' }, wspSeq });
+const refuse = (id: string) =>
+  PRESENCE.handleMessage({ id, notification: { message: { message: 'Subscription terminated' } } });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [frames, isLoggedIn] = [[], true];
+  Object.assign(kivo, { app: {} });
+  Object.assign(USER, {
+    account: { sipUserID: 'me' },
+    contact: { login: 'me' },
+    isChatEnabled: () => true,
+    getUserLogin: () => 'me',
+  });
+  USER.updateUserLogin();
+  Object.assign(WSP, {
+    isLoggedIn: () => isLoggedIn,
+    sendServiceMessage(_dest: string, _service: string, message: Frame) {
+      const added = message.addSubscriptions.subscriptions.map(({ id, details }) =>
+        details ? `${id}*` : id,
+      );
+      const dropped = message.removeSubscriptions.subscriptions.map(({ id }) => id);
+      const signs = [`${message.increment ? '+' : '='}${added}`, `-${dropped}`];
+      frames.push(signs.filter((sign) => sign.length > 1 || sign === '=').join(' '));
+    },
+  });
+});
+afterEach(() => {
+  for (const observer of ['list', 'card', 'home', 'background', 'me']) hide(observer);
+  document.body.replaceChildren();
+  vi.useRealTimers();
+});
+
+test('before the start nothing is said, then everybody is named at once', async () => {
+  await expect(PRESENCE.replacePresence('me', [{ login: 'me' }])).rejects.toThrow();
+  show('list', 'ann bob');
+  hide('list', 'ann');
+  await expect(PRESENCE.restartPresences(true)).rejects.toThrow();
+  expect(frames).toEqual([]);
+  await PRESENCE.startSync();
+  expect(frames).toEqual(['=me*,bob']);
+});
+
+test.each<[what: string, steps: () => void, frames: string[]]>([
+  ['a list', () => show('list', 'ann bob ann'), ['+ann,bob']],
+  ['other people in it', () => (show('list', 'ann bob'), show('list', 'bob eve')), ['+ann,bob', '+eve -ann']],
+  [
+    'a second observer',
+    () => (show('list', 'ann'), show('card', 'ann'), hide('list'), hide('card')),
+    ['+ann', '-ann'],
+  ],
+  [
+    'more people',
+    () => (show('list', 'ann'), show('list', 'bob', undefined, true), hide('list')),
+    ['+ann', '+bob', '-bob,ann'],
+  ],
+  ['some fewer', () => (show('list', 'ann bob'), hide('list', 'bob', 'eve')), ['+ann,bob', '-bob']],
+  [
+    'nobody shows her',
+    () => (show('list', 'ann bob'), show('card', 'ann'), hide(null, 'ann')),
+    ['+ann,bob', '-ann'],
+  ],
+  [
+    'people without a login',
+    () => (show('list', 'ann'), quietly(PRESENCE.replacePresence('list', [{}]))),
+    ['+ann', '-ann'],
+  ],
+  ['nothing at all', () => (show('list', 'ann'), quietly(PRESENCE.replacePresence('list', []))), ['+ann']],
+  [
+    'a login like no other',
+    () => (show('list', '__proto__ constructor'), push('__proto__')),
+    ['+__proto__,constructor'],
+  ],
+  [
+    'no answer',
+    () => {
+      show('list', 'ann bob');
+      push('bob');
+      show('list', 'ann bob');
+      vi.advanceTimersByTime(501);
+      show('list', 'ann bob');
+    },
+    ['+ann,bob', '+ann'],
+  ],
+  [
+    'a link that is cut',
+    () => {
+      show('list', 'ann bob');
+      isLoggedIn = false;
+      show('list', 'bob eve');
+      isLoggedIn = true;
+      quietly(PRESENCE.restartPresences(true));
+      quietly(PRESENCE.startSync());
+    },
+    ['+ann,bob', '=bob,eve'],
+  ],
+  [
+    'one refusal after the other',
+    () => {
+      show('list', 'ann');
+      for (let second = 0; second < 40; second++) {
+        if (second % 5 === 0) refuse('ann');
+        vi.advanceTimersByTime(1000);
+      }
+    },
+    ['+ann', '+ann', '+ann', '+ann', '+ann', '+ann', '-ann'],
+  ],
+  [
+    'a refusal that was none',
+    () => {
+      show('list', 'bob');
+      refuse('bob');
+      push('bob');
+      vi.advanceTimersByTime(9000);
+    },
+    ['+bob'],
+  ],
+])('%s', (_what, steps, expected) => {
+  vi.advanceTimersByTime(2000);
+  steps();
+  expect(frames).toEqual(expected);
+});
+
+test('above 300, whoever is on a hidden screen gives way first', () => {
+  const [list, tab] = [createDiv(document.body, '', 'list'), createDiv(document.body, '', 'tab')];
+  quietly(PRESENCE.replacePresence('list', people(200, 'seen'), list));
+  quietly(PRESENCE.replacePresence('home', people(100, 'hidden'), tab));
+  tab.hidden = true;
+  frames = [];
+  show('card', 'ann');
+  const [removed, added] = frames;
+  expect(added).toBe('+ann');
+  expect(removed!.split(',')).toHaveLength(31);
+  expect(removed).toMatch(/^-hidden0,hidden1,.*hidden30$/);
+});
+
+test('in a long list, those are watched whom the user sees once it rests', async () => {
+  vi.useRealTimers();
+  const list = createDiv(document.body);
+  Object.assign(list.style, { height: '90px', overflow: 'auto', overflowAnchor: 'none' });
+  const addRow = (name: string) => (createDiv(list, '', name).style.height = '50px');
+  for (const name of 'abcdefgh') addRow(name);
+  const life = new AbortController();
+  watchInView(list, 'home', ({ textContent }) => textContent, life.signal);
+  await expect.poll(() => frames).toEqual(['+a,b']);
+  list.scrollTop = 205;
+  await expect.poll(() => frames.splice(1)).toEqual(['+e,f -a,b']);
+  list.children[4]!.remove();
+  await expect.poll(() => frames.splice(1)).toEqual(['+g -e']);
+  life.abort();
+  expect(frames.splice(1)).toEqual(['-f,g']);
+});
+
+test('records reach all who show people, and the same one twice only as an answer', () => {
+  const heard: string[] = [];
+  const root = createDiv(document.body, 'vorlpresence');
+  root.addEventListener('vorlpresence', (event) => {
+    const { id, notification } = (
+      event as Event & { vorlpresence: { id: string; notification: { statusName: string } } }
+    ).vorlpresence;
+    heard.push(`${id} ${notification.statusName}`);
+  });
+  show('list', 'ann bob', root);
+  for (const number of [1, 2]) push('ann', 'Busy', number);
+  push('ann', 'Away');
+  expect(heard.splice(0)).toEqual(['ann Busy', 'ann Away']);
+
+  // What is known is shown at once.
+  show('list', 'ann', root);
+  expect(heard.splice(0)).toEqual(['ann Away']);
+
+  // The list moves on before the answer is there, and comes back.
+  show('list', 'eve', root);
+  push('ann', 'Away');
+  show('list', 'ann', root);
+  heard.length = 0;
+  push('ann', 'Away');
+  expect(heard).toEqual(['ann Away']);
+});
+
+test('the user’s own presence is told of when it changes', () => {
+  const told: unknown[] = [];
+  const listen = ({
+    name,
+    presence,
+  }: {
+    name: string;
+    presence?: { notification: { statusName: string } };
+  }) => name === PRESENCE.USER_PRESENCE_CHANGED && told.push(presence?.notification.statusName);
+  Messenger.addAppMessageListenerFunc(listen as never);
+  for (const [number, status] of ['Here', 'Here', 'Lunch'].entries()) push('me', status, number);
+  vi.advanceTimersByTime(0);
+  Messenger.removeAppMessageListenerFunc(listen as never);
+  expect(told).toEqual(['Here', 'Lunch']);
+  expect(USER.presence?.notification?.statusName).toBe('Lunch');
+});
+
+test('a question from the background waits for an answer, but not for ever', async () => {
+  const ask = (login: string) => PRESENCE.getBackgroundPresencePromise([{ login }]);
+  const replaced = expect(ask('ann')).rejects.toBeDefined();
+  const answered = expect(ask('bob')).resolves.toBe(true);
+  PRESENCE.handleMessage({
+    id: 'bob',
+    notification: { availabilities: { availability: ['AvailableIM'] }, imState: 'Idle' },
+  });
+  await Promise.all([replaced, answered]);
+  await expect(ask('bob')).resolves.toBe(true);
+  const late = expect(ask('eve')).rejects.toBeDefined();
+  await vi.advanceTimersByTimeAsync(5000);
+  await late;
+});

@@ -1,0 +1,42 @@
+import { LOG } from '../core/log.ts';
+import { drop, isWatched, tell } from './subscriptions.ts';
+
+/** The server may refuse somebody in passing: it is asked again after so many ms, and so often. */
+const PAUSE = 5000;
+const MOST_RETRIES = 5;
+
+interface Refusal {
+  retries: number;
+  isPending: boolean;
+}
+
+const refusals = new Map<string, Refusal>();
+
+/** The server doesn't tell of somebody. */
+export function onRefusal(login: string): void {
+  if (!isWatched(login)) return;
+  const refusal = refusals.get(login) ?? { retries: 0, isPending: false };
+  refusals.set(login, refusal);
+  if (refusal.isPending) return;
+  if (refusal.retries < MOST_RETRIES) {
+    refusal.isPending = true;
+    setTimeout(() => retry(login, refusal), PAUSE);
+  } else {
+    LOG.w('PresenceModel', `Too many failed server messages. No longer trying to resubscribe to: ${login}`);
+    drop([login]);
+  }
+}
+
+/** It does. */
+export function forgetRefusal(login: string): void {
+  refusals.delete(login);
+}
+
+function retry(login: string, refusal: Refusal): void {
+  if (refusals.get(login) !== refusal) return;
+  refusal.isPending = false;
+  if (!isWatched(login)) return;
+  LOG.d('PresenceModel', `Shouldn't drop ${login}, asking again`);
+  refusal.retries++;
+  tell([login], []);
+}

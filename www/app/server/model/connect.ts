@@ -1,9 +1,0 @@
-import { zamPassword, zamUser } from '../settings/account.ts';
-import { WSP } from '../socket/index.ts';
-import { handleWSPMessage } from './dispatch.ts';
-import { handleWSPStatus } from './session-status.ts';
-
-/** Logs in to the server's web socket with the stored account. */
-export function connectToWSP(password = ''): Promise<void> {
-  return WSP.login(zamUser(true), password || zamPassword(), handleWSPMessage, handleWSPStatus);
-}

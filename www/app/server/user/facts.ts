@@ -1,0 +1,14 @@
+import type { facts } from '../../core/facts.ts';
+import { isRayBaumActivated } from './gates.ts';
+import { getUserLogin } from './login.ts';
+import { isBasicUser, isTelephonyOnlyMode } from './rights.ts';
+import { user } from './state.ts';
+
+/** The account's answers to what the floors below ask. */
+export const accountFacts: typeof facts = {
+  userLogin: getUserLogin,
+  isTelephonyOnlyMode,
+  controlsRingGroups: () => Boolean(user.account.allowGroupPresenceControl) && !isBasicUser(),
+  needsEmergencyWarning: () => Boolean(user.account.e911WarningFlags),
+  isRayBaumActivated,
+};

@@ -1,0 +1,84 @@
+import { beforeEach, expect, test } from 'vitest';
+import { platformWith } from '../../core/platform.fixture.ts';
+import { slots } from '../../core/slots.ts';
+import type { ContactFull } from './types.ts';
+import { CONTACTS } from './index.ts';
+import { useDatastore } from '../datastore.ts';
+import { mergeCopies } from './device.ts';
+import { corporate } from '../directory/directory.ts';
+
+const person = (id: string, name: string, number = ''): ContactFull => {
+  const [firstName = '', lastName = ''] = name.split(' ');
+  return { id, firstName, lastName, phones: { phone: number ? [{ number }] : [] } };
+};
+
+let book: ContactFull[];
+let copies: ContactFull[];
+let isAllowed: boolean;
+const names = async (text?: string) =>
+  (await CONTACTS.getDeviceContacts(text)).map(({ firstName, lastName }) => `${firstName} ${lastName}`);
+
+beforeEach(() => {
+  [book, copies, isAllowed] = [
+    [person('Personal_1', 'Ann Lee', '111'), person('Personal_2', 'Bob')],
+    [],
+    true,
+  ];
+  slots.PLATFORM_PLUGIN = platformWith({
+    log: () => {},
+    hasContactsPermission: async () => isAllowed,
+    getDeviceContacts: async () => (isAllowed ? structuredClone(book) : Promise.reject(new Error('refused'))),
+    addContactToPersonalContacts: async (contact: ContactFull) => {
+      book.push({ ...contact, id: 'Personal_9' });
+      return contact;
+    },
+  } as never);
+  useDatastore({
+    loadDeviceContacts: async (take: (contact: ContactFull) => void) => copies.forEach(take),
+    updateDeviceContacts: async (full: ContactFull[]) => void copies.push(...full),
+    deleteCachedImage: async () => {},
+  } as never);
+});
+
+test('the address book waits for the user’s permission', async () => {
+  isAllowed = false;
+  expect(await names()).toEqual([]);
+  expect(await CONTACTS.findMatchingPersonalContact({ firstName: 'Ann', lastName: 'Lee' })).toBeUndefined();
+  expect(CONTACTS.isDeviceContactsLoaded()).toBe(false);
+  isAllowed = true;
+  expect(await names('ann')).toEqual(['Ann Lee']);
+  expect(await names()).toEqual(['Ann Lee', 'Bob ']);
+  expect((await CONTACTS.findMatchingPersonalContact({ firstName: 'ANN', lastName: 'lee' }))?.id).toBe(
+    'Personal_1',
+  );
+  expect(await CONTACTS.findMatchingPersonalContact()).toBeUndefined();
+});
+
+test('whoever asks while the address book is read gets the new one, or nobody', async () => {
+  book.push(person('Personal_3', 'Carl'));
+  void CONTACTS.startDeviceSync();
+  expect(await names('carl')).toEqual(['Carl ']);
+  isAllowed = false;
+  void CONTACTS.startDeviceSync();
+  expect(await names()).toEqual([]);
+});
+
+test('a colleague in the address book keeps his numbers when he leaves it', async () => {
+  corporate().updateMulti([person('c7', 'Eve Hale', '777')]);
+  await CONTACTS.addContactToPersonalContacts(person('c7', 'Eve Hale', '777'));
+  expect(await names('hale')).toEqual(['Eve Hale']);
+  book.pop();
+  await CONTACTS.startDeviceSync();
+  expect(await names('hale')).toEqual([]);
+  expect(CONTACTS.getContactByPhone('777')?.id).toBe('c7');
+});
+
+test('copies stand for entries of exactly their name; entries that say nothing are left out', () => {
+  const entries = [person('1', 'Ann Lee'), person('2', 'ann lee'), person('3', ''), person('4', '', '5')];
+  const merged = mergeCopies(entries, [person('c1', 'Ann Lee'), person('c2', 'Carl')]);
+  expect(merged.map(({ id, _isPersonal }) => [id, _isPersonal])).toEqual([
+    ['c1', true],
+    ['2', undefined],
+    ['4', undefined],
+  ]);
+});

@@ -1,0 +1,134 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { ObjectNotFoundError } from '../../server/errors.ts';
+import type { ContactFull, ContactLite } from './types.ts';
+import { DATASTORE } from '../datastore.ts';
+import { corporate, personal } from '../directory/directory.ts';
+import { PHONE_CACHE } from '../numbers/phone-index.ts';
+
+const TAG = 'Contacts';
+
+/** The address book is being read. Tells whether the user allows that. */
+let reading: Promise<boolean> | undefined;
+let isLoaded = false;
+
+export function isDeviceContactsLoaded(): boolean {
+  return isLoaded;
+}
+
+/** Asks the user, if need be. */
+export async function hasDeviceContactsPermission(): Promise<boolean> {
+  return (await slots.PLATFORM_PLUGIN?.hasContactsPermission()) ?? true;
+}
+
+/** Settles once the address book is there, or can't be read. `force` reads it anew. */
+export async function deviceContactsLoaded(force = false): Promise<void> {
+  LOG.d(TAG, `deviceContactsLoaded(forceReload: ${force})`);
+  if (force || !isLoaded) await startDeviceSync();
+}
+
+/** Answers whether the user allows it. */
+export async function loadDeviceContactsIfNotAlready(force = false): Promise<boolean> {
+  const isAllowed = await hasDeviceContactsPermission();
+  if (isAllowed) await deviceContactsLoaded(force);
+  return isAllowed;
+}
+
+/** Answers whether the address book could be read. */
+export function startDeviceSync(): Promise<boolean> {
+  LOG.d(TAG, 'startDeviceSync()');
+  if (reading) LOG.d(TAG, 'startDeviceSync() cancelled - already in progress!');
+  reading ??= readAddressBook().finally(() => (reading = undefined));
+  return reading;
+}
+
+async function readAddressBook(): Promise<boolean> {
+  const plugin = slots.PLATFORM_PLUGIN;
+  if (!plugin) return true;
+  let book: ContactFull[];
+  try {
+    book = await plugin.getDeviceContacts();
+  } catch {
+    const reason = "permissions to access the user's contacts was not granted";
+    LOG.d(TAG, `startDeviceSync << sync failed as ${reason}`);
+    return (isLoaded = false);
+  }
+  install(mergeCopies(book, await loadCopies()));
+  isLoaded = true;
+  LOG.d(TAG, 'startDeviceSync() - device contact sync is complete');
+  Messenger.postBroadcastMessage({ name: 'devcontacts' });
+  return true;
+}
+
+/** Colleagues whom the user has copied into the address book: the directory knows more of them. */
+async function loadCopies(): Promise<ContactFull[]> {
+  const copies: ContactFull[] = [];
+  await DATASTORE.loadDeviceContacts((contact) => copies.push(contact)).catch(() => {});
+  return copies;
+}
+
+/** Each copy stands where the address book has somebody of the same name. Entries that say nothing are left out. */
+export function mergeCopies(book: readonly ContactFull[], copies: readonly ContactFull[]): ContactFull[] {
+  const merged = [...book];
+  for (const copy of copies) {
+    const place = merged.findIndex(
+      ({ firstName, lastName }) => firstName === copy.firstName && lastName === copy.lastName,
+    );
+    if (place >= 0) merged[place] = { ...structuredClone(copy), _isPersonal: true };
+  }
+  return merged.filter(
+    ({ firstName, lastName, phones, emails }) =>
+      firstName || lastName || phones?.phone?.length || emails?.email?.length,
+  );
+}
+
+function install(contacts: readonly ContactFull[]): void {
+  LOG.d(TAG, `startDeviceSync() - ${contacts.length} valid personal contacts found`);
+  const before = [...personal().ids()];
+  personal().updatePersonal(contacts);
+  // A copy has its colleague's id. Once it is gone, calls from their numbers are the colleague's again.
+  for (const id of before) {
+    const colleague = personal().get(id) ? null : corporate().get(id);
+    if (colleague) PHONE_CACHE.addContact(colleague);
+  }
+}
+
+/** Those who match; nobody without the user's permission. */
+export async function getDeviceContacts(text = '', skip = 0, max = 0): Promise<ContactLite[]> {
+  const isThere = reading ? await reading : isLoaded || (await loadDeviceContactsIfNotAlready());
+  if (build.win10) await slots.PLATFORM_PLUGIN?.waitForDeviceContacts();
+  if (isThere) return personal().query(text, skip, max);
+  LOG.d(TAG, 'Contacts permission not granted, returning empty device contacts list');
+  return [];
+}
+
+export async function getFullDeviceContact(id?: string): Promise<ContactLite> {
+  return (id && personal().get(id)) || ObjectNotFoundError.Reject(id);
+}
+
+/** Whoever has the same name in the address book. Names that are not given are the contact's. */
+export async function findMatchingPersonalContact(
+  contact?: { firstName?: string; lastName?: string } | null,
+  firstName = '',
+  lastName = '',
+): Promise<ContactLite | undefined> {
+  await (reading ?? deviceContactsLoaded());
+  const wanted = fullName(firstName || contact?.firstName, lastName || contact?.lastName);
+  const isSame = (other: ContactLite) => fullName(other.firstName, other.lastName) === wanted;
+  return wanted === fullName() ? undefined : personal().getAll().find(isSame);
+}
+
+const fullName = (firstName = '', lastName = '') => `${firstName}\n${lastName}`.toLowerCase();
+
+/** Writes somebody into the phone's address book. */
+export async function addContactToPersonalContacts(contact: ContactFull): Promise<ContactLite> {
+  const plugin = slots.PLATFORM_PLUGIN;
+  if (!plugin) throw new Error('There is no address book');
+  await plugin.addContactToPersonalContacts(contact);
+  const lite = personal().addPersonal(contact);
+  await DATASTORE.updateDeviceContacts([contact], [lite]);
+  await loadDeviceContactsIfNotAlready(true);
+  return lite;
+}

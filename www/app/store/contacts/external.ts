@@ -1,0 +1,156 @@
+import { Messenger } from '../../core/bus.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { ContactHelper } from './helper.ts';
+import { ContactQuery } from './query.ts';
+import { asText } from './record.ts';
+import type { ExternalContact } from './types.ts';
+import type { ExternalMapping } from './search-entries.ts';
+
+const TAG = 'Contacts';
+
+/** Why there is no list. */
+export const SEARCH_PENDING = -1;
+export const SEARCH_FAILED = -2;
+export const SEARCH_TOO_MANY = -3;
+
+type Found = ExternalContact[] | typeof SEARCH_PENDING | typeof SEARCH_FAILED | typeof SEARCH_TOO_MANY;
+
+/** In ms. The server searches other companies' directories: it is asked once somebody has stopped typing. */
+const PAUSE = 3000;
+const EXPIRATION = 15 * 60_000;
+const FAILURE_EXPIRATION = 5000;
+
+/** So many texts are remembered. */
+const MOST_ANSWERS = 6;
+const SHORTEST = 2;
+
+interface Answer {
+  /** Null for a failed search. */
+  contacts: ExternalContact[] | null;
+  /** The server has found more than it told. */
+  isCut: boolean;
+  /** Found among those whom a shorter text had found. */
+  isNarrowed: boolean;
+  /** In ms since 1970. */
+  ends: number;
+}
+
+const NOBODY: Answer = { contacts: [], isCut: false, isNarrowed: false, ends: Infinity };
+
+/** By their texts, the oldest first. */
+const answers = new Map<string, Answer>();
+const running = new Set<string>();
+/** Will be asked once the pause is over. */
+let pending = '';
+const pause = new holdoff(nullFunc);
+
+/**
+ * People of other companies. The server is only asked if the caller wants that, and after a pause unless it can't wait;
+ * a finished search is told of on the bus.
+ */
+export function getExternalContacts(query: string, max = 0, asksServer = false, immediately = false): Found {
+  LOG.d(
+    TAG,
+    `CONTACTS.getExternalContacts(${query}, ${max}) queryServer: ${asksServer}, immediately: ${immediately}`,
+  );
+  const isShort = query.trim().length < SHORTEST;
+  const answer = isShort ? NOBODY : (lookUp(query) ?? narrow(query));
+  if (answer) {
+    pending = '';
+    return readAnswer(answer, max);
+  }
+  if (query === pending || running.has(query)) return SEARCH_PENDING;
+  if (!asksServer) return [];
+  if (immediately) void search(query);
+  else searchLater(query);
+  return SEARCH_PENDING;
+}
+
+function searchLater(query: string): void {
+  pending = query;
+  pause.delay(PAUSE, () => {
+    // Meanwhile another text may have been answered without the server.
+    if (pending !== query) return;
+    pending = '';
+    void search(query);
+  });
+}
+
+function readAnswer({ contacts, isCut }: Answer, max: number): Found {
+  if (isCut) return SEARCH_TOO_MANY;
+  return contacts ? contacts.slice(0, max || undefined) : SEARCH_FAILED;
+}
+
+function lookUp(query: string): Answer | undefined {
+  const answer = answers.get(query);
+  if (!answer || Date.now() <= answer.ends) return answer;
+  answers.delete(query);
+  return undefined;
+}
+
+/** Whoever is found by a text is among those who are found by its beginning. */
+function narrow(query: string): Answer | undefined {
+  for (const shorter of [...answers.keys()].toReversed()) {
+    const answer = query.startsWith(shorter) ? lookUp(shorter) : undefined;
+    if (!answer?.contacts || answer.isCut) continue;
+    if (answer.isNarrowed) answers.delete(shorter);
+    const contacts = new ContactQuery(query).filter([...answer.contacts]);
+    const narrowed = { ...answer, contacts, isNarrowed: true };
+    answers.set(query, narrowed);
+    return narrowed;
+  }
+  return undefined;
+}
+
+async function search(query: string): Promise<void> {
+  LOG.d(TAG, `CONTACTS.queryExternalContacts(${query}) exec`);
+  running.add(query);
+  const answer = await ask(query);
+  running.delete(query);
+  answers.delete(query);
+  answers.set(query, answer);
+  for (const oldest of answers.keys()) {
+    if (answers.size <= MOST_ANSWERS) break;
+    answers.delete(oldest);
+  }
+  const { contacts } = answer;
+  Messenger.postBroadcastMessage({
+    name: 'extcontacts',
+    type: 'list',
+    query,
+    success: contacts !== null,
+    count: contacts?.length ?? 0,
+  });
+}
+
+async function ask(query: string): Promise<Answer> {
+  try {
+    const { contacts, mapping, sizeLimitExceeded } = (await SERVICES.getExternalContacts(query)) as Partial<
+      Record<string, unknown>
+    >;
+    const hits = Array.isArray(contacts) ? contacts.filter((hit) => hit && typeof hit === 'object') : [];
+    LOG.d(TAG, `CONTACTS.queryExternalContacts(${query}) - contacts found: ${hits.length}`);
+    if (mapping && typeof mapping === 'object') {
+      const found = hits.map((hit, index) => contactOf(hit, mapping, `${query}_#${index}`));
+      return { ...NOBODY, contacts: found, isCut: Boolean(sizeLimitExceeded), ends: Date.now() + EXPIRATION };
+    }
+    LOG.d(TAG, `CONTACTS.queryExternalContacts(${query}) - mapping is missing`);
+  } catch (error) {
+    LOG.e(TAG, `CONTACTS.queryExternalContacts(${query}) failed: ${stringifyError(error)}`);
+  }
+  return { ...NOBODY, contacts: null, ends: Date.now() + FAILURE_EXPIRATION };
+}
+
+/** The mapping says under which key the hits hold each field. */
+function contactOf(hit: Record<string, unknown>, mapping: ExternalMapping, id: string): ExternalContact {
+  const value = (key?: string) => (key && Object.hasOwn(hit, key) ? hit[key] : undefined);
+  const contact = { isExternal: true, id: `External_${id}`, pictureUrl: asText(value(mapping.pictureUrl)) };
+  const hasChannels = value(mapping.channelsServiceEnabled);
+  if (hasChannels !== undefined) Object.assign(contact, { channelsServiceEnabled: hasChannels });
+  ContactHelper.setContactSearchString(hit, contact as ExternalContact, mapping);
+  return contact as ExternalContact;
+}

@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { Locale } from '../../core/locale.ts';
+import { USER } from '../../server/user/index.ts';
+import { ContactHelper } from './helper.ts';
+import { readContacts } from './record.ts';
+import type { ContactFull, ExternalContact } from './types.ts';
+
+beforeEach(() => {
+  Object.assign(Locale, en);
+  USER.account = { extensionLength: 5 };
+});
+afterEach(() => {
+  USER.account = {};
+  ContactHelper.peerPrefixes = {};
+});
+
+test.each([
+  ['+1 (23) 45', '+12345'],
+  ['call (12) 34 ext', 'call 1234 ext'],
+  ['12 34 5', '12345'],
+  ['12-34x5', '12-34x5'],
+  ['john.smith', 'john.smith'],
+  ['a1-2 1-2', 'a1-2 12'],
+  ['49\u00a030 55 and 12.3', '493055 and 123'],
+  ['', ''],
+])('%j is searched as %j', (text, plain) => {
+  expect(ContactHelper.removeFormattingFromPhoneNumbers(text)).toBe(plain);
+});
+
+const full = (phones: object[]): ContactFull => ({
+  id: 'x12#77',
+  firstName: 'Ann',
+  lastName: 'Lee',
+  companyName: 'Acme',
+  emails: { email: [{ address: 'Ann@Acme.test', preferred: true }] },
+  phones: { phone: phones },
+});
+
+test('a made record is found by all that the directory says, in the stored form', () => {
+  const record = {
+    ...full([{ number: '+1 (23) 45', name: 'Work' }]),
+    presences: { presence: [{ login: 'ANN', presenceType: 'VorlundRAD' }] },
+    accountAdditionalInfoList: {
+      accountAdditionalInfo: [
+        { attributeName: 'department', attributeValue: 'Sales' },
+        { attributeName: 'title', attributeValue: 'Head' },
+        { attributeName: 'shoeSize', attributeValue: '41' },
+      ],
+    },
+  };
+  expect(ContactHelper.processContact(record)).toEqual({
+    id: 'x12#77',
+    firstName: 'Ann',
+    lastName: 'Lee',
+    departmentName: 'Sales',
+    title: 'Head',
+    login: 'ANN',
+    unpublishedNumbers: [],
+    highlightSection: {},
+    _searchString: 'ann lee acme ann@acme.test +12345 ann sales head',
+    _searchList: [
+      ['ann', true, 'firstName'],
+      ['lee', true, 'lastName'],
+      ['acme', true, 'companyName'],
+      ['ann@acme.test', true, 'email', '', true],
+      ['+12345', true, 'phone', 'Work'],
+      ['ann', true, 'presence'],
+      ['sales', true, 'department'],
+      ['head', true, 'title'],
+    ],
+  });
+  USER.account.pbxType = 'KOLBREK_Q8820';
+  expect(ContactHelper.processContact(record)._searchList[3]).toMatchObject([
+    'ann@acme.test',
+    true,
+    'email',
+    '',
+    true,
+    false,
+    undefined,
+  ]);
+});
+
+const desk = { deviceTypes: { attribute: ['desk'] } };
+
+test.each([
+  ['VORLUND_8820', { published: false }, true, undefined],
+  ['VORLUND_8820', {}, false, undefined],
+  ['KOLBREK_Q8820', { published: false, ...desk }, true, 'pbx'],
+  ['KOLBREK_Q8820', { published: true, ...desk }, false, 'pbx'],
+  ['KOLBREK_Q8820', { published: false, deviceTypes: { attribute: [] } }, false, 'nonpbx'],
+  ['KOLBREK_Q8820', { published: false }, false, undefined],
+] as const)('on %s a phone with %j is private: %s', (pbxType, phone, isPrivate, deviceClass) => {
+  USER.account = { pbxType };
+  const lite = ContactHelper.processContact(full([{ number: '+1 (212) 555-0100', ...phone }]));
+  expect(lite.unpublishedNumbers).toEqual(isPrivate ? ['+12125550100'] : []);
+  expect(lite._searchList.find(([, , kind]) => kind === 'phone')?.[6]).toBe(deviceClass);
+  expect(ContactHelper.obfuscatedNumber('+1 212 5550100', lite)).toBe(isPrivate ? '****' : '+1 212 5550100');
+});
+
+test('a node’s prefix stands before its extensions once, and follows the call server', () => {
+  const numbers = ['123', '12345', '+234', '7123456'];
+  const record = full(numbers.map((number) => ({ number })));
+  const lite = ContactHelper.processContact(record, '7');
+  const stored = () => record.phones!.phone!.map(({ number }) => number);
+  expect(stored()).toEqual(['7123', '12345', '+234', '7123456']);
+  // As after a restart: the record remembers that it has the prefix.
+  expect(ContactHelper.getPhones(ContactHelper.processContact(record, '7'))).toEqual(stored());
+  expect(ContactHelper.processContact(record).pni).toBe('7');
+
+  const follow = (prefixes: Record<string, string>) => {
+    ContactHelper.peerPrefixes = prefixes;
+    return [ContactHelper.updatePNI(lite), ContactHelper.getPhones(lite)];
+  };
+  expect(follow({ 12: '7' })).toEqual([false, stored()]);
+  expect(follow({ 12: '8' })).toEqual([true, ['8123', '12345', '+234', '7123456']]);
+  expect(lite._searchString).toContain(' 8123 12345 +234 7123456');
+  expect(follow({ 13: '8' })).toEqual([true, numbers]);
+  expect(follow({ 12: '7' })).toEqual([true, stored()]);
+  expect(ContactHelper.getPNI('x12#77')).toBe('7');
+  expect(ContactHelper.getPNI('x77')).toBe('');
+});
+
+test('whatever stands where a contact should be, the rest of the list is read', () => {
+  const broken = [null, 7, 'x', [], {}, { id: 5 }, { id: 'a' }, { id: 'b', firstName: {}, phones: 'none' }];
+  const odd = { id: 'c', phones: [{ number: 5201 }, null], emails: [{ address: 'c@uc.test' }] };
+  const other = { id: 'd', presences: { presence: [{ login: 'd', presenceType: 'VORLUND_RAD' }] } };
+  const made = readContacts([...broken, odd, other]).map((contact) => ContactHelper.processContact(contact));
+  expect(made.map(({ id, _searchString, login }) => [id, _searchString, login])).toEqual([
+    ['a', '', undefined],
+    ['b', '', undefined],
+    ['c', 'c@uc.test 5201', undefined],
+    ['d', 'd', 'd'],
+  ]);
+  expect(readContacts('<html>')).toEqual([]);
+});
+
+test('a hit of the directory search takes its fields from where the mapping says', () => {
+  const hit = { gn: 'Ann', tel: '52 01', cell: '0171', job: 'Head', town: 'Berlin' };
+  const mapping = { firstName: 'gn', Softphone: 'tel', EHDU: 'cell', title: 'job', location: 'town' };
+  const target = { isExternal: true, id: 'External_ann_#0' } as ExternalContact;
+  ContactHelper.setContactSearchString(hit, target, mapping);
+  expect(target).toMatchObject({
+    firstName: 'Ann',
+    lastName: '',
+    title: 'Head',
+    emails: [],
+    phones: [
+      { number: '52 01', name: 'Work' },
+      { number: '0171', name: 'Mobile' },
+    ],
+    accountAdditionalInfo: { title: 'Head', location: 'Berlin' },
+    _searchString: 'ann 5201 0171 berlin',
+  });
+});

@@ -1,0 +1,52 @@
+import type { ContactSearchEntry, HighlightSection } from './types.ts';
+import { tellsDeviceClass } from './search-entries.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+
+/** What searches may use: not the numbers that their owner keeps private, nor what only the call server dials. */
+export function searchableEntries(entries: readonly ContactSearchEntry[]): ContactSearchEntry[] {
+  const isFull = tellsDeviceClass();
+  return entries.filter((entry) => isSearchable(entry, isFull));
+}
+
+export function isSearchable(
+  [value, , kind, , , published, deviceClass]: ContactSearchEntry,
+  isFull: boolean,
+) {
+  if (!isFull) return kind !== 'phone' || !isUnpublished(value);
+  if (kind !== 'phone') return kind !== 'presence';
+  return deviceClass !== 'nonpbx' && (deviceClass !== 'pbx' || published === true);
+}
+
+/**
+ * Under which key a match is marked: the field's name, or what rows take apart at the commas. They read its last
+ * part as the entry's position in the searched list.
+ */
+function markKey(entry: ContactSearchEntry, position: number): string {
+  const [, , kind, ...rest] = entry;
+  return rest.length ? [entry.at(-1) ?? '', entry.at(-2) ?? '', position].join(',') : kind;
+}
+
+/** Where the words occur in the searched entries. */
+export function marksOf(entries: readonly ContactSearchEntry[], words: readonly string[]): HighlightSection {
+  const marks: HighlightSection = {};
+  for (const word of words) {
+    for (const [position, entry] of entries.entries()) {
+      if (entry[0].includes(word)) addMarks(marks, markKey(entry, position), entry[0], word);
+    }
+  }
+  return marks;
+}
+
+/** In each part between blanks one mark, the longest; of equally long ones the first. */
+export function addMarks(marks: HighlightSection, key: string, value: string, word: string): void {
+  for (const [number, part] of value.split(' ').entries()) {
+    const within = part.indexOf(word);
+    if (within < 0) continue;
+    const start = value.indexOf(part) + within;
+    const ranges = (marks[key] ??= {});
+    const before = ranges[number];
+    const length = before ? before.end - before.start : 0;
+    if (before && (length > word.length || (length === word.length && before.start < start))) continue;
+    ranges[number] = { start, end: start + word.length };
+  }
+}

@@ -1,0 +1,180 @@
+import { afterEach, expect, test } from 'vitest';
+import { nameText, sortAlphabetically } from '../../core/utils/names.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
+import { USER } from '../../server/user/index.ts';
+import { ContactCache } from './cache.ts';
+import { ContactHelper } from './helper.ts';
+import { ContactQuery } from './query.ts';
+import type { ContactFull, ContactLite, ContactSearchEntry } from './types.ts';
+import { isUnpublished, setUnpublished } from '../../core/text/unpublished-numbers.ts';
+
+afterEach(() => {
+  USER.account = {};
+  replaceSettings({});
+});
+
+/** Ranks one contact word by word and entry by entry, in the plainest way there is. */
+function plainRank(contact: ContactLite, words: readonly string[]): number {
+  const isFull = USER.account.pbxType === 'KOLBREK_Q8820';
+  const isOpen = ([value, , kind, , , published, device]: ContactSearchEntry) =>
+    isFull
+      ? kind !== 'presence' &&
+        !(kind === 'phone' && (device === 'nonpbx' || (device === 'pbx' && !published)))
+      : !(kind === 'phone' && isUnpublished(value));
+  const entries = contact._searchList.filter(isOpen);
+  const isNamed = Boolean(contact.firstName || contact.lastName);
+  const names = (isNamed ? nameText(contact).toLowerCase() : (entries[0]?.[0] ?? '')).split(' ');
+  const free = [...names];
+  const pending = new Set<string>();
+  let priority = -1;
+  let taken = 0;
+  for (const word of words.toSorted((a, b) => b.length - a.length)) {
+    const at = free.findLastIndex((name) => name.includes(word));
+    if (at >= 0) taken += free.splice(at, 1).length;
+    else if (names.some((name) => name.includes(word))) pending.add(word);
+    const matching = entries.filter(([value]) => value.includes(word));
+    for (const [value, , kind] of matching) {
+      const isNameKey = !isFull && (kind === 'firstName' || kind === 'lastName');
+      if (!isNameKey) pending.delete(word);
+      const leads = isNamed ? kind === 'firstName' || kind === 'lastName' : kind === 'companyName';
+      const begins = leads && value.startsWith(word);
+      if (priority === 0) continue;
+      if (isNamed && taken > 1 && begins) priority = 0;
+      else if (priority === 1 || begins) priority = 1;
+      else if (priority === 2 || leads) priority = 2;
+      else priority = 3;
+    }
+    if (!matching.length || pending.has(word)) return -1;
+  }
+  return priority;
+}
+
+/** The page as it is defined: rank the list in its order, sort each rank by name, cut. */
+function plainPage(
+  contacts: readonly ContactLite[],
+  text: string,
+  skip: number,
+  limit: number,
+): ContactLite[] {
+  const words = new ContactQuery(text).query;
+  if (!words.length) {
+    const sorted = [...contacts];
+    sortAlphabetically(sorted);
+    return sorted.slice(skip, limit ? skip + limit : undefined);
+  }
+  const ranks: ContactLite[][] = [[], [], [], []];
+  let [left, remaining] = [skip, limit];
+  for (const contact of contacts) {
+    const priority = plainRank(contact, words);
+    if (priority < 0 || left-- > 0) continue;
+    ranks[priority]!.push(contact);
+    if (priority === 0 && --remaining === 0) break;
+  }
+  ranks.forEach(sortAlphabetically);
+  return limit ? ranks.flat().slice(0, limit) : ranks.flat();
+}
+
+/** A company whose few letters make every kind of match and clash likely. */
+function makeCompany(count: number, next: () => number): ContactFull[] {
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(next() * items.length)]!;
+  const names = ['Ann', 'Anna', 'An An', 'Hanna-Na', 'Ana Bab', 'Baba', 'Nab', 'ann', 'Łan', ''];
+  const numbers = ['5201', '5202', '+1 (23) 52-01', '12-34x5', '+49 30 52', '**52', 'Tel: 5201'];
+  return Array.from({ length: count }, (_, index) => ({
+    id: pick([`c${index}`, `${index}`, `x1#${index}`]),
+    firstName: pick(names),
+    lastName: pick(names),
+    companyName: pick(['Ab', 'Nab', '']),
+    emails: { email: [{ address: pick(['anna@b.test', 'nab@a.test', '']), preferred: next() < 0.5 }] },
+    phones: {
+      phone: [0, 1].map(() => ({
+        number: pick(numbers),
+        name: 'Work',
+        published: next() < 0.8,
+        deviceTypes: { attribute: pick([[], ['desk'], undefined]) },
+      })),
+    },
+    presences: { presence: [{ login: pick(['ann', 'baa']), presenceType: 'VorlundRAD' }] },
+  }));
+}
+
+const idsOf = (contacts: readonly ContactLite[]) => contacts.map(({ id }) => id);
+
+function randomRow(seed: number): () => number {
+  let state = seed;
+  return () => (state = (state * 48_271) % 2_147_483_647) / 2_147_483_647;
+}
+
+const names = ['', 'a', 'an', 'ann', 'an an', 'ann an a', 'na b', 'b a n', 'ab ab', 'nab nab nab', 'ł', 'b'];
+const others = [
+  '52',
+  '5201',
+  '+123',
+  '12-34',
+  '"12-34',
+  'tel',
+  'a 52',
+  '**',
+  'an b.test',
+  'anna-',
+  'zz',
+  '4',
+];
+const texts = [...names, ...others];
+const pages = [
+  { skip: 0, limit: 0 },
+  { skip: 0, limit: 5 },
+  { skip: 3, limit: 0 },
+  { skip: 7, limit: 20 },
+];
+
+test.each([
+  { pbxType: 'VORLUND_8820', reversed: false },
+  { pbxType: 'VORLUND_8820', reversed: true },
+  { pbxType: 'KOLBREK_Q8820', reversed: false },
+] as const)(
+  'a search finds whom the plain rules find, in their order: %j',
+  ({ pbxType, reversed }) => {
+    USER.account = { pbxType, extensionLength: 5 };
+    replaceSettings({ reverseNameOrdering: { value: reversed } });
+    const next = randomRow(reversed ? 7 : 3);
+    const cache = new ContactCache('test');
+    cache.updateMulti(makeCompany(1200, next));
+    setUnpublished('5202', true);
+    // People come, change and go between the keys.
+    for (const round of pages.keys()) {
+      const everybody = cache.getAll();
+      for (const [index, text] of texts.entries()) {
+        const { skip, limit } = pages[(index + round) % pages.length]!;
+        const expected = idsOf(plainPage(everybody, text, skip, limit));
+        expect(idsOf(cache.query(text, skip, limit)), text).toEqual(expected);
+        expect(idsOf(new ContactQuery(text).filter([...everybody], skip, limit)), text).toEqual(expected);
+      }
+      cache.updateMulti(makeCompany(50, next));
+      cache.deleteContacts(idsOf(everybody.slice(0, 30)));
+    }
+    cache.release();
+    setUnpublished('5202', false);
+  },
+  20_000,
+);
+
+test('what matched is marked: by field, or by label, flag and position', () => {
+  const contact = ContactHelper.processContact({
+    id: 'c1',
+    firstName: 'Anna An',
+    lastName: 'Lee',
+    emails: { email: [{ address: 'Ann@uc.test', preferred: true }] },
+    phones: { phone: [{ number: '+1 (23) 45', name: 'Work' }] },
+  });
+  const marksFor = (text: string) => {
+    new ContactQuery(text).matches(contact);
+    return contact.highlightSection;
+  };
+  expect(marksFor('an')).toEqual({
+    firstName: { 0: { start: 0, end: 2 }, 1: { start: 0, end: 2 } },
+    'true,,2': { 0: { start: 0, end: 2 } },
+  });
+  expect(marksFor('1-23')).toEqual({ 'Work,phone,3': { 0: { start: 1, end: 4 } } });
+  expect(marksFor('an ann')).toMatchObject({ firstName: { 0: { start: 0, end: 3 } } });
+  expect(marksFor('an zz')).toEqual({});
+});

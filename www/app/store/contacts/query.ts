@@ -1,0 +1,137 @@
+import { get as getSetting } from '../../core/settings/lookup.ts';
+import { compareCodeUnits } from '../../core/utils/names.ts';
+import { addMarks, marksOf, searchableEntries } from './marks.ts';
+import { cardOf, rank, type Card, type Listed, type Reading } from './rank.ts';
+import type { ContactSearchEntry, HighlightSection } from './types.ts';
+import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
+import { SearchIndex } from './search-index.ts';
+import { tellsDeviceClass } from './search-entries.ts';
+
+/** So many of the found contacts get their matches marked. In a longer list, rows ask `matches` when they are drawn. */
+export const MARKED = 200;
+
+/** Shared by all who have none. */
+export const NO_MARKS: HighlightSection = Object.freeze({});
+
+export function currentReading(): Reading {
+  return {
+    lastNameFirst: Boolean(getSetting('reverseNameOrdering')),
+    tellsDeviceClass: tellsDeviceClass(),
+  };
+}
+
+/** What somebody typed to find a contact. */
+export class ContactQuery {
+  /** In lower case. */
+  readonly query: readonly string[];
+  private readonly longestFirst: readonly string[];
+
+  /** A number is found in whatever form it is typed; behind a double quote, text is taken as it stands. */
+  constructor(text?: unknown) {
+    const typed = String(text ?? '')
+      .trim()
+      .replace(/\s+/g, ' ');
+    const wanted = typed.startsWith('"') ? typed.slice(1) : removeFormattingFromPhoneNumbers(typed);
+    this.query = wanted.toLowerCase().split(' ').filter(Boolean);
+    this.longestFirst = this.query.toSorted((a, b) => b.length - a.length);
+  }
+
+  /** Whether every word is found somewhere. What matched is marked in the contact. */
+  matches(contact: Listed | null | undefined, noHighlight = false, withUnpublished = false): boolean {
+    const all = contact?._searchList ?? [];
+    const entries = withUnpublished ? all : searchableEntries(all);
+    const isMatch = this.query.every((word) => entries.some(([value]) => value.includes(word)));
+    if (contact && !noHighlight) {
+      contact.highlightSection = isMatch ? marksOf(entries, this.query) : NO_MARKS;
+    }
+    return isMatch;
+  }
+
+  /** From 0, the best, to 3; -1 without a match. What matched is marked in the contact. */
+  matchesPrio(contact: Listed): number {
+    const reading = currentReading();
+    const priority = rank(cardOf(contact, reading), this.longestFirst, reading);
+    this.mark(contact, priority >= 0);
+    return priority;
+  }
+
+  /**
+   * A page of those who match, the best first and then by name. `skip` leaves out the first matches in the order of the
+   * given list; no `limit` gives all. Without a query, the list itself is sorted by name, and `all` lifts the limit.
+   */
+  filter<Contact extends Listed>(contacts: Contact[], skip = 0, limit = 0, all = false): Contact[] {
+    const reading = currentReading();
+    const cards = contacts.map((contact) => cardOf(contact, reading));
+    const byName = cards.toSorted((a, b) => compareCodeUnits(a.sortName, b.sortName));
+    for (const contact of contacts) contact.highlightSection = NO_MARKS;
+    if (!this.query.length) contacts.splice(0, contacts.length, ...byName.map(({ contact }) => contact));
+    return this.search({ cards, byName, index: new SearchIndex(cards, reading) }, skip, limit, all);
+  }
+
+  /** As `filter`, in a list that is kept ready for it. */
+  search<Contact extends Listed>(people: Searchable<Contact>, skip = 0, limit = 0, all = false): Contact[] {
+    const found = this.query.length
+      ? best(people, this.longestFirst, skip, limit)
+      : people.byName.slice(skip, all || !limit ? undefined : skip + limit);
+    const contacts = found.map(({ contact }) => contact);
+    for (const contact of contacts.slice(0, MARKED)) this.mark(contact, true);
+    return contacts;
+  }
+
+  private mark(contact: Listed, isMatch: boolean): void {
+    const entries = isMatch ? searchableEntries(contact._searchList) : [];
+    contact.highlightSection = entries.length ? marksOf(entries, this.longestFirst) : NO_MARKS;
+  }
+
+  excludeUnpublished(entries: readonly ContactSearchEntry[]): ContactSearchEntry[] {
+    return searchableEntries(entries);
+  }
+
+  generateHighlightSection(entry: ContactSearchEntry, word: string, contact: Listed, key: string): void {
+    const marks = { ...contact.highlightSection };
+    addMarks(marks, key, entry[0], word);
+    contact.highlightSection = marks;
+  }
+}
+
+/** People in an order of their own, by name, and as searches read them. */
+export interface Searchable<Contact extends Listed> {
+  readonly cards: readonly Card<Contact>[];
+  readonly byName: readonly Card<Contact>[];
+  readonly index: SearchIndex;
+}
+
+function best<Contact extends Listed>(
+  people: Searchable<Contact>,
+  words: readonly string[],
+  skip: number,
+  limit: number,
+): Card<Contact>[] {
+  const rankOf = people.index.ranking(words);
+  const groups: Card<Contact>[][] = [[], [], [], []];
+  for (const card of people.byName) groups[rankOf(card)]?.push(card);
+  const [first] = groups;
+  // Only then does it matter who comes first in the list's own order.
+  const isCut = skip > 0 || (limit > 0 && first!.length > limit);
+  const chosen = isCut && choose(people.cards, rankOf, skip, limit);
+  const found = chosen ? groups.flatMap((group) => group.filter((card) => chosen.has(card))) : groups.flat();
+  return limit > 0 ? found.slice(0, limit) : found;
+}
+
+/** Leaves the first matches out, and ends where there are enough of the best. */
+function choose(
+  cards: readonly Card[],
+  rankOf: (card: Card) => number,
+  skip: number,
+  limit: number,
+): Set<Card> {
+  const chosen = new Set<Card>();
+  let best = 0;
+  for (const card of cards) {
+    const priority = rankOf(card);
+    if (priority < 0 || skip-- > 0) continue;
+    chosen.add(card);
+    if (priority === 0 && ++best === limit) break;
+  }
+  return chosen;
+}

@@ -1,0 +1,145 @@
+import { nameInOrder } from '../../core/utils/names.ts';
+import { searchableEntries } from './marks.ts';
+import type { ContactLite, ExternalContact } from './types.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+
+export type Listed = ContactLite | ExternalContact;
+
+/** A contact as searches read it: worked out once, so that a key costs little more than tests for substrings. */
+export interface Card<Contact extends Listed = Listed> {
+  readonly contact: Contact;
+  /** First and last name in lower case, a line break before each. Whoever has none goes by the company. */
+  readonly names: string;
+  readonly isNamed: boolean;
+  /** The single words of the names; made when a search first asks. */
+  words?: readonly string[];
+  /** All else that he is found by, but for the numbers: they may become private at any time. */
+  readonly others: string;
+  readonly phones: readonly string[];
+  /** By this, lists are sorted. */
+  readonly sortName: string;
+  /** Where the search index has him; -1 while it doesn't. */
+  slot: number;
+}
+
+/** How the user sees names, and what the call server says of numbers. */
+export interface Reading {
+  readonly lastNameFirst: boolean;
+  readonly tellsDeviceClass: boolean;
+}
+
+export function cardOf<Contact extends Listed>(contact: Contact, reading: Reading): Card<Contact> {
+  const { lastNameFirst, tellsDeviceClass } = reading;
+  const { firstName, lastName, _searchList = [] } = contact;
+  const isNamed = Boolean(firstName || lastName);
+  const names = ['', '', ''];
+  const others: string[] = [];
+  const phones: string[] = [];
+  for (const entry of tellsDeviceClass ? searchableEntries(_searchList) : _searchList) {
+    const value = entry[0];
+    const kind = entry[2];
+    if (kind === 'phone' && !tellsDeviceClass) phones.push(value);
+    else if (kind === 'firstName') names[lastNameFirst ? 2 : 1] = value;
+    else if (kind === 'lastName') names[lastNameFirst ? 1 : 2] = value;
+    else if (kind === 'companyName' && !isNamed) names[1] = value;
+    else others.push(value);
+  }
+  const { first, last } = nameInOrder(contact, true);
+  return {
+    contact,
+    names: names.join(' \n'),
+    isNamed,
+    others: others.join(' '),
+    phones,
+    sortName: lastNameFirst ? last + first : first + last,
+    slot: -1,
+  };
+}
+
+/** Where a word is found in a contact: elsewhere than in the names, inside one of them, or at the beginning of one. */
+const [NOWHERE, ELSEWHERE, INSIDE, BEGINS] = [0, 1, 2, 3] as const;
+export const place = { ELSEWHERE, INSIDE, BEGINS };
+
+/** What each of these makes of a contact. */
+const outcomes = [-1, 3, 2, 1] as const;
+
+/** For each word, where it is found, by the contacts' positions. */
+export type Finds = readonly ArrayLike<number>[];
+
+/**
+ * How well a contact answers the words, the longest of which come first: 0 when two of them have each found a name of
+ * their own and one begins it, 1 when one begins a name, 2 inside a name, 3 elsewhere; -1 when one isn't there.
+ */
+export function priorityAt(
+  position: number,
+  finds: Finds,
+  cards: readonly Card[],
+  words: readonly string[],
+  reading: Reading,
+): number {
+  let best = words.length ? 3 : -1;
+  let inNames = 0;
+  for (const found of finds) {
+    const where = found[position]!;
+    if (where === NOWHERE) return -1;
+    if (where >= INSIDE) inNames++;
+    best = Math.min(best, outcomes[where]!);
+  }
+  // Only words that are found in names together can get into each other's way.
+  return inNames > 1 ? share(cards[position]!, best, position, finds, words, reading) : best;
+}
+
+/** Each word takes the last name that it is in and that no longer word has taken. */
+function share(
+  card: Card,
+  best: number,
+  position: number,
+  finds: Finds,
+  words: readonly string[],
+  { tellsDeviceClass }: Reading,
+): number {
+  if (!card.isNamed) return best;
+  const free = (card.words ??= card.names.split(' ')).slice();
+  let taken = 0;
+  for (let index = 0; index < words.length; index++) {
+    const word = words[index]!;
+    const where = finds[index]![position]!;
+    if (where < INSIDE) continue;
+    let name = free.length - 1;
+    while (name >= 0 && !free[name]!.includes(word)) name--;
+    if (name >= 0) {
+      free[name] = '';
+      taken++;
+    } else if (!tellsDeviceClass && !isElsewhere(card, word)) {
+      // The same word twice wants two names, or to be found elsewhere too.
+      return -1;
+    }
+    if (where === BEGINS && taken > 1) best = 0;
+  }
+  return best;
+}
+
+/** The same for one contact alone. */
+export function rank(card: Card, words: readonly string[], reading: Reading): number {
+  return priorityAt(
+    0,
+    words.map((word) => [find(card, word)]),
+    [card],
+    words,
+    reading,
+  );
+}
+
+function find(card: Card, word: string): number {
+  if (card.names.includes(`\n${word}`)) return BEGINS;
+  if (card.names.includes(word)) return INSIDE;
+  return isElsewhere(card, word) ? ELSEWHERE : NOWHERE;
+}
+
+function isElsewhere(card: Card, word: string): boolean {
+  return card.others.includes(word) || hasPhone(card, word);
+}
+
+export function hasPhone({ phones }: Card, word: string): boolean {
+  return phones.some((phone) => phone.includes(word) && !isUnpublished(phone));
+}

@@ -1,0 +1,44 @@
+import type { ContactFull } from './types.ts';
+
+interface Loose {
+  [field: string]: unknown;
+}
+
+/** Contacts as they came from outside, in the one form that the app reads. Those without an id are left out. */
+export function readContacts(records: unknown): ContactFull[] {
+  return Array.isArray(records) ? records.filter(isRecord).filter(hasId).map(readContact) : [];
+}
+
+/** Changes the record itself. The directory's file may hold plain lists, and spells one name its own way. */
+function readContact(record: Loose): ContactFull {
+  const info = record.accountAdditionalInfoList;
+  const contact = Object.assign(record as unknown as ContactFull, {
+    phones: { phone: listIn(record.phones, 'phone') },
+    emails: { email: listIn(record.emails, 'email') },
+    presences: { presence: listIn(record.presences, 'presence') },
+    accountAdditionalInfoList: { accountAdditionalInfo: listIn(info, 'accountAdditionalInfo') },
+  });
+  for (const phone of contact.phones.phone) phone.number = asText(phone.number);
+  for (const presence of contact.presences.presence) {
+    if (presence.presenceType === 'VORLUND_RAD') presence.presenceType = 'VorlundRAD';
+  }
+  return contact;
+}
+
+/** Text from a field that may hold anything. */
+export function asText(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}
+
+function listIn(value: unknown, name: string): Loose[] {
+  const list = Array.isArray(value) ? value : isRecord(value) && value[name];
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+function isRecord(value: unknown): value is Loose {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function hasId({ id }: Loose): boolean {
+  return typeof id === 'string' && id !== '';
+}

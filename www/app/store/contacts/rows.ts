@@ -1,0 +1,37 @@
+import type { ContactFull, ContactLite, ContactRow } from './types.ts';
+import type { LoadContacts } from '../datastore.ts';
+
+/** A contact that was stored without its lite record is the full record itself. */
+export type StoredContact = ContactRow | (ContactFull & { liteContact?: undefined });
+
+export function rowsFrom(full: readonly ContactFull[], lite?: readonly ContactLite[]): StoredContact[] {
+  if (!lite) return [...full];
+  return lite.map((liteContact, index) => ({ id: liteContact.id, value: full[index]!, liteContact }));
+}
+
+/** Rows of the directory file may lack the id that stands in their records. */
+export function withId(row: ContactRow): ContactRow {
+  return { ...row, id: row.id ?? row.value?.id ?? row.liteContact?.id };
+}
+
+export function fullContact(row: StoredContact): ContactFull {
+  return row.liteContact ? row.value : (row as ContactFull);
+}
+
+/** The lite record when it is up to date, else the full one. */
+export function handOut(row: StoredContact, [onFull, onLite]: Parameters<LoadContacts>): void {
+  if (row.liteContact && onLite && isCurrent(row)) onLite(row.liteContact);
+  else onFull(fullContact(row));
+}
+
+/** Lite records of earlier versions lack some of what they are now asked for. */
+function isCurrent({ value, liteContact }: ContactRow): boolean {
+  liteContact.departmentName ||= departmentOf(value);
+  if (liteContact._isPersonal) return true;
+  return Boolean(liteContact.unpublishedNumbers && (liteContact.ferrunGuid || !value.ferrunGuid));
+}
+
+export function departmentOf({ accountAdditionalInfoList }: ContactFull): string {
+  const attributes = accountAdditionalInfoList?.accountAdditionalInfo ?? [];
+  return attributes.find(({ attributeName }) => attributeName === 'department')?.attributeValue ?? '';
+}

@@ -1,0 +1,168 @@
+import { Locale } from '../../core/locale.ts';
+import { USER } from '../../server/user/index.ts';
+import { asText } from './record.ts';
+import type { ContactFull, ContactLite, ContactSearchEntry, ExternalContact, SearchKind } from './types.ts';
+import { prefixPhones } from '../numbers/peer-prefixes.ts';
+import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
+import { withoutFormatting } from '../../core/text/unpublished-numbers.ts';
+
+/** Attributes that a hit of the directory search may have. */
+const extKeysAdditionalInfo = [
+  'department',
+  'title',
+  'position',
+  'location',
+  'companyAddressCountry',
+  'companyAddressZipCode',
+  'companyAddressCity',
+  'companyAddressStreet',
+  'businessFax',
+  'info',
+  'info2',
+] as const;
+
+/** Of a colleague's attributes, those by which he is found. */
+const attributeKinds = new Set<string>(extKeysAdditionalInfo.filter((kind) => kind !== 'businessFax'));
+
+type ExternalField =
+  | 'firstName'
+  | 'lastName'
+  | 'companyName'
+  | 'group'
+  | 'primaryEmail'
+  | 'Softphone'
+  | 'Deskphone'
+  | 'EHDU'
+  | 'phone'
+  | 'Info'
+  | 'Info2'
+  | 'pictureUrl'
+  | 'channelsServiceEnabled'
+  | (typeof extKeysAdditionalInfo)[number];
+
+/** Under which key the hits of a directory search hold each field. */
+export type ExternalMapping = Partial<Record<ExternalField, string>>;
+
+/** On this call server, entries say which of the numbers are the call server's, and which of those are private. */
+export function tellsDeviceClass(): boolean {
+  return USER.account.pbxType === 'KOLBREK_Q8820';
+}
+
+interface Details {
+  label?: unknown;
+  preferred?: unknown;
+  published?: unknown;
+  deviceClass?: 'pbx' | 'nonpbx' | undefined;
+}
+
+class Entries {
+  readonly list: ContactSearchEntry[] = [];
+  private readonly isFull = tellsDeviceClass();
+
+  add(field: unknown, kind: SearchKind, details: Details = {}): void {
+    const text = asText(field).toLowerCase();
+    const value = kind === 'phone' ? removeFormattingFromPhoneNumbers(text) : text;
+    if (value) this.list.push(this.entry(value, kind, details));
+  }
+
+  private entry(value: string, kind: SearchKind, details: Details): ContactSearchEntry {
+    const [label, preferred] = [asText(details.label), Boolean(details.preferred)];
+    if (this.isFull) {
+      return [value, true, kind, label, preferred, Boolean(details.published), details.deviceClass];
+    }
+    if (preferred) return [value, true, kind, label, true];
+    return label ? [value, true, kind, label] : [value, true, kind];
+  }
+
+  /** What every made record ends with. */
+  finish() {
+    return {
+      highlightSection: {},
+      _searchString: this.list.map(([value]) => value).join(' '),
+      _searchList: this.list,
+    };
+  }
+}
+
+/** Gives a colleague's made record his names and all that he is found by. */
+export function addSearchEntries(source: ContactFull, target: ContactLite, prefix = ''): void {
+  const entries = new Entries();
+  const unpublishedNumbers: string[] = [];
+  target.firstName = asText(source.firstName);
+  target.lastName = asText(source.lastName);
+  entries.add(source.firstName, 'firstName');
+  entries.add(source.lastName, 'lastName');
+  entries.add(source.companyName, 'companyName');
+  for (const { address, name, preferred } of source.emails?.email ?? []) {
+    entries.add(address, 'email', { label: name, preferred });
+  }
+
+  const phones = source.phones?.phone ?? [];
+  if (prefix) prefixPhones(source, prefix);
+  const pni = prefix || phones.find(({ wzPni }) => wzPni)?.wzPni;
+  if (pni) target.pni = pni;
+  const isFull = tellsDeviceClass();
+  for (const { number, name, published, deviceTypes } of phones) {
+    const devices = isFull ? deviceTypes?.attribute : undefined;
+    const isPrivate = isFull ? !published && Boolean(devices?.length) : published === false;
+    if (isPrivate && number) unpublishedNumbers.push(withoutFormatting(number));
+    const deviceClass = devices && (devices[0] ? 'pbx' : 'nonpbx');
+    entries.add(number, 'phone', { label: name, published: devices && published, deviceClass });
+  }
+
+  for (const { login, name } of source.presences?.presence ?? []) {
+    entries.add(login, 'presence', { label: name });
+  }
+  for (const attribute of source.accountAdditionalInfoList?.accountAdditionalInfo ?? []) {
+    const { attributeName = '', attributeValue } = attribute;
+    if (!attributeValue || !attributeKinds.has(attributeName)) continue;
+    entries.add(attributeValue, attributeName as SearchKind);
+    if (attributeName === 'title') source.title = target.title = asText(attributeValue);
+  }
+  Object.assign(target, { unpublishedNumbers }, entries.finish());
+}
+
+/** Makes a contact of a hit of the server's directory search, whose fields stand where the mapping says. */
+export function addExternalEntries(source: object, target: ExternalContact, mapping: ExternalMapping): void {
+  const entries = new Entries();
+  const value = (field: ExternalField): string => {
+    const key = mapping[field];
+    return key && Object.hasOwn(source, key) ? asText((source as Record<string, unknown>)[key]) : '';
+  };
+
+  target.firstName = value('firstName');
+  target.lastName = value('lastName');
+  entries.add(target.firstName, 'firstName');
+  entries.add(target.lastName, 'lastName');
+  if (mapping.companyName) {
+    target.companyName = value('companyName');
+    entries.add(target.companyName, 'companyName');
+  }
+  if (mapping.group) target.group = value('group');
+  const address = value('primaryEmail');
+  entries.add(address, 'email');
+  target.emails = address ? [{ address, preferred: true }] : [];
+
+  const { WorkField, MobileField } = Locale.S;
+  const labels = { Softphone: WorkField, Deskphone: WorkField, EHDU: MobileField, phone: MobileField };
+  target.phones = [];
+  for (const [field, name] of Object.entries(labels)) {
+    const number = value(field as ExternalField);
+    if (!number) continue;
+    entries.add(number, 'phone', { label: name });
+    target.phones.push({ number, name });
+  }
+
+  target.accountAdditionalInfo = {};
+  for (const kind of extKeysAdditionalInfo) {
+    const text = value(kind);
+    if (!text) continue;
+    target.accountAdditionalInfo[kind] = text;
+    if (kind === 'title') target.title = text;
+    else entries.add(text, kind);
+  }
+  const [info, info2] = [value('Info'), value('Info2')];
+  if (info) target.accountAdditionalInfo.info = info;
+  if (info2) target.accountAdditionalInfo.info2 = info2;
+  Object.assign(target, entries.finish());
+}

@@ -1,0 +1,42 @@
+import { Deferred } from '../../core/deferred.ts';
+import { checkHasResult } from '../../server/errors.ts';
+import { ContactCache } from '../contacts/cache.ts';
+import { readContacts } from '../contacts/record.ts';
+import type { ContactFull, ContactLite } from '../contacts/types.ts';
+import { DATASTORE } from '../datastore.ts';
+
+let corporateCache: ContactCache | undefined;
+let personalCache: ContactCache | undefined;
+
+/** The company's people. */
+export function corporate(): ContactCache {
+  return (corporateCache ??= new ContactCache('contactsmodel'));
+}
+
+/** Those of the device's address book. */
+export function personal(): ContactCache {
+  return (personalCache ??= new ContactCache('devcontacts'));
+}
+
+/** Settled once the stored directory is there, or, where it can't be read, the server's. */
+export const fullyLoadDefer = new Deferred();
+
+interface Taken {
+  contacts: ContactLite[];
+  /** Settles when they will be there after a restart. */
+  stored: Promise<void>;
+}
+
+/** The contacts of a server's answer. */
+export function contactsOf(answer: unknown): ContactFull[] {
+  return readContacts(checkHasResult<{ contact?: unknown }>(answer).contact);
+}
+
+/** Takes contacts into the directory. `quiet` leaves it to the caller to tell of new ones. */
+export function takeIn(full: readonly ContactFull[], quiet?: boolean): Taken {
+  const contacts = corporate().updateMulti(full, quiet);
+  const stored = DATASTORE.updateContacts(full, contacts);
+  // Whoever only looks somebody up doesn't wait for it.
+  stored.catch(() => {});
+  return { contacts, stored };
+}

@@ -1,0 +1,98 @@
+import { chunk, delay } from 'es-toolkit';
+import { build } from '../../core/build.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { neighbours } from '../../neighbours.ts';
+import { checkHasResult } from '../../server/errors.ts';
+import { credentialFor } from '../../server/http/server.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { readContacts } from '../contacts/record.ts';
+import type { ContactFull, ContactRow } from '../contacts/types.ts';
+import { corporate, takeIn } from './directory.ts';
+import { DirectoryDownloader, DirectoryFailure } from './file.ts';
+import type { ChangeList } from './pull.ts';
+
+/** The file names everybody who has changed since. */
+const BEGINNING = '0001-01-01T00:00:00.000Z';
+
+/** What the server needs to have the file ready, in ms. */
+const HEAD_START = { browser: 200, elsewhere: 8000 };
+
+/** So many contacts are taken in at a time: the page stays free between two writes. */
+const SLICE = 500;
+
+interface FileOffer {
+  fileUrl?: string;
+  hasFileUrl?: boolean;
+  /** Base64; without one, the file is not encrypted. */
+  encryptionKey?: string;
+  /** What has changed since the file was written. */
+  contacts?: ChangeList;
+}
+
+/** A part of the file, as the softphone's stack hands it over, or the news that it failed. */
+export interface DirectoryBatch {
+  /** A `DirectoryResult`; none stands for a good one. */
+  code?: number;
+  /** There are no more. */
+  finished?: boolean;
+  /** The stack waits to be told that it may go on. */
+  paused?: boolean;
+  contacts?: ContactRow[];
+}
+
+/** The download that the stack is at. */
+let download: { ids: Set<string>; end: Deferred } | undefined;
+
+/** Takes in the directory's file. Gives whom it held, and what has changed since it was written. */
+export async function takeDirectoryFile(
+  since: string,
+  signal: AbortSignal,
+): Promise<{ ids: ReadonlySet<string>; changes: ChangeList }> {
+  const answer = await SERVICES.getContactsFile(since || BEGINNING, true);
+  const { fileUrl, hasFileUrl, encryptionKey, contacts } = checkHasResult<FileOffer>(answer);
+  if (!fileUrl || !hasFileUrl) throw new Error('The server offers no directory file');
+  await delay(build.browser ? HEAD_START.browser : HEAD_START.elsewhere, { signal });
+
+  const authorization = credentialFor(fileUrl);
+  const ids = build.browser
+    ? await take(await DirectoryDownloader.download(fileUrl, authorization, encryptionKey), signal)
+    : await takeFromStack(fileUrl, authorization, encryptionKey, signal);
+  corporate().postMsg('list');
+  return { ids, changes: contacts ?? {} };
+}
+
+async function takeFromStack(
+  fileUrl: string,
+  authorization: string,
+  key: string | undefined,
+  signal: AbortSignal,
+): Promise<ReadonlySet<string>> {
+  const { ids, end } = (download = { ids: new Set(), end: new Deferred() });
+  signal.addEventListener('abort', () => end.reject(signal.reason), { once: true });
+  neighbours.PSP!.downloadDirectoryZipFile(fileUrl, authorization, key);
+  await end.promise;
+  return ids;
+}
+
+/** The stack hands over one batch after the other. */
+export async function updateContactsFromZip(batch: DirectoryBatch): Promise<void> {
+  if (!download) return;
+  const { ids, end } = download;
+  try {
+    if (batch.code) throw new DirectoryFailure(batch.code, 'The stack could not fetch the directory');
+    const contacts = readContacts(batch.contacts?.map(({ value }) => value));
+    for (const id of await take(contacts)) ids.add(id);
+    if (batch.finished) end.resolve();
+  } catch (error) {
+    end.reject(error);
+  }
+  if (batch.paused && !batch.finished) neighbours.PSP?.continueParsingDirectory();
+}
+
+async function take(contacts: readonly ContactFull[], signal?: AbortSignal): Promise<ReadonlySet<string>> {
+  for (const slice of chunk(contacts, SLICE)) {
+    signal?.throwIfAborted();
+    await takeIn(slice, true).stored;
+  }
+  return new Set(contacts.map(({ id }) => id));
+}

@@ -1,0 +1,109 @@
+import { chunk } from 'es-toolkit';
+import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { getImageUrl } from '../contacts/helper.ts';
+import type { ContactFull, ContactLite } from '../contacts/types.ts';
+import { DATASTORE } from '../datastore.ts';
+import { deviceContactsLoaded } from '../contacts/device.ts';
+import { corporate, fullyLoadDefer, personal } from './directory.ts';
+import { IMAGE_CACHE } from '../image-cache.ts';
+import { getPNI, setPeerPrefixes, updatePNI } from '../numbers/peer-prefixes.ts';
+
+const TAG = 'Contacts';
+
+/** So many contacts are written at a time: the page stays free between two writes. */
+const SLICE = 500;
+
+/** From this version on, the stored directory holds the made records too. */
+const WITH_LITE = 2;
+
+let loading: Promise<void> | undefined;
+let isBroken = false;
+
+/** Settles, whatever happens, once the stored contacts are in memory. None before the first load. */
+export function loaded(): Promise<void> | undefined {
+  return loading;
+}
+
+/** What is stored could not be read: only the server can tell who there is. */
+export function isLoadBroken(): boolean {
+  return isBroken;
+}
+
+/** Brings the stored directory into memory, without waiting for any server. */
+export function load(): Promise<void> {
+  LOG.d(TAG, 'load function called');
+  loading = loadStored().then(
+    (remade) => {
+      isBroken = false;
+      finish(remade).catch(report);
+    },
+    (reason: unknown) => {
+      isBroken = true;
+      report(reason);
+    },
+  );
+  return Promise.resolve();
+}
+
+function report(reason: unknown): void {
+  LOG.e(TAG, `The contacts' load chain has gone wrong: ${stringifyError(reason)}`);
+}
+
+/** Contacts whose made records were missing or out of date, with the new ones. */
+interface Remade {
+  full: ContactFull[];
+  lite: ContactLite[];
+}
+
+async function loadStored(): Promise<Remade> {
+  const cache = corporate();
+  const full: ContactFull[] = [];
+  const lite: ContactLite[] = [];
+  await DATASTORE.loadContacts(
+    (contact) => {
+      full.push(contact);
+      lite.push(cache.loaded(contact, getPNI(contact)));
+    },
+    (contact) => cache.loadedLite(contact),
+  );
+  cache.sort();
+  LOG.d(TAG, `${cache.count()} contacts loaded, ${full.length} of them made anew`);
+  fullyLoadDefer.resolve();
+  cache.postMsg('loadfinished');
+  return { full, lite };
+}
+
+/** What nobody waits for. */
+async function finish(remade: Remade): Promise<void> {
+  await writeBack(remade);
+  await followPeerPrefixes();
+  const addresses = [...corporate().getAll(), ...personal().getAll()].map((contact) => getImageUrl(contact));
+  await IMAGE_CACHE.init(addresses.filter(Boolean));
+  await deviceContactsLoaded(true);
+}
+
+async function writeBack({ full, lite }: Remade): Promise<void> {
+  for (let at = 0; at < full.length; at += SLICE) {
+    await DATASTORE.updateContacts(full.slice(at, at + SLICE), lite.slice(at, at + SLICE));
+  }
+  const versions = (settings.databaseVersions ??= {});
+  if (!full.length || versions.corp_contacts >= WITH_LITE) return;
+  versions.corp_contacts = WITH_LITE;
+  void SETTINGS.save();
+}
+
+/** The call server's other nodes may have got other prefixes since the contacts were stored. */
+async function followPeerPrefixes(): Promise<void> {
+  const prefixes = (await neighbours.DIALER?.getPeerPrefixes(true)) ?? {};
+  // Without an answer there are none either: what is stored is the better guess.
+  if (!Object.keys(prefixes).length) return;
+  setPeerPrefixes(prefixes);
+  const cache = corporate();
+  const changed = cache.getAll().filter((contact) => updatePNI(contact));
+  for (const contact of changed) cache.loadedLite(contact);
+  for (const contacts of chunk(changed, SLICE)) await DATASTORE.updateLiteContacts(contacts);
+}

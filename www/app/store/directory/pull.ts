@@ -1,0 +1,103 @@
+import { chunk, retry, Semaphore } from 'es-toolkit';
+import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { contactsOf, takeIn } from './directory.ts';
+
+/** So many contacts the server gives at a time. */
+const MAX_REQ = 200;
+
+/** Waits before each further attempt, in seconds. */
+const longWaits = [...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
+const waits = {
+  /** A device that has nobody yet gives up sooner: its user is waiting. */
+  firstList: Array<number>(5).fill(5),
+  list: [...longWaits, 0, 0],
+  chunk: [0, ...longWaits, 0],
+};
+
+/** The server is asked for one chunk while another is being stored. */
+const lane = new Semaphore(2);
+
+/** What the server says of the directory since a time stamp; without one, it names everybody. */
+export interface ChangeList {
+  modified?: { contactId?: string[] };
+  unmodified?: { contactId?: string[] };
+  deleted?: { contactId?: string[] };
+  /** Somebody left. */
+  deletion?: boolean;
+  /** For the next question. */
+  timestamp?: string;
+}
+
+export function idsOf(list?: { contactId?: unknown }): string[] {
+  return Array.isArray(list?.contactId) ? list.contactId.filter((id) => typeof id === 'string' && id) : [];
+}
+
+/** Hears how often one request has failed. */
+type OnFailure = (failures: number) => void;
+
+/** Asks until there is an answer, or no more hope for one. */
+export function askForChanges(
+  since: string,
+  isFirst: boolean,
+  signal: AbortSignal,
+  onFailure: OnFailure,
+): Promise<unknown> {
+  const ask = () => SERVICES.getChangedContacts(since, Boolean(since));
+  return persist(ask, isFirst ? waits.firstList : waits.list, signal, onFailure);
+}
+
+/** Fetches these contacts, and those whom an earlier sync still wanted. Settles when all of them are stored. */
+export async function pull(ids: readonly string[], signal: AbortSignal, onFailure: OnFailure): Promise<void> {
+  const leftOver: unknown[] = [settings.contactsToPull ?? []].flat(2);
+  const wanted = new Set([...leftOver.filter((id) => typeof id === 'string'), ...ids]);
+  const chunks = chunk([...wanted], MAX_REQ);
+  if (!chunks.length) return;
+  // They outlive the run. The file is written twice, not for each chunk: it may hold thousands of ids.
+  settings.contactsToPull = chunks;
+  void SETTINGS.save();
+  const outcomes = await Promise.allSettled(chunks.map((part) => pullChunk(part, signal, onFailure)));
+  signal.throwIfAborted();
+  void SETTINGS.save();
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
+async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailure): Promise<void> {
+  const attempt = async () => {
+    await lane.acquire();
+    try {
+      signal.throwIfAborted();
+      const answer = await SERVICES.getContacts(ids, true);
+      signal.throwIfAborted();
+      await takeIn(contactsOf(answer)).stored;
+    } finally {
+      lane.release();
+    }
+  };
+  await persist(attempt, waits.chunk, signal, onFailure);
+  settings.contactsToPull = settings.contactsToPull?.filter((part: unknown) => part !== ids);
+}
+
+/** Tries again after each of the waits, and fails as the last attempt did. */
+function persist<Result>(
+  attempt: () => Promise<Result>,
+  seconds: readonly number[],
+  signal: AbortSignal,
+  onFailure: OnFailure,
+): Promise<Result> {
+  return retry(attempt, {
+    retries: seconds.length,
+    delay: (before) => seconds[before]! * 1000,
+    signal,
+    shouldRetry(error, before) {
+      if (signal.aborted) return false;
+      LOG.e('Contacts', `The server gave no contacts: ${stringifyError(error)}`);
+      onFailure(before + 1);
+      return true;
+    },
+  });
+}

@@ -1,0 +1,243 @@
+import { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { checkHasResult } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DATASTORE } from '../datastore.ts';
+import { corporate, fullyLoadDefer } from './directory.ts';
+import { takeDirectoryFile } from './file-sync.ts';
+import { isLoadBroken, loaded } from './load.ts';
+import { askForChanges, idsOf, pull, type ChangeList } from './pull.ts';
+import { STORAGE } from '../storage.ts';
+
+const TAG = 'Contacts';
+
+/** More changes than these come as a file, where there is a softphone to fetch it. */
+const FILE_FROM = 5000;
+
+/** With less than this share of the company, a device starts afresh. */
+const WORTH_KEEPING = 0.9;
+
+/** How long after a change list the next one is asked for, in ms. */
+const CONTACTS_REFRESH_RATE = 6 * 60 * 60 * 1000;
+
+/** After so many failures of one request the user should know, or the network's return should help. */
+const TROUBLE = 6;
+
+let phase: 'idle' | 'running' | 'troubled' | 'failed' | 'done' = 'idle';
+let offersRefresh = false;
+let current = new AbortController();
+let running: Promise<void> = Promise.resolve();
+let nextSync: ReturnType<typeof setTimeout> | undefined;
+
+/** Settled with the first complete sync. */
+export const syncDoneDeferred = new Deferred();
+
+/**
+ * Brings the directory up to date with the server. `clean` takes nothing for granted, `refresh` fetches everybody anew.
+ * Settles with the end of the sync; nobody needs to wait for it.
+ */
+export function startSync(clean = false, refresh = false): Promise<void> {
+  running = loaded() ? begin((signal) => sync(clean, refresh, signal)) : refuse();
+  running.catch(() => {});
+  return running;
+}
+
+async function refuse(): Promise<never> {
+  const reason = 'startSync() onStart not yet called!';
+  LOG.e(TAG, reason);
+  throw new Error(reason);
+}
+
+/** Looks for people whom the directory lacks although the server has them, or the other way round. */
+export async function synchronizeContacts(): Promise<void> {
+  // Whoever is missing may be on the way.
+  await running.catch(() => {});
+  const { signal } = current;
+  const list = checkHasResult<ChangeList>(await SERVICES.getChangedContacts('', true));
+  signal.throwIfAborted();
+  await removeGone(list, true);
+  const missing = idsOf(list.modified).filter((id) => !corporate().get(id));
+  LOG.i(
+    TAG,
+    `synchronizeContacts() ${idsOf(list.modified).length} contacts, ${missing.length} of them missing`,
+  );
+  // The time stamp stays: who has changed since then is still to come.
+  await pull(missing, signal, onChunkFailure);
+  complete();
+}
+
+/** The user's own wish, or the return to an app whose first sync was given up. */
+export function refreshContacts(fromBackground = false): void {
+  if (fromBackground && phase !== 'failed') return;
+  LOG.d(TAG, `refreshContacts << come from background: ${fromBackground}`);
+  settings.contactsToPull = [];
+  void SETTINGS.save();
+  void startSync(false, true);
+}
+
+export function isSyncDone(): boolean {
+  return phase === 'done';
+}
+
+export function contactsSyncFailed(): boolean {
+  return phase === 'troubled' || phase === 'failed';
+}
+
+/** Whether the contacts page is to offer a refresh. With a value, sets it. */
+export function showRefreshButton(value = offersRefresh): boolean {
+  return (offersRefresh = value);
+}
+
+/** Whoever belonged to the directory has gone. */
+export function endSync(): void {
+  current.abort();
+  clearTimeout(nextSync);
+  phase = 'idle';
+}
+
+/** One sync at a time: a newer one takes the place of that which runs. */
+async function begin(work: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
+  endSync();
+  const { signal } = (current = new AbortController());
+  phase = 'running';
+  try {
+    const isComplete = await work(signal);
+    signal.throwIfAborted();
+    if (isComplete) complete();
+    else phase = 'failed';
+  } catch (error) {
+    if (!signal.aborted) giveUp(error);
+    throw error;
+  }
+}
+
+function complete(): void {
+  const cache = corporate();
+  LOG.d(TAG, `Contact sync completed, contacts available = ${cache.count()}`);
+  phase = 'done';
+  offersRefresh = false;
+  syncDoneDeferred.resolve();
+  // Now, not at the next key of somebody who searches.
+  cache.sort();
+  // Where the stored contacts could not be read, the server's take their place.
+  fullyLoadDefer.resolve();
+  cache.postMsg('syncdone');
+}
+
+function giveUp(error: unknown): void {
+  LOG.e(TAG, `The directory's sync is given up: ${stringifyError(error)}`);
+  phase = 'failed';
+  offersRefresh = true;
+  corporate().postMsg('syncfailed');
+}
+
+function tellMissing(): void {
+  const { ContactsMissingMessage, ContactsMissingTitle } = Locale.S;
+  DialogUtils.showToast(ContactsMissingMessage, ContactsMissingTitle);
+}
+
+/** Answers false when the server had nothing to say. */
+async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Promise<boolean> {
+  await loaded();
+  signal.throwIfAborted();
+  const cache = corporate();
+  const held = isLoadBroken() ? 0 : cache.count();
+  LOG.d(
+    TAG,
+    `startSync << we currently have ${held} contacts in cache, Updating contact list clean: ${clean}`,
+  );
+  // Rows that nobody could read would come back at every start.
+  if (!held) await DATASTORE.clearContacts(SETTINGS.keepCorpContactsTable());
+
+  let since = '';
+  let list = await askForList(since, clean, signal);
+  const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * idsOf(list?.modified).length;
+  if (isWorthKeeping && !clean && !refresh && !settings.generalStoreClearFailed) {
+    since = await STORAGE.getContactsTimestamp();
+    if (since) list = await askForList(since, false, signal);
+  }
+  if (!list) return false;
+  // Until all of them are here, the next sync has to ask for everybody again.
+  if (!since) await STORAGE.clearContactsTimestamp();
+  await apply(list, since, signal);
+  if (settings.generalStoreClearFailed) {
+    delete settings.generalStoreClearFailed;
+    void SETTINGS.save();
+  }
+  return true;
+}
+
+async function apply(list: ChangeList, since: string, signal: AbortSignal): Promise<void> {
+  await removeGone(list, !since);
+  let wanted = idsOf(list.modified);
+  let { timestamp } = list;
+  LOG.d(TAG, `${wanted.length} contacts changed since "${since}"`);
+  if (wanted.length > FILE_FROM && neighbours.PSP?.supported()) {
+    try {
+      const { ids, changes } = await takeDirectoryFile(since, signal);
+      await removeGone(changes);
+      wanted = [...wanted.filter((id) => !ids.has(id)), ...idsOf(changes.modified)];
+      timestamp = changes.timestamp ?? timestamp;
+    } catch (error) {
+      signal.throwIfAborted();
+      LOG.w(TAG, `No directory file, falling back to conventional sync: ${stringifyError(error)}`);
+    }
+  }
+  await pull(wanted, signal, onChunkFailure);
+  if (timestamp) await STORAGE.setContactsTimestamp(timestamp);
+}
+
+/** Undefined when the answer has no result. */
+async function askForList(
+  since: string,
+  isFirst: boolean,
+  signal: AbortSignal,
+): Promise<ChangeList | undefined> {
+  let answer: unknown;
+  try {
+    answer = await askForChanges(since, isFirst, signal, (failures) => {
+      if (failures >= TROUBLE) phase = 'troubled';
+    });
+  } catch (error) {
+    if (!signal.aborted) tellMissing();
+    throw error;
+  }
+  phase = 'running';
+  try {
+    const list = checkHasResult<ChangeList>(answer);
+    clearTimeout(nextSync);
+    nextSync = setTimeout(() => void startSync(), CONTACTS_REFRESH_RATE);
+    return list;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The user hears of it once in a sync. */
+function onChunkFailure(failures: number): void {
+  if (failures <= TROUBLE || phase !== 'running') return;
+  phase = 'troubled';
+  tellMissing();
+}
+
+/** A whole list names everybody who is still there; the others name who left. */
+async function removeGone(
+  { modified, unmodified, deleted, deletion }: ChangeList,
+  isWhole = false,
+): Promise<void> {
+  const cache = corporate();
+  let gone = deletion ? idsOf(deleted) : [];
+  if (isWhole || (deletion && unmodified)) {
+    const remaining = new Set([...idsOf(modified), ...idsOf(unmodified)]);
+    gone = [...cache.ids()].filter((id) => !remaining.has(id));
+  }
+  if (!gone.length) return;
+  await DATASTORE.deleteContacts(gone);
+  cache.deleteContacts(gone);
+}

@@ -1,0 +1,256 @@
+import { LOG } from '../../core/log.ts';
+import { USER } from '../../server/user/index.ts';
+import type { ContactLite } from '../contacts/types.ts';
+import {
+  isUnpublished,
+  setUnpublished,
+  unpublishedNumbers,
+  withoutFormatting,
+} from '../../core/text/unpublished-numbers.ts';
+
+const TAG = 'ContactPhones';
+
+/** How the account's call server numbers its phones. */
+interface Numbering {
+  /** The longest number that is still an extension. */
+  extension: number;
+  /** What a clustered call server puts before the numbers of its own node. */
+  prefix: string;
+}
+
+/** A contact's numbers as they stand in the index, so that it can be taken out without a search. */
+interface Indexed {
+  contact: ContactLite;
+  numbers: readonly string[];
+}
+
+/** Most keys have one item: it stands there without a list around it, since there are some 100,000 of them. */
+type Holders<Item> = Map<string, Item | Item[]>;
+
+let numbering: Numbering = { extension: 6, prefix: '' };
+const indexed = new Map<string, Indexed>();
+const byNumber: Holders<ContactLite> = new Map();
+/** Numbers longer than an extension by their last digits, which are the same with and without country and area codes. */
+const byEnding: Holders<string> = new Map();
+
+/** Tells which contact is behind a number, in whatever form the number comes. */
+export const PHONE_CACHE = {
+  addContact,
+  removeContact,
+  getContact,
+  getBestOfEqual,
+  setUnpublished,
+  isUnpublished,
+  unpublishedNumbers,
+  printStatistics,
+};
+
+/**
+ * Takes a contact in; an earlier record of the same id leaves. Numbers that their owner keeps private are put
+ * on the list of unpublished numbers and taken out of what the contact is found by. Answers whether anything changed.
+ */
+function addContact(contact: ContactLite): boolean {
+  followAccount();
+  listUnpublished(contact);
+  const numbers = numbersOf(contact);
+  const before = indexed.get(contact.id);
+  if (before?.contact === contact && isSame(before.numbers, numbers)) return false;
+  if (before) takeOut(before);
+  putIn({ contact, numbers });
+  return true;
+}
+
+/** The record may be a newer or older one than that which was added: its id decides. */
+function removeContact(contact: { id: string } | null | undefined, id = contact?.id): void {
+  const known = id === undefined ? undefined : indexed.get(id);
+  if (known) takeOut(known);
+}
+
+/**
+ * The contact of a number; null when there is none, or when several have it and none stands out. With `all`, those
+ * several. With `returnName`, the given name in place of null.
+ */
+function getContact(number?: string | null, name?: string | null): ContactLite | null;
+function getContact(
+  number: string | null | undefined,
+  name: string | null | undefined,
+  all: boolean,
+): ContactLite | ContactLite[] | null;
+function getContact(
+  number: string | null | undefined,
+  name: string | null | undefined,
+  all: boolean,
+  returnName: boolean,
+): ContactLite | ContactLite[] | string | null;
+function getContact(
+  number?: string | null,
+  name?: string | null,
+  all = false,
+  returnName = false,
+): ContactLite | ContactLite[] | string | null {
+  return (number && find(number, all)) || (returnName && name) || null;
+}
+
+/** Of contacts that share a number: the user's own entry, or the only one. A name does not decide between them. */
+function getBestOfEqual(
+  contacts: readonly ContactLite[],
+  _name?: string | null,
+  all?: false,
+): ContactLite | null;
+function getBestOfEqual(
+  contacts: readonly ContactLite[],
+  _name: string | null | undefined,
+  all: boolean,
+): ContactLite | ContactLite[] | null;
+function getBestOfEqual(
+  contacts: readonly ContactLite[],
+  _name?: string | null,
+  all = false,
+): ContactLite | ContactLite[] | null {
+  const own = contacts.filter((contact) => contact._isPersonal);
+  const group = own.length ? own : [...contacts];
+  return group.length === 1 ? group[0]! : all && group.length ? group : null;
+}
+
+function printStatistics(): void {
+  const holders = [...byNumber.keys()].map((number) => itemsOf(byNumber, number).length);
+  const doubles = holders.filter((count) => count === 2).length;
+  const more = holders.filter((count) => count > 2).length;
+  LOG.i(
+    TAG,
+    `${byNumber.size} numbers of ${indexed.size} contacts; ${doubles} have two contacts, ${more} have more`,
+  );
+}
+
+function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
+  followAccount();
+  const number = normalised(text);
+  if (!number || number === USER.account.voiceMailNumber) return null;
+  const holders = itemsOf(byNumber, number);
+  const contacts = holders.length ? holders : itemsOf(byNumber, withoutPrefix(number));
+  if (!contacts.length) return findByEnding(number);
+  if (contacts.length === 1) return contacts[0]!;
+  return all ? [...contacts] : getBestOfEqual(contacts);
+}
+
+/** With the same last digits, the number that agrees furthest is the one that was meant. */
+function findByEnding(number: string): ContactLite | null {
+  if (number.length <= numbering.extension) return null;
+  let furthest = 0;
+  const contacts = new Set<ContactLite>();
+  for (const candidate of itemsOf(byEnding, endingOf(number))) {
+    const length = commonEnding(number, candidate);
+    if (length < furthest) continue;
+    if (length > furthest) contacts.clear();
+    furthest = length;
+    for (const contact of itemsOf(byNumber, candidate)) contacts.add(contact);
+  }
+  return getBestOfEqual([...contacts]);
+}
+
+function commonEnding(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && length < b.length && a.at(-1 - length) === b.at(-1 - length)) length++;
+  return length;
+}
+
+function putIn(entry: Indexed): void {
+  const { contact, numbers } = entry;
+  indexed.set(contact.id, entry);
+  for (const number of numbers) {
+    if (number.length > numbering.extension && !byNumber.has(number)) add(byEnding, endingOf(number), number);
+    add(byNumber, number, contact);
+  }
+}
+
+function takeOut({ contact, numbers }: Indexed): void {
+  indexed.delete(contact.id);
+  for (const number of numbers) {
+    remove(byNumber, number, contact);
+    if (!byNumber.has(number)) remove(byEnding, endingOf(number), number);
+  }
+}
+
+function itemsOf<Item>(holders: Holders<Item>, key: string): readonly Item[] {
+  const held = holders.get(key);
+  return held === undefined ? [] : Array.isArray(held) ? held : [held];
+}
+
+function add<Item>(holders: Holders<Item>, key: string, item: Item): void {
+  const held = holders.get(key);
+  if (held === undefined) holders.set(key, item);
+  else if (Array.isArray(held)) held.push(item);
+  else holders.set(key, [held, item]);
+}
+
+function remove<Item>(holders: Holders<Item>, key: string, item: Item): void {
+  const remaining = itemsOf(holders, key).filter((other) => other !== item);
+  if (remaining.length) holders.set(key, remaining);
+  else holders.delete(key);
+}
+
+/** The numbering may arrive or change after contacts came in: they are then indexed anew. */
+function followAccount(): void {
+  const account = USER.account;
+  if (!account) return;
+  const extension = Number(account.extensionLength) || 6;
+  const prefix = String(account.pbxPNI ?? '');
+  if (extension === numbering.extension && prefix === numbering.prefix) return;
+  numbering = { extension, prefix };
+  const contacts = [...indexed.values()].map(({ contact }) => contact);
+  for (const map of [indexed, byNumber, byEnding]) map.clear();
+  for (const contact of contacts) putIn({ contact, numbers: numbersOf(contact) });
+}
+
+function numbersOf(contact: ContactLite): string[] {
+  const numbers: string[] = [];
+  for (const [value, , kind] of contact._searchList) {
+    const written = kind === 'phone' ? normalised(value) : '';
+    if (!written || written === contact.pni) continue;
+    const number = contact.pni ? written : withoutPrefix(written);
+    if (!numbers.includes(number)) numbers.push(number);
+  }
+  return numbers;
+}
+
+/** An extension of the user's own node may be written with the node's prefix, which makes it too long for one. */
+function withoutPrefix(number: string): string {
+  const { extension, prefix } = numbering;
+  const hasPrefix =
+    prefix &&
+    number.startsWith(prefix) &&
+    number.length <= extension &&
+    number.length + prefix.length > extension;
+  return hasPrefix ? number.slice(prefix.length) : number;
+}
+
+function listUnpublished(contact: ContactLite): void {
+  if (USER.account.pbxType === 'KOLBREK_Q8820') {
+    for (const [number, , kind, , , published, deviceClass] of contact._searchList) {
+      if (kind === 'phone' && deviceClass === 'pbx') setUnpublished(number, !published);
+    }
+    return;
+  }
+  if (contact._isPersonal || !contact.unpublishedNumbers) return;
+  // They stay in the record: after the next start, this list is made from the stored contacts again.
+  const hidden = new Set(contact.unpublishedNumbers.map(withoutFormatting));
+  for (const [value, , kind] of contact._searchList) {
+    if (kind === 'phone') setUnpublished(value, false);
+  }
+  for (const number of hidden) setUnpublished(number, true);
+  if (!hidden.size) return;
+  contact._searchList = contact._searchList.filter(([value]) => !hidden.has(withoutFormatting(value)));
+  contact._searchString = contact._searchList.map(([value]) => value).join(' ');
+}
+
+function normalised(number: string): string {
+  return number.replace(/[^\d+*#]/g, '');
+}
+
+function endingOf(number: string): string {
+  return number.slice(-Math.max(numbering.extension, 6) - 1);
+}
+
+function isSame(a: readonly string[], b: readonly string[]): boolean {
+  return a.length === b.length && a.every((number) => b.includes(number));
+}

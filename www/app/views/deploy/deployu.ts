@@ -1,0 +1,100 @@
+import { stdHeader } from '../header/std-header.ts';
+import { templates } from '../../../templates/templates.g.ts';
+import { build } from '../../core/build.ts';
+import type { Message } from '../../core/bus.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { endSubmission } from '../../deploy/codes.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
+import {
+  VIEW_REQUEST,
+  viewState,
+  type ControlName,
+  type DeployuInit,
+  type ViewRequest,
+} from '../../deploy/view-state.ts';
+import { makePages } from './pages/index.ts';
+import type { deployuPage } from './pages/page.ts';
+import { Pager } from './pager.ts';
+
+/** For those who are told of it: so many taps on the logo lead to the login by server, name and password. */
+const MANUAL_TAPS = 3;
+/** So many on the title lead the cloud sign-in to the development tenant. */
+const TENANT_TAPS = 11;
+
+/** The place where a person deploys and logs in. */
+export function viewdeployu(view: JSView, init: DeployuInit): void {
+  LOG.i('deployu', 'User navigated to deployu Page');
+  viewState.init = init;
+  if (build.browser) {
+    // Whoever logs in next may be somebody else.
+    indexedDB.deleteDatabase('WZComponentChatDatabase');
+    const { autoLogin } = init;
+    view.loadSubView('login', { doLogin: DEPLOYU.doManualLogin, autoLogin }, view.container);
+    return;
+  }
+  const { container } = init.changeCredentials ? stdHeader(view, { title: Locale.S.LoginCred }) : view;
+  const frame = ViewUtils.initElement(container, templates.deployu);
+
+  const pages = makePages(frame.pagerCont, init);
+  const names = Object.keys(pages) as (keyof typeof pages)[];
+  const list: deployuPage[] = Object.values(pages);
+  const pager = new Pager(frame.pagerCont, list, names.indexOf('SPINNER'), (page) => page.onShown());
+  viewState.controls = pages;
+  viewState.afterTurning = (action) => pager.afterTurning(action);
+  viewState.pages = Object.fromEntries(names.map((name, index) => [name, index]));
+
+  const carryOut = (request: ViewRequest): void => {
+    switch (request.message) {
+      case 'setPagerPage':
+        return pager.show(request.page, request.noTransition);
+      case 'setFocus': {
+        const [page, field] = ownerOf(request.controlName);
+        const focus = () => page === pager.current && field?.focus();
+        // On a phone, the soft keyboard would come while the page moves. Elsewhere, people type at once.
+        if (METRICS.STATIC_LAYOUT) focus();
+        return pager.afterTurning(focus);
+      }
+      case 'updateControlValue': {
+        const [page, field] = ownerOf(request.controlName);
+        field?.setValue(request.value);
+        return page?.refreshApply();
+      }
+      case 'setControlVisibility': {
+        const [, field] = ownerOf(request.controlName);
+        if (field) field.container.hidden = !request.visible;
+        return undefined;
+      }
+      case 'showErrorPage':
+        LOG.e('deployu', `showErrorPage: message: ${request.errorMessage}`);
+        pages.ERROR.setMessage(request.errorMessage ?? Locale.S.NoConnection);
+        return DEPLOYU.whatNext('error');
+    }
+  };
+  const ownerOf = (name: ControlName) => {
+    const page = list.find(({ fields }) => fields.has(name));
+    return [page, page?.fields.get(name)] as const;
+  };
+  view.handleMessage((message: Message) => {
+    if (message.name === VIEW_REQUEST) carryOut(message as unknown as ViewRequest);
+    // The soft keyboard has taken half of the window: the field and the buttons are at the end.
+    else if (message.name === 'resize') frame.loginContent.scrollTop = frame.loginContent.scrollHeight;
+  });
+
+  view.signal.addEventListener('abort', endSubmission);
+
+  const afterTaps = (element: HTMLElement, wanted: number, act: () => void) => {
+    let taps = 0;
+    handleClick(element, () => {
+      if (++taps >= wanted) act();
+    });
+  };
+  afterTaps(frame.logo, MANUAL_TAPS, () => DEPLOYU.whatNext('changeCredentials'));
+  afterTaps(frame.loginTitle, TENANT_TAPS, () => SETTINGS.set('ferrunTenant', 'dev'));
+  DEPLOYU.start();
+}

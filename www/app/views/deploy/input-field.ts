@@ -1,0 +1,22 @@
+import { Input } from '../../widgets/input.ts';
+
+/** A line to type on. Codes and names are taken as they are typed. */
+export class deployuInputField extends Input {
+  constructor(container: HTMLElement, placeholder: string, type = 'text') {
+    super(container, '', placeholder);
+    this.setType(type);
+    Object.assign(this.input, { autocapitalize: 'off', spellcheck: false, enterKeyHint: 'go' });
+    this.input.setAttribute('autocorrect', 'off');
+  }
+
+  /** What stands in it gives way to what is typed. */
+  focus(): void {
+    if (document.activeElement === this.input) return;
+    this.input.focus({ preventScroll: true });
+    this.input.select();
+  }
+
+  setPlaceholder(text: string): void {
+    if (this.label) this.label.textContent = text;
+  }
+}

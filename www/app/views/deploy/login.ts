@@ -1,0 +1,114 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { build } from '../../core/build.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { format, reportException } from '../../core/namespace.ts';
+import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { WindowStateManager } from '../../core/view/window-state.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { signInToCloud } from '../../deploy/login/cloud-login.ts';
+import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
+import { GuestResetForm } from './login/guest-reset.ts';
+import { readLoginLink, withoutSecrets, type LoginLink } from './login/link.ts';
+import { NewPasswordForm } from './login/new-password.ts';
+import { SignInForm, tellOtherTab, type DoLogin } from './login/sign-in.ts';
+import { useDevelopmentTenant } from './login/tenant.ts';
+
+export interface LoginInit {
+  doLogin: DoLogin;
+  /** Nobody has logged out since the last login. */
+  autoLogin?: boolean;
+}
+
+/** For those who are told of it: so many presses on the brand lead to the development tenant. */
+const TENANT_PRESSES = 6;
+
+/** The browser's front door. */
+export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginInit): void {
+  const { signal } = view;
+  const frame = ViewUtils.initElement(view.container, templates.login);
+  frame.legal.textContent = format(Locale.S.CopyrightText, new Date().getFullYear());
+  let presses = 0;
+  handleClick(frame.brand, () => {
+    if (++presses >= TENANT_PRESSES) useDevelopmentTenant().catch(reportException);
+  });
+
+  const link = takeLink();
+  const { user, enterprise, password, token } = link;
+  USER.devFeatures = link.features;
+
+  /** What has taken the place of the sign-in. */
+  let step: GuestResetForm | NewPasswordForm | undefined;
+  const show = (next?: typeof step) => {
+    step?.element.remove();
+    step = next;
+    signIn.element.hidden = Boolean(next);
+    (next ?? signIn).focus();
+  };
+  const back = () => show();
+  const askForReset = () => show(new GuestResetForm(frame.steps, link.email, signIn.host, back));
+  const logIn = (name: string, secret: string) => {
+    back();
+    signIn.fill(name);
+    signIn.logIn(secret);
+  };
+
+  const signIn = new SignInForm(frame.steps, doLogin, link.offersReset ? askForReset : undefined);
+  if (user) signIn.fill(enterprise ? `${user}@${enterprise}` : user);
+  else fillIn(signIn);
+  signIn.focus();
+  if (link.resets) askForReset();
+  else if (token && !password) show(new NewPasswordForm(frame.steps, link, logIn, back));
+
+  view.handleMessage(({ name, sn, un, at }) => {
+    if (name === 'wzlogin') signIn.logInWithToken(sn, un, at);
+    if (name === 'wzLoginFail') signIn.stopWaiting();
+  });
+  const goOnAlone = () => {
+    if (step) return;
+    if (!WindowStateManager.isMainWindow()) return tellOtherTab();
+    if (user && password) return signIn.logIn(password);
+    const usesToken = autoLogin && !user && !WZAUTHMODEL.isSigningIn() && canUseToken();
+    if (usesToken) void signInToCloud();
+    if (usesToken || WZAUTHMODEL.isSigningIn()) signIn.setWaiting(true);
+  };
+  void WindowStateManager.claimMainWindow().then(goOnAlone);
+  handleEvent(document, 'visibilitychange', () => void takeOver(), { signal });
+  // Back from the cloud's page, some browsers show this one as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && signIn.stopWaiting(), { signal });
+}
+
+/** Takes what a link has brought along. Nobody is to find its secrets in the browser's history. */
+function takeLink(): LoginLink {
+  const { search, pathname, hash } = location;
+  const link = readLoginLink(search);
+  if (link.password || link.token) {
+    history.replaceState(history.state, '', pathname + withoutSecrets(search) + hash);
+  }
+  return link;
+}
+
+function fillIn(signIn: SignInForm): void {
+  const cloudUser = getPersistState('__wzun_');
+  if (cloudUser) return signIn.fill(cloudUser);
+  const ready = build.readyAccount;
+  const user = SETTINGS.zamUser() || (ready?.user ?? '');
+  const password = user === ready?.user ? ready.password : '';
+  signIn.fill(user, password);
+  if (password || (user && !SETTINGS.isWZAuthEnable())) void signIn.expectPassword();
+}
+
+/** Who was sent to the cloud's page, and has come back without a code, wants to do something else. */
+function canUseToken(): boolean {
+  return WZAUTHMODEL.didTokenRefreshFail() !== -1 && getPersistState('authFlow') !== 'started';
+}
+
+/** The other tab may be closed by now. What this one has read from the common store is old. */
+async function takeOver(): Promise<void> {
+  if (document.hidden || WindowStateManager.isMainWindow()) return;
+  if (await WindowStateManager.claimMainWindow()) kivo.nativeFunc('loadapp');
+}

@@ -1,0 +1,76 @@
+import { Locale } from '../../../core/locale.ts';
+import { ce } from '../../../core/dom/elements.ts';
+import { COMMS } from '../../../server/http/index.ts';
+import { urlAt } from '../../../server/http/server.ts';
+import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import type { deployuInputField } from '../input-field.ts';
+import { LoginForm } from './form.ts';
+
+const TIMEOUT_MS = 20_000;
+const ACCEPTED = 202;
+
+/** A guest has no account that could be asked for: the server writes to the address, if it is one of a guest's. */
+export class GuestResetForm extends LoginForm {
+  private readonly email: deployuInputField;
+  private readonly server: string;
+  private readonly onEnd: () => void;
+
+  constructor(container: HTMLElement, email: string, server: string, onEnd: () => void) {
+    const { ForgotPassword, GuestUserReset, DefaultEmailField, ResetInstruction, Reset } = Locale.S;
+    super(container, ForgotPassword);
+    this.server = server;
+    this.onEnd = onEnd;
+    ce('p', 'gate-hint', GuestUserReset, this.element);
+    this.email = this.addField(DefaultEmailField, 'email', 'email');
+    this.email.setValue(email);
+    ce('p', 'gate-note', ResetInstruction, this.element);
+    this.addButtons(Reset, onEnd);
+    this.refresh();
+  }
+
+  focus(): void {
+    this.email.focus();
+  }
+
+  protected override refresh(): void {
+    this.main.enable(/^[^@]+@./.test(this.email.getValue().trim()));
+  }
+
+  protected override submit(): void {
+    void this.send();
+  }
+
+  private async send(): Promise<void> {
+    const { ResetPasswordSuccess, Success, ResetPasswordError, Error } = Locale.S;
+    this.setWaiting(true);
+    const status = await requestReset(this.server, this.email.getValue());
+    this.setWaiting(false);
+    if (status !== ACCEPTED) return void DialogUtils.showToast(ResetPasswordError, Error);
+    DialogUtils.showToast(ResetPasswordSuccess, Success);
+    this.onEnd();
+  }
+}
+
+/** The answer's status; 0 when there is none. */
+async function requestReset(server: string, typed: string): Promise<number> {
+  const request = COMMS.newRequest();
+  try {
+    await COMMS.openXHR(request, 'POST', urlAt(server, resetPath(typed)));
+    request.timeout = TIMEOUT_MS;
+    await new Promise((resolve) => {
+      request.onloadend = resolve;
+      request.send();
+    });
+  } catch {
+    return 0;
+  }
+  return request.status;
+}
+
+/** "guest@mail.test@t1" is a guest of the company t1. */
+export function resetPath(typed: string): string {
+  const [user = '', domain = '', enterprise] = typed.trim().split(/\s/)[0]!.split('@');
+  const email = encodeURIComponent(`${user}@${domain}`);
+  const query = enterprise ? `?ent=${encodeURIComponent(enterprise)}` : '';
+  return `/kvt/unauth/api/v1/users/${email}/password/token${query}`;
+}

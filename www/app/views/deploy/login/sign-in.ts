@@ -1,0 +1,181 @@
+import { isDesktopHost } from '../../../core/bridge/shell.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { WindowStateManager } from '../../../core/view/window-state.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from '../../../deploy/login/auth-status.ts';
+import { signInToCloud } from '../../../deploy/login/cloud-login.ts';
+import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
+import { hostIn, type ManualLoginFailure } from '../../../deploy/login/manual-login.ts';
+import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
+import type { deployuInputField } from '../input-field.ts';
+import { LoginForm } from './form.ts';
+
+export type DoLogin = (
+  server: string,
+  user: string,
+  password: string,
+  onFailure: (reason: ManualLoginFailure) => void,
+) => void;
+
+interface PasswordUser {
+  /** The name to log in by. */
+  login: string;
+  /** The server sends a link for another password. */
+  canReset: boolean;
+}
+
+/** Where cloud accounts can be used, by the names that the host gives them. */
+const cloudBrowsers = ['chrome', 'safari', 'edge', 'firefox'];
+
+/** First the name, then the password of those who have one on this server. Others sign in at the cloud's page. */
+export class SignInForm extends LoginForm {
+  private readonly server: deployuInputField | undefined;
+  private readonly user: deployuInputField;
+  private readonly password: deployuInputField;
+  private readonly forgotten: HTMLElement;
+  private readonly doLogin: DoLogin;
+  private readonly onGuestReset: (() => void) | undefined;
+  /** Those who turned out to have a password here, by what was typed. */
+  private readonly passwordUsers = new Map<string, PasswordUser>();
+
+  constructor(container: HTMLElement, doLogin: DoLogin, onGuestReset?: () => void) {
+    super(container);
+    const { ServerHostname, EnterEmailLoginId, Password, NextWithArrow, ForgotPassword } = Locale.S;
+    this.doLogin = doLogin;
+    this.onGuestReset = onGuestReset;
+    if (isDesktopHost()) {
+      this.server = this.addField(ServerHostname, 'server', 'off');
+      this.server.setValue(SETTINGS.zamServer());
+    }
+    this.user = this.addField(EnterEmailLoginId, 'username', 'username');
+    this.password = this.addField(Password, 'password', 'current-password', 'password');
+    this.addButtons(NextWithArrow);
+    this.forgotten = this.addLink(ForgotPassword, () => {
+      if (this.known) void offerPasswordReset(this.known.login, this.host);
+      else onGuestReset?.();
+    });
+    this.refresh();
+  }
+
+  /** Only the desktop's window asks for the server. A browser's page has come from it. */
+  get host(): string {
+    return this.server ? hostIn(this.server.getValue()) : location.host;
+  }
+
+  fill(user: string, password = ''): void {
+    this.user.setValue(user);
+    this.password.setValue(password);
+    this.refresh();
+  }
+
+  focus(): void {
+    (this.known ? this.password : this.user).focus();
+  }
+
+  stopWaiting(): void {
+    this.setWaiting(false);
+    this.focus();
+  }
+
+  /** Who has logged in here with a password will do so again. Meanwhile the server is asked what else holds. */
+  async expectPassword(): Promise<void> {
+    const { typed } = this;
+    this.passwordUsers.set(typed, { login: typed, canReset: false });
+    this.refresh();
+    const answer = await checkUserAuthorization(typed, this.host);
+    if (isCloudUser(answer)) this.passwordUsers.delete(typed);
+    else if (answer) this.note(typed, answer);
+    this.refresh();
+  }
+
+  logIn(password = this.password.getValue()): void {
+    this.enter(this.host, this.known?.login ?? this.typed, password, Locale.S.InvalidPassword);
+  }
+
+  /** The cloud platform has let the user in. */
+  logInWithToken(server: string, user: string, token: string): void {
+    this.fill(user);
+    this.enter(server, user, token, Locale.S.DravixAuthenticationErrorMsg);
+  }
+
+  protected override refresh(): void {
+    const { known } = this;
+    this.password.container.hidden = !known;
+    if (this.password.getValue()) this.password.setInvalid(false);
+    this.forgotten.hidden = !(known ? known.canReset : this.onGuestReset);
+    this.main.set(known ? Locale.S.Login : Locale.S.NextWithArrow);
+    this.main.enable(Boolean(this.typed));
+  }
+
+  protected override submit(): void {
+    if (!WindowStateManager.isMainWindow()) tellOtherTab();
+    else if (!this.known) void this.askServer();
+    else if (this.password.getValue()) this.logIn();
+    else this.password.focus();
+  }
+
+  private get typed(): string {
+    return this.user.getValue().trim().toLowerCase();
+  }
+
+  private get known(): PasswordUser | undefined {
+    return this.passwordUsers.get(this.typed);
+  }
+
+  private enter(server: string, user: string, secret: string, refusal: string): void {
+    if (!WindowStateManager.isMainWindow()) return tellOtherTab();
+    const { ServerConnectFail, DeployuError } = Locale.S;
+    this.setWaiting(true);
+    this.doLogin(server, user, secret, (reason) => {
+      if (reason === 'wpassword') {
+        this.password.setValue('');
+        this.password.setInvalid(true);
+      }
+      this.stopWaiting();
+      // Any other failure has been told.
+      const text = { wpassword: refusal, connectfail: ServerConnectFail, error: '' }[reason];
+      if (text) DialogUtils.showToast(text, DeployuError);
+    });
+  }
+
+  private async askServer(): Promise<void> {
+    const { NoConnection, ServerConnectFail, Error } = Locale.S;
+    if (kivo.app.networkState === 0) return void DialogUtils.autoDismissToast(NoConnection);
+    const { typed } = this;
+    this.setWaiting(true);
+    const answer = await checkUserAuthorization(typed, this.host);
+    if (isCloudUser(answer)) return this.goToCloud(answer);
+    this.setWaiting(false);
+    if (answer === undefined) return void DialogUtils.showToast(ServerConnectFail, Error);
+    SETTINGS.setAuthProvider(WZAUTHMODEL.PROVIDER_ZAM_AUTH);
+    WZAUTHMODEL.resetForNewLogin();
+    this.note(typed, answer);
+    this.fill(this.user.getValue());
+    this.focus();
+  }
+
+  private note(typed: string, answer: WzAuthStatus | null): void {
+    const isOtherName = answer?.error_code === 4 && answer.username;
+    const canReset = answer?.auth_provider === WZAUTHMODEL.PROVIDER_ZAM_AUTH;
+    this.passwordUsers.set(typed, { login: isOtherName || typed, canReset });
+  }
+
+  private goToCloud({ email, loginid = '', accountId }: WzAuthStatus & { email: string }): void {
+    const { FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported } = Locale.S;
+    if (!cloudBrowsers.includes(kivo.platformData?.BF?.toLowerCase() ?? '')) {
+      this.setWaiting(false);
+      DialogUtils.showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
+      return;
+    }
+    if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
+    if (accountId) SETTINGS.setAccountId(accountId);
+    SETTINGS.setAuthProvider(WZAUTHMODEL.PROVIDER_WZ_AUTH);
+    void signInToCloud(email, loginid);
+  }
+}
+
+export function tellOtherTab(): void {
+  DialogUtils.showToast(Locale.S.MultiplePageErrorText, Locale.S.MultiplePageError);
+}

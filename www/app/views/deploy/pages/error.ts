@@ -1,0 +1,32 @@
+import { ce } from '../../../core/dom/elements.ts';
+import { Locale } from '../../../core/locale.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
+import { deployuPage } from './page.ts';
+
+/** Leaves the spinner a moment to show that something is being done. */
+const RETRY_MS = 500;
+
+/** Says what keeps the person from going on, and lets them try again. */
+export class deployuError extends deployuPage {
+  private readonly message: HTMLElement;
+
+  constructor(parent: HTMLElement) {
+    super(parent);
+    this.message = ce('p', 'gate-message', '', this.container);
+    this.message.tabIndex = -1;
+    this.addRow(1).addButton(Locale.S.Retry, null, () => this.retry(), undefined, true);
+  }
+
+  setMessage(text = ''): void {
+    this.message.textContent = text;
+  }
+
+  override onShown(): void {
+    this.message.focus();
+  }
+
+  private retry(): void {
+    DEPLOYU.whatNext('spinner');
+    setTimeout(() => DEPLOYU.start(), RETRY_MS);
+  }
+}

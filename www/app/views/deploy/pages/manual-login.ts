@@ -1,0 +1,111 @@
+import { qd$ } from '../../../core/bridge/promises.ts';
+import { ce } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { previousSession } from '../../../server/settings/previous-session.ts';
+import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
+import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
+import { showPage, type DeployuInit } from '../../../deploy/view-state.ts';
+import { deployuPage } from './page.ts';
+
+const MAX_LENGTH = 128;
+
+/** Logs in without a deployment: first the server and the name, then, if the user has one there, the password. */
+export class deployuManualLogin extends deployuPage {
+  private readonly server = this.addField('manualLoginServer', Locale.S.ServerHostname);
+  private readonly user = this.addField('manualLoginUser', Locale.S.EnterEmailLoginId);
+  private readonly password = this.addField('manualLoginPassword', Locale.S.Password, 'password');
+  private readonly resetLink: HTMLElement;
+  /** Who turned out to have a password: as typed, and as the server calls them. */
+  private known = { typed: '', name: '' };
+
+  constructor(parent: HTMLElement, init: DeployuInit) {
+    super(parent, init);
+    const previous = previousSession();
+    this.server.setValue(previous?.hostname || SETTINGS.zamServer());
+    this.server.setDisabled(Boolean(previous));
+    this.user.setValue(previous ? (previous.username ?? '') : SETTINGS.zamUser(true));
+    if (previous) this.addRememberMe();
+    const { ForgotPassword, Cancel, NextWithArrow, SendDiagnostics, EmergencyLabelText } = Locale.S;
+    this.resetLink = this.addLink(ForgotPassword, () =>
+      offerPasswordReset(this.typedUser, this.server.getValue()),
+    );
+
+    const row = this.addRow(previous ? 1 : 2);
+    if (!previous) this.kivoCancelBtn = row.addButton(Cancel, null, () => this.cancelBtnClick());
+    this.kivoApplyBtn = row.addButton(NextWithArrow, null, () => void this.applyBtnClick(), undefined, true);
+    if (previous) {
+      this.addLink(SendDiagnostics, () => showPage('DIAGNOSTICS'));
+      this.addHint(EmergencyLabelText);
+    }
+    this.refreshApply();
+  }
+
+  private get typedUser(): string {
+    return this.user.getValue().trim().toLowerCase();
+  }
+
+  private get hasPassword(): boolean {
+    return this.typedUser !== '' && this.typedUser === this.known.typed;
+  }
+
+  override onShown(): void {
+    const first = [this.server, this.user].find((field) => !field.getValue());
+    (first ?? (this.hasPassword ? this.password : this.user)).focus();
+  }
+
+  /** Another name begins with the first step again. */
+  override refreshApply(): void {
+    const { hasPassword } = this;
+    this.password.container.hidden = !hasPassword;
+    if (!hasPassword) this.resetLink.hidden = true;
+    this.kivoApplyBtn?.set(hasPassword ? Locale.S.Login : Locale.S.NextWithArrow);
+    this.kivoApplyBtn?.enable(this.canApply());
+  }
+
+  override async applyBtnClick(): Promise<void> {
+    const { NoInternetLoginError, LoginFailed, LoginError } = Locale.S;
+    if (!(await qd$.getNetworkStatus())) {
+      DialogUtils.showToast(NoInternetLoginError, LoginError);
+    } else if (!this.hasPassword) {
+      await this.askServer();
+    } else if (this.password.getValue().length > MAX_LENGTH) {
+      DialogUtils.showToast(LoginFailed, LoginError);
+    } else {
+      DEPLOYU.applyManualLogin(this.server.getValue(), this.known.name, this.password.getValue());
+    }
+  }
+
+  private async askServer(): Promise<void> {
+    const typed = this.typedUser;
+    this.kivoApplyBtn!.enable(false);
+    const answer = await DEPLOYU.checkManualWZLogin(this.server.getValue(), typed, (name) => {
+      this.known = { typed, name };
+    });
+    this.refreshApply();
+    if (!this.hasPassword) return;
+    this.resetLink.hidden = answer?.auth_provider !== 'ZAM';
+    this.password.focus();
+  }
+
+  private addRememberMe(): void {
+    const label = ce('label', 'checkbox-label', '', this.container);
+    const box = ce('input', 'checkbox-left', '', label);
+    box.type = 'checkbox';
+    box.checked = Boolean(localStorage.getItem('remember'));
+    ce('span', '', Locale.S.RememberMe, label);
+    handleEvent(box, 'change', () => {
+      if (box.checked) localStorage.setItem('remember', 'true');
+      else localStorage.removeItem('remember');
+    });
+  }
+
+  private addLink(text: string, onClick: () => void): HTMLElement {
+    const link = ce('button', 'gate-link', text, this.container);
+    link.type = 'button';
+    handleEvent(link, 'click', onClick);
+    return link;
+  }
+}

@@ -1,0 +1,93 @@
+import { ce, createDiv } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import { hasPreviousSession } from '../../../server/settings/previous-session.ts';
+import { buttonTable, type button } from '../../../widgets/button.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
+import type { ControlName, DeployuInit } from '../../../deploy/view-state.ts';
+import { deployuInputField } from '../input-field.ts';
+
+export interface ButtonOptions {
+  /** There is nothing to go back to. */
+  applyOnly?: boolean;
+  withQr?: boolean;
+  /** Who has been here before may log in instead of going back. */
+  loginInsteadOfCancel?: boolean;
+}
+
+/** A page of the deployment view: perhaps a word of advice, the fields, and a row of buttons. */
+export class deployuPage {
+  readonly container: HTMLElement;
+  /** Opened from the settings, to log in with other credentials. */
+  readonly changeCredentials: boolean;
+  /** By the names under which the messages know them. */
+  readonly fields = new Map<ControlName, deployuInputField>();
+
+  kivoApplyBtn: button | undefined;
+  kivoCancelBtn: button | undefined;
+  kivoLoginBtn: button | undefined;
+  kivoQrBtn: button | undefined;
+
+  constructor(parent: HTMLElement, { changeCredentials = false }: DeployuInit = {}) {
+    this.container = createDiv(parent, 'gate-page');
+    this.changeCredentials = changeCredentials;
+  }
+
+  /** The page stands, and may take the focus. */
+  onShown(): void {}
+
+  applyBtnClick(): void {}
+  cancelBtnClick(): void {
+    DEPLOYU.cancelButtonClick(false);
+  }
+
+  protected addHint(text: string): HTMLElement {
+    return ce('p', 'gate-hint', text, this.container);
+  }
+
+  protected addField(name: ControlName, placeholder: string, type?: string): deployuInputField {
+    const field = new deployuInputField(this.container, placeholder, type);
+    this.fields.set(name, field);
+    handleEvent(field.input, 'input', () => this.refreshApply());
+    field.onReturn = () => this.kivoApplyBtn?.onClick();
+    return field;
+  }
+
+  /** Whether there is something to go on with. */
+  protected canApply(): boolean {
+    return [...this.fields.values()].every(
+      ({ container, input }) => container.hidden || Boolean(input.value),
+    );
+  }
+
+  /** After a field has changed, whoever did it. */
+  refreshApply(): void {
+    if (!this.changeCredentials) this.kivoApplyBtn?.enable(this.canApply());
+  }
+
+  protected addButtons({ applyOnly, withQr, loginInsteadOfCancel }: ButtonOptions = {}): void {
+    const { TestConnection, ScanBarcode, Login, Cancel, NextWithArrow } = Locale.S;
+    const apply = () => this.applyBtnClick();
+    if (this.changeCredentials) {
+      this.kivoApplyBtn = this.addRow(1).addButton(TestConnection, null, apply, undefined, true);
+      return;
+    }
+    const scan = () => void DEPLOYU.qrBtnClick();
+    const hasOwnRow = withQr && !applyOnly;
+    if (hasOwnRow) this.kivoQrBtn = this.addRow(1).addButton(ScanBarcode, 'qr-code', scan);
+    const row = this.addRow(applyOnly && !withQr ? 1 : 2);
+    if (applyOnly) {
+      if (withQr) this.kivoQrBtn = row.addButton(ScanBarcode, 'qr-code', scan);
+    } else if (loginInsteadOfCancel && hasPreviousSession()) {
+      this.kivoLoginBtn = row.addButton(Login, null, () => DEPLOYU.whatNext(null, true));
+    } else {
+      this.kivoCancelBtn = row.addButton(Cancel, null, () => this.cancelBtnClick());
+    }
+    this.kivoApplyBtn = row.addButton(applyOnly ? Login : NextWithArrow, null, apply, undefined, true);
+    this.refreshApply();
+  }
+
+  protected addRow(columns: number): buttonTable {
+    return new buttonTable(columns, this.container);
+  }
+}

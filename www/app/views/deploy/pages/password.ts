@@ -1,0 +1,35 @@
+import { Locale } from '../../../core/locale.ts';
+import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
+import type { DeployuInit } from '../../../deploy/view-state.ts';
+import { deployuPage } from './page.ts';
+
+const MAX_LENGTH = 128;
+
+/** Asks for the password that a configuration lacks or the server has refused. */
+export class deployuPassword extends deployuPage {
+  private readonly user: ReturnType<typeof this.addField>;
+  private readonly password: ReturnType<typeof this.addField>;
+
+  constructor(parent: HTMLElement, init: DeployuInit) {
+    super(parent, init);
+    this.user = this.addField('passwordUser', Locale.S.EnterUserName);
+    this.user.container.hidden = true;
+    this.password = this.addField('passwordValue', Locale.S.EnterPassword, 'password');
+    this.addButtons();
+  }
+
+  getPasswordInputValue(): string {
+    return this.password.getValue();
+  }
+
+  protected override canApply(): boolean {
+    return Boolean(this.getPasswordInputValue());
+  }
+
+  override applyBtnClick(): void {
+    const password = this.getPasswordInputValue();
+    if (password.length > MAX_LENGTH) DialogUtils.showToast(Locale.S.LoginFailed, Locale.S.LoginError);
+    else DEPLOYU.applyPassword(this.user.getValue(), password);
+  }
+}

@@ -1,0 +1,26 @@
+import { build } from '../../../core/build.ts';
+import { Locale } from '../../../core/locale.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
+import type { DeployuInit } from '../../../deploy/view-state.ts';
+import { deployuPage } from './page.ts';
+
+/** Asks for the PIN that protects a deployment code. */
+export class deployuPinCode extends deployuPage {
+  private readonly pin: ReturnType<typeof this.addField>;
+
+  constructor(parent: HTMLElement, init: DeployuInit) {
+    super(parent, init);
+    this.addHint(Locale.S.DeployuPinHint);
+    this.pin = this.addField('pinCodeValue', Locale.S.EnterPIN, 'password');
+    if (build.android || build.ios) this.pin.input.inputMode = 'numeric';
+    this.addButtons();
+  }
+
+  getInputValue(): string {
+    return this.pin.getValue();
+  }
+
+  override applyBtnClick(): void {
+    DEPLOYU.applyPinCode(this.getInputValue());
+  }
+}

@@ -1,0 +1,21 @@
+import { ce } from '../../../core/dom/elements.ts';
+import { Locale } from '../../../core/locale.ts';
+import { addSpinner } from '../../../core/dom/spinners.ts';
+import { deployuPage } from './page.ts';
+
+/** Shows that something is under way. */
+export class deployuSpinner extends deployuPage {
+  private readonly text: HTMLElement;
+
+  constructor(parent: HTMLElement) {
+    super(parent);
+    this.container.classList.add('gate-wait');
+    addSpinner(this.container);
+    this.text = ce('p', 'gate-hint', Locale.S.Connecting, this.container);
+    this.text.tabIndex = -1;
+  }
+
+  override onShown(): void {
+    this.text.focus();
+  }
+}

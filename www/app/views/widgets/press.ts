@@ -1,8 +1,0 @@
-import { handleClick, handleEvent } from '../../core/events.ts';
-import type { GestureEvent } from '../../core/gestures.ts';
-
-/** A press of a button, however long it lasts. Not for buttons on which a long one means something else. */
-export function handlePress(element: Element, handler: (event: GestureEvent) => void): void {
-  handleClick(element, handler);
-  handleEvent(element, 'release', handler);
-}

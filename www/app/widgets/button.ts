@@ -1,0 +1,123 @@
+import { ce, createDiv, px, setClass, toggleClasses } from '../core/dom/elements.ts';
+import { handleEvent } from '../core/dom/events.ts';
+import type { GestureEvent } from '../core/input/gestures.ts';
+import { METRICS } from '../core/view/metrics.ts';
+import { iconElement, type Icon } from './icon.ts';
+import { handlePress } from './press.ts';
+
+export type ButtonEvent = MouseEvent & Partial<GestureEvent>;
+export type ButtonCallback = (event?: ButtonEvent) => void;
+
+/** The standard button: a label, and perhaps an icon before it. */
+export class button {
+  /** The real button. The elements in it are there to be styled. */
+  readonly wrapper: HTMLButtonElement;
+  readonly background: HTMLElement;
+  readonly middle: HTMLElement;
+  readonly content: HTMLElement;
+  enabled = true;
+  /** Drawn as what most people choose. */
+  highlight: boolean;
+  callback: ButtonCallback | undefined;
+
+  constructor(
+    label: string,
+    image?: Icon | null,
+    container?: Node | null,
+    callback?: ButtonCallback,
+    highlight = false,
+  ) {
+    this.wrapper = ce('button', 'button-wrapper', '', container);
+    this.wrapper.type = 'button';
+    this.background = createDiv(this.wrapper, 'button-background');
+    this.middle = createDiv(this.background, 'button-middle');
+    this.content = createDiv(this.middle, 'button-content');
+    this.callback = callback;
+    this.highlight = highlight;
+    setClass(this.wrapper, 'highlight', highlight);
+    this.set(label, image);
+    // With a mouse, a slow press is a press as well.
+    if (METRICS.STATIC_LAYOUT) handleEvent(this.wrapper, 'click', (event) => this.onClick(event));
+    else handlePress(this.wrapper, (event) => this.onClick(event as unknown as ButtonEvent));
+  }
+
+  onClick(event?: ButtonEvent): void {
+    if (this.enabled) this.callback?.(event);
+    event?.gesture?.preventDefault();
+  }
+
+  set(label: string, image?: Icon | null): void {
+    this.content.textContent = label;
+    this.setImage(image);
+  }
+
+  setImage(image?: Icon | null): void {
+    this.content.querySelector('.icon, .icon-picture')?.remove();
+    if (image) this.content.prepend(iconElement(image));
+  }
+
+  enable(enabled: boolean): void {
+    if (enabled === this.enabled) return;
+    this.enabled = enabled;
+    this.wrapper.disabled = !enabled;
+    setClass(this.wrapper, 'highlight', enabled && this.highlight);
+  }
+
+  /** Colours of its own, while it is enabled. */
+  setStyle(background = '', colour = ''): void {
+    this.wrapper.style.setProperty('--button', background);
+    this.wrapper.style.setProperty('--button-text', colour);
+  }
+
+  setBackgroundClass(className: string, height: number, noBorder = false): void {
+    toggleClasses(this.background, true, className, 'button-background');
+    this.wrapper.style.height = px(height);
+    if (noBorder) this.wrapper.style.border = 'none';
+  }
+
+  setMiddleClass(className: string): void {
+    toggleClasses(this.middle, true, className, 'button-middle');
+  }
+
+  setWrapperClass(className: string): void {
+    toggleClasses(this.wrapper, true, className, 'button-wrapper');
+  }
+}
+
+/** Rows of buttons in equal columns. */
+export class buttonTable {
+  readonly table: HTMLTableElement;
+  currentRow!: HTMLTableRowElement;
+
+  constructor(columns: number, container: Node, plain = false, footer = false) {
+    this.table = ce('table', 'button-table', '', container);
+    this.table.role = 'presentation';
+    setClass(this.table, 'plainBG', plain);
+    setClass(this.table, 'footer-buttons', footer);
+    for (let column = 0; column < columns; column++)
+      ce('col', '', '', this.table).style.width = `${100 / columns}%`;
+    this.addRow();
+  }
+
+  addRow(): void {
+    this.currentRow = ce('tr', '', '', this.table);
+  }
+
+  addButton(
+    label: string,
+    image?: Icon | null,
+    callback?: ButtonCallback,
+    colSpan?: number,
+    highlight?: boolean,
+  ): button {
+    const cell = ce('td', '', '', this.currentRow);
+    if (colSpan) cell.colSpan = colSpan;
+    return new button(label, image, cell, callback, highlight);
+  }
+
+  /** Later cells take the width that they need. */
+  clearButtons(): void {
+    this.table.replaceChildren();
+    this.addRow();
+  }
+}

@@ -1,0 +1,132 @@
+import '../../styles/app.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { middleOf, touch } from '../../../test/fingers.ts';
+import { kivo } from '../core/kivo.ts';
+import { activeOverlays, closeOverlay } from '../core/view/overlays.ts';
+import { startGestures } from '../core/input/recogniser.ts';
+import { button, buttonTable } from './button.ts';
+import { customButtonTable } from './custom-button.ts';
+import { FlexButtonRow } from './flex-button.ts';
+import { CustomButtonWithPopup } from './popup-button.ts';
+import { PopupMenuItem } from './popup-menu-item.ts';
+
+const heard = vi.fn();
+const heardAll = () => heard.mock.calls.splice(0).flat();
+const item = () => document.querySelector<HTMLElement>('[role=menuitem]');
+
+beforeAll(() => {
+  Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
+  startGestures(document.body);
+});
+beforeEach(() => {
+  document.body.replaceChildren();
+  heard.mockClear();
+});
+afterEach(() => {
+  closeOverlay('all');
+  expect(activeOverlays).toEqual({});
+});
+
+test('a button runs its callback while it is enabled; its label is text', async () => {
+  const label = `<b>"${'ab '.repeat(2000)}`;
+  const made = new button(label, 'call', document.body, () => heard('pressed'), true);
+  expect(made.content.textContent).toBe(label);
+  await userEvent.click(made.wrapper, { position: { x: 5, y: 5 } });
+  await userEvent.keyboard('{Enter}');
+  expect(heardAll()).toEqual(['pressed', 'pressed']);
+  made.enable(false);
+  await userEvent.click(made.wrapper, { position: { x: 5, y: 5 }, force: true });
+  expect([heardAll(), made.wrapper.classList.contains('highlight')]).toEqual([[], false]);
+  made.enable(true);
+  expect(made.wrapper.classList.contains('highlight')).toBe(true);
+});
+
+test('colours of its owner give way while the button is disabled', () => {
+  const made = new button('Remove', null, document.body);
+  const plain = getComputedStyle(made.wrapper).color;
+  made.wrapper.style.transition = 'none';
+  made.setStyle('rgb(1, 2, 3)', 'rgb(4, 5, 6)');
+  const { style } = { style: getComputedStyle(made.wrapper) };
+  expect([style.backgroundColor, style.color]).toEqual(['rgb(1, 2, 3)', 'rgb(4, 5, 6)']);
+  made.enable(false);
+  expect([style.backgroundColor, style.color]).toEqual(['rgb(204, 204, 205)', 'rgb(244, 244, 244)']);
+  made.enable(true);
+  made.setStyle();
+  expect(style.color).toBe(plain);
+});
+
+test('tables have columns of equal width, or of the given ratios', () => {
+  const table = new buttonTable(2, document.body);
+  table.addButton('Across', null, undefined, 2);
+  const widths = (element: HTMLElement) =>
+    Array.from(element.querySelectorAll('col'), ({ style }) => Number.parseFloat(style.width));
+  expect([widths(table.table), table.currentRow.cells[0]!.colSpan]).toEqual([[50, 50], 2]);
+  table.clearButtons();
+  expect([widths(table.table), table.table.rows.length, table.currentRow.cells.length]).toEqual([[], 1, 0]);
+  expect(widths(new customButtonTable([2, 1], document.body).table)).toEqual([
+    expect.closeTo(66.67, 1),
+    expect.closeTo(33.33, 1),
+  ]);
+});
+
+test('a button with other choices: a press runs it, the caret, a hold and the arrow key open them', async () => {
+  const list = [{ label: 'Mobile', disabled: false, func: () => heard('mobile') }];
+  const made = new CustomButtonWithPopup(document.body, () => heard('answer'), 'Answer', { popup: { list } });
+  await userEvent.click(made.wrapper, { position: { x: 3, y: 3 } });
+  await userEvent.click(made.caret!.el);
+  await userEvent.click(item()!);
+  expect([heardAll(), item(), made.popup]).toEqual([['answer', 'mobile'], null, undefined]);
+
+  made.wrapper.focus();
+  await userEvent.keyboard('{ArrowDown}');
+  expect(item()).not.toBeNull();
+  made.setPopupList([]);
+  expect([item(), made.caret!.hidden]).toEqual([null, true]);
+  await userEvent.keyboard('{ArrowDown}');
+  expect(item()).toBeNull();
+
+  made.setPopupList(list);
+  await touch('touchStart', middleOf(made.wrapper));
+  await expect.poll(() => item()).not.toBeNull();
+  await touch('touchEnd');
+  expect(heardAll()).toEqual([]);
+});
+
+test('where a choice has to be made, a press opens the list instead', async () => {
+  const made = new CustomButtonWithPopup(document.body, () => heard('answer'), 'Answer');
+  made.setPopupList([{ label: 'Mobile' }], true);
+  await userEvent.click(made.wrapper, { position: { x: 3, y: 3 } });
+  expect([heardAll(), Boolean(item())]).toEqual([[], true]);
+});
+
+test('an icon button is named by its tooltip until its owner knows better', async () => {
+  const mute = new FlexButtonRow('', document.body).addFlexButton('incall-mute', 'Mute', () => heard('mute'));
+  mute.setText('Unmute');
+  expect([mute.picture.ariaLabel, mute.cont.className]).toEqual([
+    'Unmute',
+    expect.stringContaining('incall-mute-btn'),
+  ]);
+  mute.picture.ariaLabel = 'Incall Mute Button';
+  mute.setText('Mute');
+  expect(mute.picture.ariaLabel).toBe('Incall Mute Button');
+  await userEvent.click(mute.cont);
+  // Slowly.
+  await touch('touchStart', middleOf(mute.cont));
+  await new Promise((resolve) => setTimeout(resolve, 450));
+  await touch('touchEnd');
+  mute.enable(false);
+  await userEvent.click(mute.cont, { force: true });
+  expect(heardAll()).toEqual(['mute', 'mute']);
+});
+
+test('a menu entry keeps its own classes beside those of its state', () => {
+  const entry = new PopupMenuItem('Hold', heard, undefined, ' wide', 1);
+  entry.enable(false);
+  entry.enable(false);
+  entry.pressed(true);
+  expect([entry.customClass, entry.closeOnSelect]).toEqual(['wide greyed-out pressed', false]);
+  entry.enable(true);
+  entry.pressed(false);
+  expect(entry.customClass).toBe('wide');
+});

@@ -1,0 +1,55 @@
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { slots } from '../core/slots.ts';
+import { resizeTOWindow } from '../core/utils/desktop-shell.ts';
+import { neighbours } from '../neighbours.ts';
+
+/** What only the Windows desktop host puts into the namespace. */
+interface DesktopHost {
+  showMainWindow?(show: boolean): void;
+  setToTopMost?(window: string, on: boolean): void;
+}
+
+const CLASS = 'popup-outer-to-dial-error';
+const HOST_MS = 100;
+const EARLIER_ERROR_MS = 1000;
+const WIDTH = 320;
+const HEIGHT_WITHOUT_TEXT = 110;
+
+const shown = () => document.querySelector(`.${CLASS}`);
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/**
+ * A client for calls only has no window open but the floating one: a failed call's toast becomes a small window of
+ * its own.
+ */
+export async function showAsWindow(background: HTMLElement, message: string): Promise<void> {
+  await wait(HOST_MS);
+  if (!shown()) await wait(EARLIER_ERROR_MS);
+  if (!background.isConnected) return;
+  LOG.d('CallUI', 'showToast TO Error - Show Error');
+  slots.PLATFORM_PLUGIN?.setShowDravixOption(false);
+  // With calls left, the window is in use.
+  if ((neighbours.CALL_UI?.getCalls().length ?? 0) >= 2) return;
+
+  background.classList.add(CLASS);
+  const host = kivo as DesktopHost;
+  host.showMainWindow?.(true);
+  const height = message.length + HEIGHT_WITHOUT_TEXT;
+  const middle = (room: number, size: number) => Math.round(room / 2 - size / 2);
+  resizeTOWindow(middle(screen.width, WIDTH), middle(screen.height, height), WIDTH, height);
+  slots.PLATFORM_PLUGIN?.setMainWindowCloseButton('MainWindow', false, true);
+  host.setToTopMost?.('mainwindow', true);
+  await wait(HOST_MS);
+  slots.FLOATER?.closeFloaterTO();
+}
+
+export function undoWindow(): void {
+  const background = shown();
+  if (!background) return;
+  LOG.i('UTILS', 'showToast TO Error - Remove Error');
+  background.classList.remove(CLASS);
+  slots.PLATFORM_PLUGIN?.setMainWindowCloseButton('MainWindow', true, false);
+  slots.PLATFORM_PLUGIN?.setShowDravixOption(true);
+  slots.PLATFORM_PLUGIN?.hideMainWindow();
+}

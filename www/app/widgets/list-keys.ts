@@ -1,0 +1,58 @@
+import { handleEvent } from '../core/dom/events.ts';
+
+/**
+ * Makes a list one stop of the Tab key: arrows, Home and End go through its rows, Enter and the space bar press
+ * them. In menus the last row is followed by the first; tabs lie side by side.
+ */
+export function installListKeys(list: HTMLElement): void {
+  list.tabIndex = 0;
+  handleEvent(list, 'keydown', (event) => {
+    const row = rowOf(list, event.target as Element);
+    if (!row) return;
+    const next = nextRow(list, row, event.key);
+    const isPress = row === event.target && (event.key === 'Enter' || event.key === ' ');
+    if (!next && !isPress) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (next) next.focus();
+    else row.click();
+  });
+  // The list lends its stop to the row that has the focus.
+  handleEvent(list, 'focusin', ({ target }) => {
+    list.tabIndex = target === list ? 0 : -1;
+    if (target === list) startRow(list)?.focus();
+  });
+  handleEvent(list, 'focusout', ({ relatedTarget }) => {
+    if (!list.contains(relatedTarget as Node | null)) list.tabIndex = 0;
+  });
+}
+
+/** Where the keyboard enters a list. */
+export function startRow(list: HTMLElement): HTMLElement | null {
+  return list.querySelector<HTMLElement>(':scope > .selected') ?? reachable(list.firstElementChild, true);
+}
+
+function rowOf(list: HTMLElement, element: Element | null): HTMLElement | null {
+  while (element && element.parentElement !== list) element = element.parentElement;
+  return element as HTMLElement | null;
+}
+
+function nextRow(list: HTMLElement, row: Element, key: string): HTMLElement | null {
+  const [back, forward] = list.role === 'tablist' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];
+  const wraps = list.role === 'menu';
+  const first = () => reachable(list.firstElementChild, true);
+  const last = () => reachable(list.lastElementChild, false);
+  if (key === 'Home') return first();
+  if (key === 'End') return last();
+  if (key === forward) return reachable(row.nextElementSibling, true) ?? (wraps ? first() : null);
+  if (key === back) return reachable(row.previousElementSibling, false) ?? (wraps ? last() : null);
+  return null;
+}
+
+/** Passes rows that are hidden, and headings between them. */
+function reachable(row: Element | null, forward: boolean): HTMLElement | null {
+  while (row && (!row.hasAttribute('tabindex') || !(row as HTMLElement).offsetParent)) {
+    row = forward ? row.nextElementSibling : row.previousElementSibling;
+  }
+  return row as HTMLElement | null;
+}

@@ -1,0 +1,99 @@
+import { ce, createDiv, toggleClasses } from '../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../core/dom/events.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { icon } from './icon.ts';
+
+/** The field above a list that finds or filters its rows. */
+export class SearchBox {
+  readonly searchDiv: HTMLElement;
+  readonly input: HTMLInputElement;
+  /** There while there is something to clear. */
+  readonly reset: HTMLButtonElement | undefined;
+  readonly alwaysReset: boolean;
+  /** Hears of each change of the text, and of each reset. */
+  onChange: ((text: string, byReset: boolean) => void) | undefined;
+  /** What the Enter key does; without it, it leaves the field. */
+  onEnter: (() => void) | undefined;
+
+  private lastValue: string;
+
+  constructor(container: Node, initialValue = '', noIcon = false, alwaysReset = false, filterStyle = false) {
+    this.alwaysReset = alwaysReset;
+    this.lastValue = initialValue;
+    this.searchDiv = createDiv(container, 'search-div');
+    this.input = ce('input', filterStyle ? 'std-input std-filter' : 'std-input', '', this.searchDiv);
+    Object.assign(this.input, {
+      type: 'text',
+      autocomplete: 'off',
+      spellcheck: false,
+      enterKeyHint: 'search',
+    });
+    this.input.setAttribute('autocorrect', 'off');
+    this.input.value = initialValue;
+    if (!noIcon) {
+      ce('span', `search-glass ${icon(filterStyle ? 'filter' : 'search')}`, '', this.searchDiv);
+      this.reset = this.addReset();
+    }
+    this.showReset();
+
+    for (const name of ['input', 'change', 'keyup', 'click'])
+      handleEvent(this.input, name, () => this.update());
+    handleEvent(this.input, 'keydown', (event) => this.onKey(event));
+    // The browser's own menu, to paste for one, instead of the list's.
+    handleEvent(this.input, 'contextmenu', (event) => event.stopPropagation());
+  }
+
+  private addReset(): HTMLButtonElement {
+    const reset = ce('button', '', '', this.searchDiv);
+    reset.type = 'button';
+    const picture = ce('span', icon('clear-text'), '', reset);
+    picture.role = 'img';
+    picture.ariaLabel = `${Locale.S.ClearRecentSearch} ${Locale.S.Button}`;
+    handleClick(reset, () => this.resetSearch());
+    return reset;
+  }
+
+  private showReset(): void {
+    if (!this.reset) return;
+    const canReset = this.alwaysReset || this.input.value !== '';
+    toggleClasses(this.reset, canReset, 'std-reset', 'std-search-icon');
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (event.key === 'Enter' && !event.isComposing) {
+      event.preventDefault();
+      if (this.onEnter) this.onEnter();
+      else this.input.blur();
+    } else if (event.key === 'Escape' && this.input.value) {
+      // A dialog around it stays.
+      event.preventDefault();
+      event.stopPropagation();
+      this.resetSearch();
+    }
+  }
+
+  private update(byReset = false): void {
+    this.showReset();
+    const text = this.input.value;
+    if (text === this.lastValue && !byReset) return;
+    this.lastValue = text;
+    this.onChange?.(text, byReset);
+  }
+
+  resetSearch(): void {
+    LOG.i('Search', 'Reset Search');
+    this.input.value = '';
+    this.update(true);
+    this.input.focus();
+  }
+
+  setPlaceholder(text: string): void {
+    this.input.placeholder = text;
+  }
+
+  disable(disabled: boolean): void {
+    this.input.disabled = disabled;
+    if (this.reset) this.reset.disabled = disabled;
+  }
+}
