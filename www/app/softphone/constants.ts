@@ -1,0 +1,176 @@
+/** Failures and the states of a stop are negative. */
+export const stackStates = {
+  PSP_Uninitialized: 0,
+  PSP_Initialising: 1,
+  PSP_Initialised: 2,
+  PSP_ConfiguringGlobal: 3,
+  PSP_AwaitingInitConfirmation: 4,
+  PSP_GlobalConfigured: 5,
+  PSP_QueryingConfigurationState: 6,
+  PSP_QueryingCallsState: 7,
+  PSP_Finalizing: -1,
+  PSP_ConfigFailed: -2,
+  PSP_InitFailed: -3,
+  PSP_ShuttingDown: -4,
+  PSP_Offline: -5,
+  PSP_ConfiguringSlot: 101,
+  PSP_SlotConfigured: 102,
+  PSP_RegisteringSlot: 103,
+  PSP_SlotConfigFailed: -100,
+  PSP_RegistrationFailed: -101,
+  PSP_RegistrationLost: -102,
+  PSP_RegistrationStolen: -103,
+  PSP_Ready: 200,
+  PSP_PushOnly: 300,
+} as const;
+
+/** Second names of the stack's states. */
+const shortStackStates = {
+  UNINITIALISED: stackStates.PSP_Uninitialized,
+  INITIALIZING: stackStates.PSP_Initialising,
+  INITIALIZED: stackStates.PSP_Initialised,
+  CONFIGURING: stackStates.PSP_ConfiguringGlobal,
+  CONFIGURED: stackStates.PSP_GlobalConfigured,
+  FINALIZING: stackStates.PSP_Finalizing,
+  CONFIGFAILED: stackStates.PSP_ConfigFailed,
+  INITFAILED: stackStates.PSP_InitFailed,
+  SHUTTINGDOWN: stackStates.PSP_ShuttingDown,
+  OFFLINE: stackStates.PSP_Offline,
+  CONFIGURINGSLOT: stackStates.PSP_ConfiguringSlot,
+  SLOTCONFIGURED: stackStates.PSP_SlotConfigured,
+  REGISTERINGSLOT: stackStates.PSP_RegisteringSlot,
+  SLOTCONFIGFAILED: stackStates.PSP_SlotConfigFailed,
+  SLOTREGISTRATIONFAILED: stackStates.PSP_RegistrationFailed,
+  SLOTREGISTRATIONLOST: stackStates.PSP_RegistrationLost,
+  SLOTREGISTRATIONSTOLEN: stackStates.PSP_RegistrationStolen,
+  PSP_SlotRegistrationStolen: stackStates.PSP_RegistrationStolen,
+  READY: stackStates.PSP_Ready,
+  PUSH_ONLY: stackStates.PSP_PushOnly,
+} as const;
+
+/** Busy ones are positive. */
+export const busyStates = {
+  PSP_NotBusy_Stopped: -1,
+  PSP_NotBusy_Started: -3,
+  PSP_Busy_Starting: 1,
+  PSP_Busy_Restarting: 2,
+  PSP_Busy_ShuttingDown: 3,
+  PSP_Busy_ShuttingDownForRestart: 4,
+} as const;
+
+/** Which of the user's devices may register the line. Below 0 the call server knows no claims. */
+export const claimStates = {
+  CS_ClaimsDisabledGone: -2,
+  CS_ClaimsDisabled: -1,
+  CS_NotClaimed: 0,
+  CS_Claimed: 3,
+  CS_ClaimedElsewhere: 4,
+} as const;
+
+export const resultCodes = {
+  NOT_SUPPORTED: -1,
+  SERVER_REJECTED: 0,
+  REQUEST_ALREADY_MADE: 1,
+  STACK_FAILED: 2,
+  STACK_STOPPED: 3,
+  BAD_FORMAT: 4,
+  INVALID_CONFIG: 5,
+  REQUEST_CANCELLED: 6,
+  CONNECTION_CHECKED: 7,
+  DIRECTORY_DOWNLOADED: 8,
+} as const;
+
+export const callStates = {
+  Call_Connecting: -1,
+  Call_Idle: 0,
+  Call_Ringing: 1,
+  Call_Answering: 2,
+  Call_Calling: 3,
+  Call_Active: 4,
+  Call_Terminating: 5,
+} as const;
+
+export const holdStates = {
+  Hold_NotHeld: 0,
+  Hold_LocallyHeld: 1,
+  Hold_RemotelyHeld: 2,
+  Hold_Inactive: 3,
+} as const;
+
+/** What was asked for and is not confirmed yet. */
+export const holdRequests = { HFS_Unhold: -1, HFS_None: 0, HFS_Hold: 1 } as const;
+
+const transferKinds = {
+  Transfer_None: 200,
+  Transfer_Attended: 201,
+  Transfer_Blind: 202,
+  Transfer_Conference: 203,
+} as const;
+
+/** Bits that sum up all calls of the line. */
+export const lineFlags = {
+  FLAG_IDLE: 0,
+  FLAG_RINGING: 1,
+  FLAG_ANSWERING: 2,
+  FLAG_CONNECTING: 4,
+  FLAG_CALLING: 8,
+  FLAG_ACTIVE: 16,
+  FLAG_TERMINATING: 32,
+  FLAG_LOCALLY_HELD: 4096,
+  FLAG_REMOTELY_HELD: 8192,
+} as const;
+
+/** The bus message of every change, and its types. */
+export const messages = {
+  CHANGE_MESSAGE: 'psp',
+  STACK_STATE_CHANGED: 'stateChanged',
+  CONFIG_CHANGED_MESSAGE: 'config',
+  CALL_BECOME_ACTIVE: 'activeCall',
+  CALL_BECOME_LIVE: 'liveCall',
+  CALL_CHANGED_MESSAGE: 'callStateChanged',
+  CALL_REQUEST_VIDEO: 'callRequestVideo',
+  CALL_ENDED_MESSAGE: 'callEnded',
+  CALL_VIDEO_CHANGED: 'videoStateChanged',
+  VIDEO_TAPPED_MESSAGE: 'pspVideoTapped',
+  CALL_SECURITY_CHANGED_MESSAGE: 'callSecurityChanged',
+  CALL_TRANSFER_FAILED: 'transferFailed',
+  CALL_SENDING_DTMF: 'callSendingDtmf',
+  CALL_DTMF_SENT: 'callDtmfSent',
+  CALL_CONFERENCE_FAILED: 'conferenceFailed',
+} as const;
+
+/** All of them are members of `PSP`. */
+export const constants = {
+  ...stackStates,
+  ...shortStackStates,
+  ...busyStates,
+  ...claimStates,
+  ...resultCodes,
+  ...callStates,
+  ...holdStates,
+  ...holdRequests,
+  ...transferKinds,
+  ...lineFlags,
+  ...messages,
+  WIN_VOIP_BACKGROUND_FAILED: 2000,
+  PUSH_CHANNEL_NAME: 'com.vorlund.zammobile.ngclient',
+} as const;
+
+export const AudioPaths = {
+  NONE: 0,
+  EARPIECE: 1,
+  SPEAKER: 2,
+  BLUETOOTH_GENERIC: 3,
+  WIRED_HEADSET: 4,
+  UNKNOWN: 5,
+} as const;
+
+export const EVideoStates = {
+  DISABLED: 0,
+  ENABLED_WAITING_FOR_KEYFRAME: 1,
+  ENABLED_READY: 2,
+  RECEIVE_ONLY_WAITING: 3,
+  RECEIVE_ONLY: 4,
+} as const;
+
+export const EVideoInputs = { NONE: 0, FRONT_CAMERA: 1, BACK_CAMERA: 2, EXTERNAL_CAMERA: 3 } as const;
