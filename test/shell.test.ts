@@ -9,7 +9,7 @@ describe.each(['android', 'osx', 'win10'] as const)('the %s record', (platform) 
 
   test('starts in the stand-in of its native part, which shows what it was asked', async () => {
     const page = await openAs(company, browser);
-    expect(await page.evaluate('shell.callsOf("Quendar.getPlatformData").length')).toBe(1);
+    expect(await page.evaluate('shell.callsOf("Quendar.getPlatformData").length')).toBe(2);
     await page.getByText('Shell', { exact: true }).click();
     await page
       .getByText(/^Quendar\./)

@@ -25,7 +25,8 @@ export async function openAs(
   const page = await browser.newPage({ ...(company.platform === 'android' && phoneScreen), ...options });
   await prepare?.(page);
   await page.goto(company.address);
-  await press(page.getByRole('button', { name: 'Accept' }));
+  // A Mac's user has accepted the terms while installing.
+  if (company.platform !== 'osx') await press(page.getByRole('button', { name: 'Accept' }));
   if (company.platform === 'browser') await logIn(page, login, person.password);
   else await enterCode(page, deploymentOf(company.servers.company, person));
   await page

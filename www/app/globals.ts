@@ -1,3 +1,4 @@
+import { NOTIFICATIONS } from './device/notices/index.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from './device/diagnostics.ts';
 import { App } from './application/app.ts';
 import { onSize } from './core/view/layout.ts';
@@ -93,6 +94,7 @@ export const globals = {
   PHONE_CACHE,
   IMAGE_CACHE,
   PRESENCE,
+  NOTIFICATIONS,
   CONTENT,
   ContactRelatedContent,
   VIEW: View,
@@ -156,6 +158,8 @@ export function publishGlobals(): void {
     set: useDatastore,
   });
   for (const name of Object.keys(slots) as (keyof typeof slots)[]) {
+    // A host may have brought it before the app's script ran.
+    slots[name] ??= (globalThis as unknown as Record<string, never>)[name] ?? null!;
     Object.defineProperty(globalThis, name, {
       configurable: true,
       get: () => slots[name],

@@ -296,7 +296,6 @@ export interface Neighbours {
     setVoicemailCount(count: number): void;
     fetchVoiceMailMessages(): Promise<unknown>;
   } | null;
-  NOTIFICATIONS: { clearVoicemail(): void; notifyVoicemail(): void } | null;
   CHATMODEL: {
     /** Rejects where the device has none of that id. */
     findConversationbyConvId(id: string): Promise<{ id: unknown; participants: readonly unknown[] }>;
@@ -471,7 +470,6 @@ export const neighbours: Neighbours = {
   GROUPS: null,
   CALL_LOGS: null,
   VOICEMAIL: null,
-  NOTIFICATIONS: null,
   CHATMODEL: null,
   SHORTCUTS: null,
   DAVAVA: null,

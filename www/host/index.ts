@@ -1,3 +1,5 @@
+import { build } from '../app/core/build.ts';
+import { browserPlugin } from './browser-plugin.ts';
 import { followVisibility } from './lifecycle.ts';
 import { keepLogOverReload } from './log.ts';
 import { nativePlugin } from './native-plugin.ts';
@@ -26,5 +28,6 @@ export function installBrowserHost(): void {
     QdProgress: progress,
     QdSendFiles: sendFiles,
     zamPlugin: nativePlugin,
+    ...(build.browser && { BROWSER_PLUGIN: browserPlugin }),
   });
 }

@@ -7,6 +7,7 @@ interface NoticeOptions {
   conversationId?: string | number;
   convId?: string | number;
   isStream?: boolean;
+  name?: string;
 }
 
 /** Somebody is waiting, so these stay until the app takes them back. */
@@ -26,6 +27,7 @@ export const notices = {
     const notice = show(`${type} ${id}`, title || text, {
       body: title ? text : '',
       requireInteraction: lasting.includes(type),
+      data: options.name,
     });
     if (!notice) return;
     notice.onclick = () => {
@@ -43,6 +45,9 @@ export const notices = {
     clear(() => true);
   },
 };
+
+export const activeNotices = (): Record<string, Notification> =>
+  Object.fromEntries([...shown.values()].map((notice) => [notice.data, notice]));
 
 /** Phones' browsers have the class and refuse to make one. */
 function show(key: string, title: string, options: NotificationOptions): Notification | undefined {

@@ -114,6 +114,7 @@ export class App implements MessageListener {
   alreadyLoggedIn = false;
   /** The native part brought the app to the front, not the user. */
   foregrounded = false;
+  incomingCallWhileBackgrounded = false;
 
   /** The page stack replaces it with its own back action. */
   onBack: () => void = () => {};

@@ -9,7 +9,7 @@ import { queueShowRequest } from './show-requests.ts';
 /** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
 export interface NotificationAction {
   type?: string;
-  convId?: string | null;
+  convId?: string | number | null;
   isStream?: boolean;
   message?: unknown;
   payload?: { content?: { conversationId?: string; body?: unknown } };

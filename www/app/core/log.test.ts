@@ -1,3 +1,5 @@
+import { accountFacts } from '../server/user/facts.ts';
+import { facts } from './facts.ts';
 import { sendDiagnostics } from '../device/diagnostics.ts';
 import { createHash } from 'node:crypto';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -48,6 +50,7 @@ test("a secret's hash depends on the user", () => {
   const md5 = (text: string) => `Hash: ${createHash('md5').update(text).digest('hex')}`;
   const prefix = build.settings.logHashPrefix;
   expect(LOG.getPwLogHash('tür')).toBe(md5(`${prefix}tür`));
+  Object.assign(facts, accountFacts);
   logInAs('ann@example.com');
   expect(LOG.getPwLogHash('tür')).toBe(md5(`${prefix}ann@example.comtür`));
 });

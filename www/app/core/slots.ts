@@ -1,3 +1,4 @@
+import type { browserPlugin } from '../../host/browser-plugin.ts';
 import type { DataStore } from '../store/datastore.ts';
 import type { HotkeyService } from './input/hotkeys.ts';
 import type { PlatformPlugin } from '../device/platform-plugin.ts';
@@ -18,10 +19,10 @@ export const slots = {
   ANDROID_PLUGIN: null as PlatformPlugin | null,
   BB10_PLUGIN: null,
   WP8_PLUGIN: null,
-  IOS_PLUGIN: null,
-  OSX_PLUGIN: null,
+  IOS_PLUGIN: null as PlatformPlugin | null,
+  OSX_PLUGIN: null as { manageBadges(count: number): void } | null,
   WIN10_PLUGIN: null,
-  BROWSER_PLUGIN: null,
+  BROWSER_PLUGIN: null as typeof browserPlugin | null,
   FLOATER: null as Floater | null,
   HOTKEY: null as HotkeyService | null,
   HEADSET: null,

@@ -1,3 +1,4 @@
+import { connectFloors } from '../application/floors.ts';
 import '../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -123,6 +124,7 @@ test('the emergency warning comes to those who must have it, until they tick it 
   vi.spyOn(SETTINGS, 'save').mockReturnValue(undefined as never);
   DialogUtils.showE911Warning();
   expect(dialogs()).toBe(0);
+  connectFloors();
   user.account = { e911WarningFlags: 1 } as never;
   DialogUtils.showE911Warning();
   expect(document.querySelector('.popup-text')!.textContent).toBe(Locale.S.E911Warning);

@@ -62,10 +62,14 @@ test('one change of the status is fetched once, however often it is told', async
   expect(done).toEqual(['fetchStatuses', 'fetchCurrentStatus', 'fetchStatuses']);
 });
 
-test('waiting voicemail shows once the account is known', () => {
+test('waiting voicemail shows once the account is known', async () => {
   const VOICEMAIL = { isMWIVoicemail: true, setVoicemailCount: undefined };
   const NOTIFICATIONS = { notifyVoicemail: undefined, clearVoicemail: undefined };
-  Object.assign(app.neighbours, models({ VOICEMAIL, NOTIFICATIONS }));
+  Object.assign(app.neighbours, models({ VOICEMAIL }));
+  Object.assign(
+    (await import('../../device/notices/index.ts')).NOTIFICATIONS,
+    models({ NOTIFICATIONS }).NOTIFICATIONS,
+  );
   notify(2002, { event: 'MWI_ON' });
   expect(done).toEqual([]);
   const { message, notifyVoiceMailMessages } = MODEL.mwiEventObject;

@@ -1,3 +1,5 @@
+import { zamPlugin } from './native.ts';
+
 /** `DEPLOYU.ERROR.IMPORT_NOT_SUPPORTED` */
 const IMPORT_NOT_SUPPORTED = 48;
 
@@ -67,10 +69,15 @@ const idleNames = [
 
 type Values = unknown[];
 
-const idle = (..._values: Values): undefined => undefined;
-const idleOperations = Object.fromEntries(idleNames.map((name) => [name, idle])) as Record<
+/** Goes to a native part that offers it, as a desktop's does, and is nothing elsewhere. */
+const whereOffered =
+  (name: string) =>
+  (...values: Values): undefined =>
+    void (zamPlugin() as unknown as Record<string, Function | undefined> | undefined)?.[name]?.(...values);
+
+const idleOperations = Object.fromEntries(idleNames.map((name) => [name, whereOffered(name)])) as Record<
   (typeof idleNames)[number],
-  typeof idle
+  ReturnType<typeof whereOffered>
 >;
 
 const resolved =

@@ -1,3 +1,4 @@
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { build } from '../../core/build.ts';
 import { neighbours } from '../../neighbours.ts';
 import { user } from './state.ts';
@@ -24,17 +25,17 @@ export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
 }
 
 function showWaiting(event: WaitingEvent): unknown {
-  const { VOICEMAIL, NOTIFICATIONS } = neighbours;
+  const { VOICEMAIL } = neighbours;
   if (!VOICEMAIL?.isMWIVoicemail()) return VOICEMAIL?.fetchVoiceMailMessages();
   if (event === 'MWI_OFF') {
     VOICEMAIL.setVoicemailCount(0);
-    NOTIFICATIONS?.clearVoicemail();
+    NOTIFICATIONS.clearVoicemail();
   } else if (event === 'MWI_ON') {
     // Here a second notification would stand beside the first.
-    if (build.win10 && user.account.voiceMailType === 'Avst') NOTIFICATIONS?.clearVoicemail();
+    if (build.win10 && user.account.voiceMailType === 'Avst') NOTIFICATIONS.clearVoicemail();
     // Nobody says how many.
     VOICEMAIL.setVoicemailCount(-1);
-    NOTIFICATIONS?.notifyVoicemail();
+    NOTIFICATIONS.notifyVoicemail();
   }
   return undefined;
 }

@@ -64,8 +64,7 @@ const recount = oneAtATime(async () => {
     if (badgeName === 'home' && !METRICS.STATIC_LAYOUT) continue;
     MAINMENU.sendMessageToLeftMenu('setBadge', { badgeName, count });
   }
-  const plugin = (slots.OSX_PLUGIN ?? slots.BROWSER_PLUGIN) as { manageBadges(count: number): void } | null;
-  plugin?.manageBadges(badges.home);
+  (slots.OSX_PLUGIN ?? slots.BROWSER_PLUGIN)?.manageBadges(badges.home);
   for (const name of ['missedTabBadgeUpdated', 'vmTabBadgeUpdated', 'messageBadgeUpdated']) {
     Messenger.sendBroadcastMessage({ name });
   }

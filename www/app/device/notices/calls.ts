@@ -1,0 +1,146 @@
+import { build } from '../../core/build.ts';
+import { facts } from '../../core/facts.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { slots } from '../../core/slots.ts';
+import { getDisplayString, type Named } from '../../core/utils/names.ts';
+import { neighbours } from '../../neighbours.ts';
+import { obfuscatedNumber } from '../../store/contacts/helper.ts';
+import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
+import { TAG } from './flashing.ts';
+import type { Entry } from './kinds.ts';
+import { raise, remove, standing } from './raise.ts';
+
+interface InboundCall {
+  isInbound?: boolean;
+  callingNum?: string | null;
+  callerName?: string | null;
+  isPSP?: boolean;
+  pspCallId?: string | number;
+}
+
+interface PickupCall {
+  callerNum?: string | null;
+  callerName?: string | null;
+  calledName?: string | null;
+}
+
+type Ringing = 'incoming' | 'pickupcall';
+
+/** The dock bounces until the call ends. */
+const CALL_BOUNCE = 2;
+
+/** For the last call of each kind that came without a number. */
+const madeUpIds = new Map<Ringing, string>();
+
+/** Of the number as it may be shown: an unpublished one has none. */
+const digitsOf = (number?: string | null): string =>
+  number ? obfuscatedNumber(number).replace(/\D/g, '') : '';
+
+function ringingId(kind: Ringing, number?: string | null): string {
+  const digits = digitsOf(number);
+  if (digits) return digits;
+  madeUpIds.set(kind, String(Date.now()));
+  return madeUpIds.get(kind)!;
+}
+
+/** False when there is nothing by which to find the notice. */
+function clearRinging(kind: Ringing, number?: string | null): boolean {
+  if (!number && !madeUpIds.has(kind)) return false;
+  const digits = digitsOf(number);
+  remove(kind, digits || madeUpIds.get(kind));
+  // Another call's end must not lose the id of one without a number, which may ring on.
+  if (!digits) madeUpIds.delete(kind);
+  return true;
+}
+
+function isLocked(caller: string): boolean {
+  if (!build.win10 || !neighbours.STATUS?.getDeviceLocked()) return false;
+  LOG.d(TAG, `${caller} >> notification not sent because device is locked`);
+  return true;
+}
+
+function desktopOptions(scenario: string): Entry['options'] {
+  if (build.osx) return { bounceType: CALL_BOUNCE };
+  return build.win10 ? { scenario } : {};
+}
+
+function notifyInboundCall({ isInbound, callingNum, callerName, isPSP, pspCallId }: InboundCall): void {
+  if (!isInbound || build.ios || isLocked('notifyInboundCall')) return;
+  const id = ringingId('incoming', callingNum);
+  const options = build.android
+    ? { isPSP, pspCallId, ...(isPSP && { maxPriority: true, allowForeground: true }) }
+    : desktopOptions('incoming-call');
+  if (!facts.isTelephonyOnlyMode()) raise('incoming', id, callerName ?? '', options);
+  const isOnlyCall = () => (neighbours.CALLS?.currentCalls ?? []).filter(({ pspCall }) => pspCall).length < 2;
+  if (build.android && isPSP && isOnlyCall()) slots.PLATFORM_PLUGIN?.startVibration();
+}
+
+function clearInboundCall(number?: string | null): void {
+  if (build.ios) return;
+  if (clearRinging('incoming', number) && build.android) slots.PLATFORM_PLUGIN?.stopVibration();
+}
+
+function notifyPickupCall({ callerNum, callerName, calledName }: PickupCall): void {
+  if (!IS_DESKTOP_CLIENT || isLocked('notifyPickupCall')) return;
+  const text = `${callerName ?? ''}\n${calledName ?? ''}`;
+  raise('pickupcall', ringingId('pickupcall', callerNum), text, desktopOptions('default'));
+}
+
+function notifyMissed(call: Named & { phoneNumber?: string | null }): void {
+  if (build.ios) return;
+  const { phoneNumber } = call;
+  const { firstName, lastName } = PHONE_CACHE.getContact(phoneNumber) ?? call;
+  const name = phoneNumber
+    ? getDisplayString(firstName ?? '', lastName ?? '', obfuscatedNumber(phoneNumber))
+    : Locale.S.UnknownCaller;
+  raise(
+    'missedcall',
+    name,
+    name,
+    build.android ? { allowForeground: kivo.app.incomingCallWhileBackgrounded } : {},
+  );
+}
+
+/** Without an id, all of them; but Android's user wipes those away. */
+function clearMissed(id?: string): void {
+  if (id !== undefined || build.win10) return remove('missedcall', id);
+  if (build.android) return;
+  LOG.d(TAG, 'clearMissed() -> clear missed call notifications');
+  for (const entry of standing('missedcall')) remove('missedcall', entry.id);
+}
+
+function notifyEhduCall(): void {
+  const text = Locale.S.CallthroughCompletedNotification;
+  if (build.android) raise('ehdu-call', '1', text, { maxPriority: true });
+  else if (build.ios) slots.IOS_PLUGIN?.setIncomingEHDUNotification('ehduCall', text, '');
+}
+
+export const callNotices = {
+  notifyInboundCall,
+  clearInboundCall,
+  /** Only a browser knows which of its notices stand. */
+  isNotifNotActiveForInboundCall: (number?: string | null): boolean =>
+    build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${digitsOf(number)}`],
+  notifyPickupCall,
+  clearPickupCall(number?: string | null): void {
+    if (IS_DESKTOP_CLIENT) clearRinging('pickupcall', number);
+  },
+  notifyMissed,
+  clearMissed,
+
+  notifyFmcCompleted(): void {
+    const text = Locale.S.CallthroughCompletedNotification;
+    if (!build.ios) raise('fmc-completed', 'fmc_completed', text, { maxPriority: true });
+  },
+  notifyFmcFailed(): void {
+    const text = Locale.S.CallthroughFailedNotification;
+    if (!build.ios) raise('fmc-failed', 'fmc_failed', text, { maxPriority: true });
+  },
+  clearFmcCompleted: (): void => remove('fmc-completed', 'fmc_completed'),
+  clearFmcFailed: (): void => remove('fmc-failed', 'fmc_failed'),
+  notifyEhduCall,
+  clearEhduCall: (): void => remove('ehdu-call', '1'),
+};

@@ -1,0 +1,107 @@
+import { LOG } from '../../core/log.ts';
+import { roof } from '../../core/roof.ts';
+import { slots } from '../../core/slots.ts';
+import { nameText } from '../../core/utils/names.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isAndroidPushEnabled } from '../../server/user/gates.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { callNotices } from './calls.ts';
+import { TAG } from './flashing.ts';
+import {
+  getNotificationSetting,
+  NotificationType,
+  settingsNamespace,
+  traitsOf,
+  type Kind,
+  type NoticeId,
+} from './kinds.ts';
+import { raise, remove } from './raise.ts';
+import { clearVoicemail, notifyVoicemail } from './voicemail.ts';
+
+interface Channel {
+  binder: { id: string; name?: string };
+}
+
+interface Meet {
+  meetId: string | number;
+  meetName?: string;
+  channelName?: string;
+}
+
+/** The id of the notice that the emergency location has changed. */
+const NEW_LOCATION = 2004;
+
+const hasChannels = (): boolean => Boolean(neighbours.DAVAVA?.isEnabled());
+
+/** Raises the system's notices and takes them back. */
+export const NOTIFICATIONS = {
+  NotificationType,
+  settingsNamespace,
+  getNotificationSetting,
+  handleNotifyActivated,
+  ...callNotices,
+  notifyVoicemail,
+  clearVoicemail,
+
+  notifyChat,
+  clearChat: (convId: NoticeId, kind: Kind = 'chat'): void => remove(kind, idOfChat(kind, convId)),
+
+  notifyPresenceRequest({ watcher }: { watcher: string }): void {
+    const contact = CONTACTS.getContactById(watcher);
+    if (contact?.login) raise('requestpresence', contact.login, nameText(contact));
+  },
+  clearPresenceRequest: (login: string): void => remove('requestpresence', login),
+
+  notifyMeetStarted({ meetId, meetName, channelName }: Meet): void {
+    if (hasChannels()) raise('meetstart', Number(meetId), meetName || channelName || '');
+  },
+  notifyAdhocMeetStarted: ({ meetId, meetName = '' }: Meet): void =>
+    raise('adhocmeetstart', Number(meetId), meetName),
+  clearMeetInvite(meetId?: string | number): void {
+    if (hasChannels()) remove('meetstart', meetId === undefined ? undefined : Number(meetId));
+  },
+  notifyChannelInvite({ binder }: Channel): void {
+    if (hasChannels()) raise('channelinvite', binder.id, binder.name ?? '');
+  },
+  clearChannelInvite(channel?: Channel): void {
+    if (hasChannels()) remove('channelinvite', channel?.binder.id);
+  },
+
+  notifyNetworkAddressChange: (text: string): void => raise('networkaddresschange', NEW_LOCATION, text),
+};
+
+/** The server's conversations are numbered and the cloud's named. The platform tells 7 from "7". */
+const idOfChat = (kind: Kind, id: NoticeId): NoticeId => (kind === 'chat' ? Number(id) : String(id));
+
+function notifyChat(id: NoticeId, title: string, message: string, isCloud = false, isStream = false): void {
+  // There the cloud's own push tells of it.
+  if (isCloud && isAndroidPushEnabled()) return;
+  if (isCloud && isBasicUser()) {
+    return LOG.d(TAG, `notifyChat -> Suppressing Ferrun notification for basic user, conversation ID: ${id}`);
+  }
+  const cloudKind = isStream ? 'FerrunStream' : 'FerrunChat';
+  const kind = isCloud ? cloudKind : 'chat';
+  const convId = idOfChat(kind, id);
+  raise(kind, convId, title, { message, convId, isStream });
+}
+
+/** A desktop's shell says that the user has pressed a notice. */
+function handleNotifyActivated({
+  notifyId,
+  type,
+  convId,
+}: {
+  notifyId?: NoticeId;
+  type: Kind;
+  convId?: NoticeId;
+}): void {
+  LOG.d(TAG, `handleNotifyActivated() notifyId: ${notifyId}, type: ${type}`);
+  const kinds = Object.values(NotificationType);
+  const kind = kinds.find((each) => traitsOf(each).single === type) ?? type;
+  const id = traitsOf(kind).isChat ? notifyId || convId : undefined;
+  // A notice for several conversations leads to their list.
+  if (id === 'none') remove(kind);
+  roof.App.onLocalNotifAction({ type: kind, ...(id && id !== 'none' && { convId: idOfChat(kind, id) }) });
+  slots.PLATFORM_PLUGIN?.showClient();
+}

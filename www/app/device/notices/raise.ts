@@ -1,0 +1,70 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { neighbours } from '../../neighbours.ts';
+import { flash, stopFlashing, TAG } from './flashing.ts';
+import { getNotificationSetting, traitsOf, type Entry, type Kind, type NoticeId } from './kinds.ts';
+import { mergedNotice, singleNotice, type Notice } from './wording.ts';
+
+/** What stands, by kind and oldest first: all on Windows, which merges them, and elsewhere the missed calls. */
+const groupedNotifications = new Map<Kind, Entry[]>();
+
+export const standing = (kind: Kind): readonly Entry[] => groupedNotifications.get(kind) ?? [];
+
+export function raise(type: Kind, id: NoticeId, text: string, options: Entry['options'] = {}): void {
+  if (neighbours.STATUS?.isDND()) return;
+  LOG.d(TAG, `Raising a notice of type ${type}`);
+  const entry = { type, id, text, options: { ...(build.osx && { bounceType: 1 }), ...options } };
+  if (getNotificationSetting(type, 'notification') === false) {
+    LOG.d(TAG, `Notifications set to off for type ${type}`);
+  } else if (build.win10) raiseMerged(entry);
+  else raiseSingle(entry);
+  flash(entry);
+}
+
+function raiseSingle(entry: Entry): void {
+  // Only these are ever taken back without their ids. One of the same id takes the older one's place.
+  if (entry.type === 'missedcall') keep(entry.type, [...without(entry.type, entry.id), entry]);
+  show(singleNotice(entry));
+}
+
+function raiseMerged(entry: Entry): void {
+  if (!kivo.backgrounded && entry.type !== 'networkaddresschange') {
+    return LOG.d(TAG, 'setGroupedNotification() - App is foregrounded, not setting notification.');
+  }
+  keep(entry.type, [...standing(entry.type), entry]);
+  show(mergedNotice(standing(entry.type)));
+}
+
+export function remove(kind: Kind, id?: NoticeId): void {
+  if (build.win10) removeMerged(kind, id);
+  else if (id !== undefined) {
+    keep(kind, without(kind, id));
+    slots.PLATFORM_PLUGIN?.clearNotification(kind, id);
+  }
+  stopFlashing(kind, id);
+}
+
+function removeMerged(kind: Kind, id?: NoticeId): void {
+  const { shrinks, single } = traitsOf(kind);
+  const remaining = shrinks && id !== undefined ? without(kind, id) : [];
+  if (remaining.length === standing(kind).length) return;
+  keep(kind, remaining);
+  if (remaining.length) return show(mergedNotice(remaining, true));
+  if (single) slots.PLATFORM_PLUGIN?.clearNotification(single);
+  slots.PLATFORM_PLUGIN?.clearNotification(kind);
+}
+
+const without = (kind: Kind, id: NoticeId): Entry[] => standing(kind).filter((entry) => entry.id !== id);
+
+function keep(kind: Kind, entries: Entry[]): void {
+  if (entries.length) groupedNotifications.set(kind, entries);
+  else groupedNotifications.delete(kind);
+}
+
+function show({ type, id, title, text, options }: Notice): void {
+  // The plugin makes a number of the id, and the browser is asked by the id itself which notices stand.
+  const name = build.browser && { name: `${type}-${id}` };
+  slots.PLATFORM_PLUGIN?.setNotification(type, id, title, text, { ...options, ...name });
+}
