@@ -67,7 +67,13 @@ function desktopOptions(scenario: string): Entry['options'] {
   return build.win10 ? { scenario } : {};
 }
 
-function notifyInboundCall({ isInbound, callingNum, callerName, isPSP, pspCallId }: InboundCall): void {
+export function notifyInboundCall({
+  isInbound,
+  callingNum,
+  callerName,
+  isPSP,
+  pspCallId,
+}: InboundCall): void {
   if (!isInbound || build.ios || isLocked('notifyInboundCall')) return;
   const id = ringingId('incoming', callingNum);
   const options = build.android
@@ -78,18 +84,27 @@ function notifyInboundCall({ isInbound, callingNum, callerName, isPSP, pspCallId
   if (build.android && isPSP && isOnlyCall()) slots.PLATFORM_PLUGIN?.startVibration();
 }
 
-function clearInboundCall(number?: string | null): void {
+export function clearInboundCall(number?: string | null): void {
   if (build.ios) return;
   if (clearRinging('incoming', number) && build.android) slots.PLATFORM_PLUGIN?.stopVibration();
 }
 
-function notifyPickupCall({ callerNum, callerName, calledName }: PickupCall): void {
+/** Only a browser knows which of its notices stand. */
+export function isNotifNotActiveForInboundCall(number?: string | null): boolean {
+  return build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${digitsOf(number)}`];
+}
+
+export function notifyPickupCall({ callerNum, callerName, calledName }: PickupCall): void {
   if (!IS_DESKTOP_CLIENT || isLocked('notifyPickupCall')) return;
   const text = `${callerName ?? ''}\n${calledName ?? ''}`;
   raise('pickupcall', ringingId('pickupcall', callerNum), text, desktopOptions('default'));
 }
 
-function notifyMissed(call: Named & { phoneNumber?: string | null }): void {
+export function clearPickupCall(number?: string | null): void {
+  if (IS_DESKTOP_CLIENT) clearRinging('pickupcall', number);
+}
+
+export function notifyMissed(call: Named & { phoneNumber?: string | null }): void {
   if (build.ios) return;
   const { phoneNumber } = call;
   const { firstName, lastName } = PHONE_CACHE.getContact(phoneNumber) ?? call;
@@ -105,42 +120,37 @@ function notifyMissed(call: Named & { phoneNumber?: string | null }): void {
 }
 
 /** Without an id, all of them; but Android's user wipes those away. */
-function clearMissed(id?: string): void {
+export function clearMissed(id?: string): void {
   if (id !== undefined || build.win10) return remove('missedcall', id);
   if (build.android) return;
   LOG.d(TAG, 'clearMissed() -> clear missed call notifications');
   for (const entry of standing('missedcall')) remove('missedcall', entry.id);
 }
 
-function notifyEhduCall(): void {
+export function notifyEhduCall(): void {
   const text = Locale.S.CallthroughCompletedNotification;
   if (build.android) raise('ehdu-call', '1', text, { maxPriority: true });
   else if (build.ios) slots.IOS_PLUGIN?.setIncomingEHDUNotification('ehduCall', text, '');
 }
 
-export const callNotices = {
-  notifyInboundCall,
-  clearInboundCall,
-  /** Only a browser knows which of its notices stand. */
-  isNotifNotActiveForInboundCall: (number?: string | null): boolean =>
-    build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${digitsOf(number)}`],
-  notifyPickupCall,
-  clearPickupCall(number?: string | null): void {
-    if (IS_DESKTOP_CLIENT) clearRinging('pickupcall', number);
-  },
-  notifyMissed,
-  clearMissed,
+export function clearEhduCall(): void {
+  remove('ehdu-call', '1');
+}
 
-  notifyFmcCompleted(): void {
-    const text = Locale.S.CallthroughCompletedNotification;
-    if (!build.ios) raise('fmc-completed', 'fmc_completed', text, { maxPriority: true });
-  },
-  notifyFmcFailed(): void {
-    const text = Locale.S.CallthroughFailedNotification;
-    if (!build.ios) raise('fmc-failed', 'fmc_failed', text, { maxPriority: true });
-  },
-  clearFmcCompleted: (): void => remove('fmc-completed', 'fmc_completed'),
-  clearFmcFailed: (): void => remove('fmc-failed', 'fmc_failed'),
-  notifyEhduCall,
-  clearEhduCall: (): void => remove('ehdu-call', '1'),
-};
+export function notifyFmcCompleted(): void {
+  const text = Locale.S.CallthroughCompletedNotification;
+  if (!build.ios) raise('fmc-completed', 'fmc_completed', text, { maxPriority: true });
+}
+
+export function notifyFmcFailed(): void {
+  const text = Locale.S.CallthroughFailedNotification;
+  if (!build.ios) raise('fmc-failed', 'fmc_failed', text, { maxPriority: true });
+}
+
+export function clearFmcCompleted(): void {
+  remove('fmc-completed', 'fmc_completed');
+}
+
+export function clearFmcFailed(): void {
+  remove('fmc-failed', 'fmc_failed');
+}

@@ -6,7 +6,7 @@ import { neighbours } from '../../neighbours.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { callNotices } from './calls.ts';
+import * as callNotices from './calls.ts';
 import { TAG } from './flashing.ts';
 import {
   getNotificationSetting,
