@@ -56,6 +56,7 @@ import { DialogUtils } from './widgets/dialog-utils.ts';
 import { choiceListDialog, InfoDialog } from './widgets/dialogs.ts';
 import { dropdown } from './widgets/dropdown.ts';
 import { Input } from './widgets/input.ts';
+import { GROUPS } from './store/groups/index.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -89,6 +90,7 @@ export const globals = {
   DATASTORE_IDB,
   STORAGE,
   CONTACTS,
+  GROUPS,
   ContactHelper,
   ContactQuery,
   PHONE_CACHE,

@@ -1,12 +1,6 @@
 import type { NetworkState } from './application/app.ts';
 import type { Destination } from './server/user/destination-record.ts';
 
-/** A group of the user's own contacts. */
-export interface ContactGroup {
-  id?: number;
-  name?: string;
-}
-
 /** How the server reads the user's calendar. */
 export interface CalendarCredentials {
   calserverType?: 'Google' | 'MSExchange';
@@ -265,15 +259,6 @@ export interface Neighbours {
     startSync(throttle?: boolean): Promise<unknown>;
     getSchedules(force: boolean): Promise<unknown>;
   } | null;
-  GROUPS: {
-    onStart(clean?: boolean): Promise<unknown>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    fetchContactGroups(): Promise<unknown>;
-    fetchGroupMembers(id: number): Promise<unknown>;
-    isGroupNameTaken(name: string): boolean;
-    /** Gives the group as the server stored it. */
-    editContactGroup(group: ContactGroup): Promise<ContactGroup>;
-  } | null;
   CALL_LOGS: {
     /** Missed calls. */
     getCallHistoryCount(): number;
@@ -467,7 +452,6 @@ export const neighbours: Neighbours = {
   WHITELIST: null,
   LOCATIONS: null,
   SCHEDULES: null,
-  GROUPS: null,
   CALL_LOGS: null,
   VOICEMAIL: null,
   CHATMODEL: null,

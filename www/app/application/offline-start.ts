@@ -11,6 +11,7 @@ import { slots } from '../core/slots.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { pause } from '../core/utils/waiting.ts';
 import { setUpSoftphone } from './login.ts';
+import { GROUPS } from '../store/groups/index.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */
 const LISTS_MAY_FOLLOW = 300;
@@ -59,12 +60,12 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { STATUS, GROUPS, CHATMODEL, VOICEMAIL, SCHEDULES, CALL_LOGS, SEARCHES, CALLS } = neighbours;
+  const { STATUS, CHATMODEL, VOICEMAIL, SCHEDULES, CALL_LOGS, SEARCHES, CALLS } = neighbours;
   const { DAVAVA, MEET_MODEL, WALKTHROUGHS } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
     attempt('statuses', () => STATUS?.onStart(false)),
-    attempt('groups', () => GROUPS?.onStart(false)),
+    attempt('groups', () => GROUPS.onStart(false)),
     attempt('chats', () => CHATMODEL?.onStart(false)),
     attempt('voicemail', () => VOICEMAIL?.onStart(false)),
     attempt('schedules', () => SCHEDULES?.onStart(false)),

@@ -9,6 +9,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { executePromiseList, type Step } from '../core/utils/steps.ts';
 import { within } from '../core/utils/waiting.ts';
+import { GROUPS } from '../store/groups/index.ts';
 
 // The models that seldom change ask the server when the user comes back, and at most once an hour.
 
@@ -72,11 +73,11 @@ async function isServerSlow(): Promise<boolean> {
 }
 
 function steps(throttle: boolean): Step[] {
-  const { STATUS, GROUPS, LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, DAVAVA, MEET_MODEL } = neighbours;
+  const { STATUS, LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, DAVAVA, MEET_MODEL } = neighbours;
   return [
     { method: SETTINGS.startSync },
     { method: async () => STATUS?.startSync() },
-    { method: async () => GROUPS?.startSync(throttle) },
+    { method: async () => GROUPS.startSync(throttle) },
     { method: async () => LOCATIONS?.startSync() },
     { method: async () => SCHEDULES?.startSync() },
     { method: async () => RINGGROUP?.startSync() },

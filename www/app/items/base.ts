@@ -186,6 +186,8 @@ export interface FurtherQuestions {
   /** What the accept button says. */
   getButtonContent(): string;
   endMeet(): unknown;
+  getQuicklaunchMenuOptionAdhoc(): Option;
+  getQuicklaunchMenuOptionMeetApp(): Option;
   acceptRequest(): unknown;
   rejectRequest(): unknown;
 }

@@ -1,4 +1,6 @@
 import { BaseContentInterface } from './base.ts';
+import { ContactCardContainer } from './containers/contact-card-container.ts';
+import { ContactInformationContainer } from './containers/contact-information-container.ts';
 import { InCallContainer } from './containers/line/in-call-container.ts';
 import { LineContainer } from './containers/line/line-container.ts';
 import { MeetContainer } from './containers/line/meet-container.ts';
@@ -15,6 +17,8 @@ export function defineItems(): void {
   defineContent('CONTACT', { ContactContent });
   defineContent('CONTACT_INFORMATION', { ContactInformationContent });
   defineContent('WHITELIST', { WhiteListContent });
+  defineContainer('CONTACT_CARD', { ContactCardContainer });
+  defineContainer('CONTACT_INFORMATION', { ContactInformationContainer });
   defineContainer('LINE', { LineContainer });
   defineContainer('SEARCH', { SearchContainer });
   defineContainer('IN_CALL', { InCallContainer });

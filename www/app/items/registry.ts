@@ -1,4 +1,6 @@
 import type { BaseContentInterface } from './base.ts';
+import type { ContactCardContainer } from './containers/contact-card-container.ts';
+import type { ContactInformationContainer } from './containers/contact-information-container.ts';
 import type { InCallContainer } from './containers/line/in-call-container.ts';
 import type { LineContainer } from './containers/line/line-container.ts';
 import type { MeetContainer } from './containers/line/meet-container.ts';
@@ -19,6 +21,8 @@ export interface ContentRecords {
 
 /** By its key, what draws a content. */
 export interface ContainerClasses {
+  CONTACT_CARD: ContactCardContainer;
+  CONTACT_INFORMATION: ContactInformationContainer;
   IN_CALL: InCallContainer;
   LINE: LineContainer;
   MEET: MeetContainer;

@@ -170,6 +170,8 @@ export interface ValueStore {
   setValue(id: number, additionalId: number, value: unknown): Promise<void>;
   /** Rows under other additional ids may stay: clear the id first where the list can have become shorter. */
   setValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
+  /** No row of the id stays, and there is no moment without the old ones or the new. */
+  replaceValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
   removeValue(id: number, additionalId?: number): Promise<void>;
   removeAllValues(id: number): Promise<void>;
 }

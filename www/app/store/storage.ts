@@ -10,6 +10,8 @@ interface Key<Get, Value> {
   writing: string;
   get: Get;
   set: (value: Value) => Promise<void>;
+  /** Clears and sets in one step, where setting alone leaves something behind. */
+  replace?: (value: Value) => Promise<void>;
   clear: () => Promise<void>;
 }
 
@@ -31,9 +33,11 @@ function text(id: number): Key<() => Promise<string>, string> {
 
 /** A whole number, stored as text. */
 function integer(id: number): Key<(fallback: number) => Promise<number>, number> {
-  const { get, set, ...same } = text(id);
+  const { get, set, reading, writing, clear } = text(id);
   return {
-    ...same,
+    reading,
+    writing,
+    clear,
     get: async (fallback) => {
       const stored = parseInt(await get(), 10);
       return Number.isNaN(stored) ? fallback : stored;
@@ -49,6 +53,7 @@ function list<Item = any>(id: number, parse = true): Key<() => Promise<Item[]>, 
     writing: 'set array values',
     get: () => DATASTORE.getAllValues(id, parse),
     set: (items) => DATASTORE.setValueArray(id, items),
+    replace: (items) => DATASTORE.replaceValueArray(id, items),
     clear: () => DATASTORE.removeAllValues(id),
   };
 }
@@ -59,6 +64,7 @@ function record<Item = any>(id: number): Key<() => Promise<Record<number, Item>>
     ...list(id),
     get: () => DATASTORE.getAllValues(id, true, true),
     set: (items) => DATASTORE.setValueArray(id, items),
+    replace: (items) => DATASTORE.replaceValueArray(id, items),
   };
 }
 
@@ -81,6 +87,7 @@ function sealedList<Item>(key: Key<() => Promise<Item[]>, readonly Item[]>): typ
         return items.filter((item) => item !== null);
       }),
     set: (items) => inTurn(async () => key.set((await Promise.all(items.map(seal))) as Item[])),
+    replace: (items) => inTurn(async () => key.replace!((await Promise.all(items.map(seal))) as Item[])),
     clear: () => inTurn(key.clear),
   };
 }
@@ -139,6 +146,17 @@ export const STORAGE = Object.fromEntries(
     [`clear${name}`, whenOpen(key.clear, `clear failed for ${name}`)],
   ]),
 ) as Storage;
+
+export type StoredValues = { [Name in keyof Keys]: Parameters<Keys[Name]['set']>[0] };
+
+/** Nothing of what the key has held stays. Models go through `keep`. */
+export async function replaceStored<Name extends keyof Keys>(
+  name: Name,
+  value: StoredValues[Name],
+): Promise<void> {
+  const { set, replace = set, writing } = keys[name];
+  await whenOpen(replace, `${writing} failed for ${name}`)(value);
+}
 
 function whenOpen(operation: (value: any) => Promise<unknown>, failure: string) {
   return async (value?: unknown): Promise<unknown> => {

@@ -5,11 +5,12 @@ import { ce } from '../core/dom/elements.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { activeOverlays, closeOverlay } from '../core/view/overlays.ts';
-import { neighbours, type ContactGroup } from '../neighbours.ts';
+import { neighbours } from '../neighbours.ts';
 import { en } from '../../lang/en.ts';
 import { dialogBase } from './dialog-base.ts';
 import { choiceListDialog, InfoDialog, OptionsDialog } from './dialogs.ts';
 import { GroupNameDialog } from '../items/groups/group-name-dialog.ts';
+import { GROUPS, type ContactGroup } from '../store/groups/index.ts';
 
 let field: HTMLInputElement;
 const heard = vi.fn();
@@ -166,8 +167,9 @@ test('a group has its new name only once the server has taken it', async () => {
         void changed;
       }),
   );
+  vi.spyOn(GROUPS, 'isGroupNameTaken').mockImplementation((name) => name === 'Support');
+  vi.spyOn(GROUPS, 'editContactGroup').mockImplementation(editContactGroup);
   Object.assign(neighbours, {
-    GROUPS: { isGroupNameTaken: (name: string) => name === 'Support', editContactGroup },
     SHORTCUTS: {
       GROUP: 3,
       checkForShortcut: () => ({ key: 'k', value: { group: { id: 7, name: 'Sales' } } }),
@@ -194,5 +196,5 @@ test('a group has its new name only once the server has taken it', async () => {
   saving[1]!({ id: 7, name: 'Deals' });
   await expect.poll(() => updateShortcut).toHaveBeenCalledWith('k', { group: { id: 7, name: 'Deals' } });
   expect(group.name).toBe('Deals');
-  Object.assign(neighbours, { GROUPS: null, SHORTCUTS: null });
+  Object.assign(neighbours, { SHORTCUTS: null });
 });

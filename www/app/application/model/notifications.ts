@@ -14,6 +14,7 @@ import { refreshAccount } from './account-refresh.ts';
 import { onClientUpdate } from './client-update.ts';
 import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.ts';
 import { onMessageWaiting } from '../../server/user/message-waiting.ts';
+import { GROUPS } from '../../store/groups/index.ts';
 
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
@@ -36,11 +37,11 @@ const notifications: Record<number, (message: any) => unknown> = {
   },
   2006: (message) => refreshStatus(message?.id),
   2007: async (message) => {
-    await neighbours.GROUPS?.fetchContactGroups();
+    await GROUPS.fetchContactGroups();
     send('groupChangeNotif', { groupChanged: message });
   },
   2008: async ({ id }) => {
-    await neighbours.GROUPS?.fetchGroupMembers(id);
+    await GROUPS.fetchGroupMembers(id);
     send('groupMemberChangeNotif', { message: id });
   },
   // Another softphone has registered for the user, or given up.

@@ -4,6 +4,7 @@ import { neighbours } from '../../neighbours.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { GROUPS } from '../../store/groups/index.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -18,7 +19,7 @@ const step = (name: string, run: () => unknown, afterwards?: () => unknown): Ste
 
 /** Each loads what the device holds. They run side by side, also on a slow server. */
 export const localStart = (clean: boolean): Step[] => [
-  step('groups', () => neighbours.GROUPS?.onStart()),
+  step('groups', () => GROUPS.onStart()),
   step('chats', () => neighbours.CHATMODEL?.onStart(clean)),
   step('searches', () => neighbours.SEARCHES?.onStart(clean)),
   step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
@@ -47,7 +48,7 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
     () => neighbours.STATUS?.startSync(),
     () => neighbours.PHONE?.startSync(),
   ),
-  step('groups', () => neighbours.GROUPS?.startSync(throttle)),
+  step('groups', () => GROUPS.startSync(throttle)),
   step('voicemail', () => neighbours.VOICEMAIL?.onStart(clean)),
   step('locations', () => neighbours.LOCATIONS?.startSync()),
   step('schedules', () => neighbours.SCHEDULES?.startSync()),

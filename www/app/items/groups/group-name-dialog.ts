@@ -2,10 +2,11 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, reportException } from '../../core/namespace.ts';
-import { neighbours, type ContactGroup } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
 import type { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialog-base.ts';
 import { showToast } from '../../widgets/toasts.ts';
+import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 
 /** Renames a group of the user's own contacts. */
 export class GroupNameDialog {
@@ -37,7 +38,7 @@ export class GroupNameDialog {
     const name = this.nameInput.value;
     this.detailsDialog.dismiss();
     if (name === this.group.name) return;
-    if (neighbours.GROUPS?.isGroupNameTaken(name)) {
+    if (GROUPS.isGroupNameTaken(name)) {
       showToast(Locale.S.GrpAlreadyExists, Locale.S.DravixError);
       return;
     }
@@ -49,8 +50,7 @@ export class GroupNameDialog {
 
   /** The group keeps its name until the server has taken the new one. */
   private async save(name: string): Promise<void> {
-    const saved = await neighbours.GROUPS?.editContactGroup({ ...this.group, name });
-    if (!saved) return;
+    const saved = await GROUPS.editContactGroup({ ...this.group, name });
     this.group.name = saved.name;
     renameShortcut(saved).catch(reportException);
   }

@@ -9,6 +9,7 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { getNumberToCall } from '../../server/user/call-texts.ts';
+import { addContactToDeviceContacts } from './add-to-device.ts';
 
 // The ways to a person, for whoever shows one.
 
@@ -38,9 +39,9 @@ export function callContact(
 }
 
 /** Opens the device's mail program. */
-export async function mailContact(contact: Person): Promise<void> {
+export async function mailContact(contact: Person, email?: { address?: string } | null): Promise<void> {
   const { NoEmailAddress, DravixError, EmailClientNotConfigured, EmailError } = Locale.S;
-  const address = getPreferredEmail(contact);
+  const address = email?.address || getPreferredEmail(contact);
   if (!address) {
     LOG.w('contacts', 'Attempt to email contact failed as there is no email address configured');
     DialogUtils.showToast(format(NoEmailAddress, contact.firstName, contact.lastName), DravixError);
@@ -53,7 +54,7 @@ export async function mailContact(contact: Person): Promise<void> {
 }
 
 /** Takes several addresses in one text. */
-function mailContacts(addresses: string): void {
+export function mailContacts(addresses: string): void {
   if (addresses) {
     kivo.sendEmail(addresses, null, null, null);
   } else {
@@ -73,6 +74,7 @@ export const contactActions = {
   chatToContact,
   mailContact,
   mailContacts,
+  addContactToDeviceContacts,
   /** Call screens are the main view's. */
   numCallScreensShowing: () => 0,
 };

@@ -10,7 +10,7 @@ import { BaseContentInterface } from '../base.ts';
 import type { ContextAction, Person } from '../records.ts';
 import { isCloudChat } from './quick-launch.ts';
 
-const [HEADING, PHONE, EMAIL, CHAT, GROUP] = [0, 1, 2, 3, 4] as const;
+export const [HEADING, PHONE, EMAIL, CHAT, GROUP] = [0, 1, 2, 3, 4] as const;
 
 /** One of a contact's numbers, addresses or groups, or a heading above them. */
 export interface ContactInformationItem {
@@ -21,7 +21,8 @@ export interface ContactInformationItem {
   identifier?: string;
   name?: string | null;
   address?: string | null;
-  button?: { text: string; image: Icon; action: () => void } | null;
+  /** Without an action, there is nothing that it could do now. */
+  button?: { text?: string | null; image: Icon; action?: (() => void) | undefined } | null;
   /** What is dialled before the extensions of the contact's node, and how it stands before the number. */
   pni?: { number: string; bracketed: string };
   unpublished?: boolean;
@@ -71,7 +72,8 @@ export class ContactInformationContent extends BaseContentInterface {
     const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
     const { Call, DefaultEmailField, Chat } = Locale.S;
     const { call, email, chat } = CustomContextMenuOptions;
-    const fn = () => button.action();
+    const fn = () => button.action?.();
+    const isDead = !button.action;
     switch (type) {
       case PHONE:
         return [
@@ -79,7 +81,7 @@ export class ContactInformationContent extends BaseContentInterface {
             optionType: call,
             label: Call,
             icon: 'call',
-            disabled: launchedWithoutInternet || this.isPrivate,
+            disabled: isDead || launchedWithoutInternet || this.isPrivate,
             fn,
           },
         ];
@@ -88,7 +90,7 @@ export class ContactInformationContent extends BaseContentInterface {
       case CHAT: {
         const isCloud = isCloudChat();
         if (isCloud && isBasicUser()) return [];
-        const disabled = isCloud ? launchedWithoutInternet : launchedWithoutServer;
+        const disabled = isDead || (isCloud ? launchedWithoutInternet : launchedWithoutServer);
         return [{ optionType: chat, label: Chat, icon: 'chat', disabled, fn }];
       }
       default:

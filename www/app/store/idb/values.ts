@@ -35,19 +35,24 @@ async function getAllValues(id: number, _parse?: boolean, asRecord = false) {
   return values;
 }
 
+function putRows(rows: IDBObjectStore, id: number, items: object): void {
+  for (const [key, value] of Object.entries(items)) {
+    const additional = parseInt(key, 10);
+    if (!Number.isNaN(additional)) rows.put(rowWith(additional, value), valueKey(id, additional));
+  }
+}
+
 export const values: ValueStore = {
   getValue: async (id, additionalId) => (await valueOf(id, additionalId)) ?? '',
   getJSONValue: async (id, additionalId) => (await valueOf(id, additionalId)) ?? null,
   getAllValues,
   setValue: (id, additionalId, value) =>
     change('general_store', (rows) => rows.put(rowWith(additionalId, value), valueKey(id, additionalId))),
-  setValueArray: (id, items) =>
+  setValueArray: (id, items) => change('general_store', (rows) => putRows(rows, id, items)),
+  replaceValueArray: (id, items) =>
     change('general_store', (rows) => {
-      for (const [key, value] of Object.entries(items)) {
-        const additional = parseInt(key, 10);
-        if (Number.isNaN(additional)) continue;
-        rows.put(rowWith(additional, value), valueKey(id, additional));
-      }
+      rows.delete(rowsOf(id));
+      putRows(rows, id, items);
     }),
   removeValue: (id, additionalId) =>
     change('general_store', (rows) => rows.delete(valueKey(id, additionalId))),

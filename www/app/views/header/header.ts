@@ -60,6 +60,8 @@ interface Functions {
   headerFns?: readonly HeaderFunction[];
   /** In a menu that only `openContextMenu` opens. */
   hiddenFns?: readonly HeaderFunction[];
+  /** They are the same page's as before: an open menu shows them at once. */
+  keepsMenu?: boolean;
 }
 
 /** The room that an icon takes, in pixels: as much stays free on the title's other side. */
@@ -189,8 +191,8 @@ export class Header extends View {
     clearStackBtn.hidden = !METRICS.STATIC_LAYOUT || !canClear || leadsBack || pageStackPos !== 0;
   }
 
-  setFunctions({ moreFns = [], headerFns = [], hiddenFns = [] }: Functions): void {
-    this.hideMenu();
+  setFunctions({ moreFns = [], headerFns = [], hiddenFns = [], keepsMenu }: Functions): void {
+    if (!keepsMenu || moreFns.length === 0) this.hideMenu();
     this.controls.customRight.hidden = true;
     this.setBackButton();
     this.controls.search.hidden =

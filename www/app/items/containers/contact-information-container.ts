@@ -1,0 +1,86 @@
+import { html, nothing } from 'lit/html.js';
+import { addClass, setClass } from '../../core/dom/elements.ts';
+import { draw } from '../../core/draw.ts';
+import { Locale } from '../../core/locale.ts';
+import { CustomContextMenu } from '../../widgets/context-menu.ts';
+import { handleContextTrigger } from '../../widgets/context-trigger.ts';
+import { icon, type IconName } from '../../widgets/icon.ts';
+import { CHAT, EMAIL, PHONE, type ContactInformationContent } from '../person/contact-information-content.ts';
+import { highlighted } from './line/line-template.ts';
+
+/** One of somebody's numbers, addresses or groups, with the sign of what a press on it does. */
+export class ContactInformationContainer {
+  readonly content: ContactInformationContent;
+  private element!: HTMLElement;
+  private contextMenu: CustomContextMenu | undefined;
+
+  constructor(content: ContactInformationContent) {
+    this.content = content;
+  }
+
+  createUI(element: HTMLElement): void {
+    this.element = element;
+    addClass(element, this.content.getContainerClasses());
+    this.fill();
+  }
+
+  fill(): void {
+    this.setInformation();
+    this.setUpEventHandlers();
+  }
+
+  setInformation(): void {
+    const { content, element } = this;
+    const label = content.getFirstLinePrimaryContent();
+    const text = content.getFirstLineSecondaryContent();
+    const address = highlighted({ text, highlightIndexArray: content.getHighlightedSection() });
+    const image = content.getImageUrl();
+    const purpose = this.purpose();
+    setClass(element, 'inactive', !content.item.button?.action);
+    draw(
+      element,
+      html`<div class="detail-texts">
+          ${label ? html`<span class="detail-label">${label}</span>` : nothing}
+          <span class="detail-value selectable-text numbers" dir="auto">${address}</span>
+        </div>
+        <span
+          class="detail-button"
+          ?hidden=${!image}
+          role=${purpose ? 'img' : nothing}
+          aria-label=${purpose || nothing}
+          ><span class=${icon(image as IconName)}></span
+        ></span>`,
+    );
+  }
+
+  /** What screen readers say of the button. */
+  private purpose(): string {
+    const { contact, item } = this.content;
+    if (!contact) return '';
+    const { Call, On, SendEmailMessageTo, StartAChatWith, Select, Button } = Locale.S;
+    const person = [contact.firstName, contact.lastName];
+    const byType: Partial<Record<number, unknown[]>> = {
+      [PHONE]: [Call, ...person, On, item.name],
+      [EMAIL]: [SendEmailMessageTo, ':', ...person, On, item.address],
+      [CHAT]: [StartAChatWith, ...person],
+    };
+    return [...(byType[item.type] ?? [Select, ...person, item.name]), Button].filter(Boolean).join(' ');
+  }
+
+  setUpEventHandlers(): void {
+    handleContextTrigger(this.element, (event) => {
+      const { content } = this;
+      const communication = content.getCommunicationActionFunctions();
+      const contextual = content.getContextualActionFunctions();
+      if (communication.length + contextual.length === 0) return;
+      this.contextMenu ??= new CustomContextMenu();
+      this.contextMenu.setUpContextMenu(communication, contextual, content.getElementType());
+      this.contextMenu.show(event);
+    });
+  }
+
+  /** The search's text is another one. */
+  updateHighlighting(): void {
+    this.setInformation();
+  }
+}

@@ -1,0 +1,51 @@
+import { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactFull, ExternalContact } from '../../store/contacts/types.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+
+const TAG = 'NativeContacts';
+
+/** Callers whom nobody knows have no id. */
+export type NewContact = Partial<ContactFull> | ExternalContact;
+
+/** Writes somebody into the phone's address book, and says how it went. Rejects when the user thinks better of it. */
+export async function addContactToDeviceContacts(contact: NewContact): Promise<void> {
+  const { S } = Locale;
+  const named = (text: string) => format(text, contact.firstName ?? '', contact.lastName ?? '');
+  LOG.d(TAG, 'looking for duplicates');
+  if (!(await CONTACTS.loadDeviceContactsIfNotAlready())) {
+    DialogUtils.showToast(format(S.GivePermissionInSettings, S.Contacts), S.PermissionRequired);
+    return;
+  }
+  const duplicate = await CONTACTS.findMatchingPersonalContact(contact);
+  LOG.d(TAG, `Found duplicate returned ${Boolean(duplicate)}`);
+  if (duplicate) {
+    const answer = new Deferred();
+    DialogUtils.confirmationToast(named(S.ConfirmDuplicateAdd), S.Warning, answer);
+    await answer.promise;
+  }
+  LOG.d(TAG, 'Removing unpublished numbers from the contact before saving');
+  const entry = entryOf(contact);
+  LOG.d(TAG, 'adding contact to native contacts');
+  try {
+    await CONTACTS.addContactToPersonalContacts(entry);
+    DialogUtils.autoDismissToast(named(S.ContactSavedOk));
+  } catch {
+    DialogUtils.showToast(named(S.ContactSaveFailed), S.DravixError);
+  }
+}
+
+/** In the directory's shape, and without the numbers that their owner keeps private. */
+function entryOf(contact: NewContact): ContactFull {
+  const id = contact.id ?? `Personal_new${Date.now()}`;
+  if ('isExternal' in contact) {
+    const { firstName, lastName, companyName, phones, emails } = contact;
+    return { id, firstName, lastName, companyName, phones: { phone: phones }, emails: { email: emails } };
+  }
+  const phones = contact.phones?.phone ?? [];
+  const phone = phones.filter(({ published }) => Number(published ?? true) !== 0);
+  return { ...contact, id, phones: { phone } };
+}

@@ -1,0 +1,203 @@
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
+import { _getId } from '../../core/text/tables.ts';
+import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { Identified } from '../../server/services/define.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { DATASTORE } from '../datastore.ts';
+import { keep } from '../keep.ts';
+import { STORAGE } from '../storage.ts';
+import { anyAvailable, callGrp, canCall, chatList, chatToGrp } from './reach.ts';
+import { groupIn, groupsIn, membersIn } from './replies.ts';
+import { GroupTable, type ContactGroup } from './table.ts';
+
+export type { ContactGroup };
+
+const newTable = () =>
+  new GroupTable((change) => Messenger.postBroadcastMessage({ name: 'groupsmodel', ...change }));
+
+let table = newTable();
+let synced = new Deferred();
+
+/** Replies may overtake each other. Requests are numbered, and a group's members or the list never go back. */
+let requests = 0;
+const newestTaken = new Map<number | 'list', number>();
+
+function isNewest(subject: number | 'list', request: number): boolean {
+  if (request < (newestTaken.get(subject) ?? 0)) return false;
+  newestTaken.set(subject, request);
+  return true;
+}
+
+/** The user's own groups of colleagues, and those that the administrator has made for them. */
+export const GROUPS = {
+  // The bus message that tells of changes, and its types.
+  CHANGE_MESSAGE: 'groupsmodel',
+  LIST_CHANGED: 'list',
+  GROUP_CHANGED: 'group',
+  MEMBERS_CHANGED: 'members',
+  FAVS_CHANGED: 'favs',
+
+  onStart: makeTimeLoggingFunc(onStart, 'GROUPS.onStart()'),
+  startSync,
+  /** Resolves once the server has named all members. Without a server it stays open. */
+  loaded: (): Promise<void> => synced.promise,
+  fetchContactGroups,
+  fetchGroupMembers,
+
+  /** Null until there has been a list. */
+  getContactGroups: (): ContactGroup[] | null => table.groupList(),
+  getGroupListSync(): ContactGroup[] | null {
+    LOG.d('groups', 'Retrieving group list from cache');
+    return table.groupList();
+  },
+  getGroup: (group: Identified): ContactGroup | undefined => table.group(_getId(group)),
+  getGroupMembers,
+  getMemberListSync: (id: number): readonly string[] | undefined => table.groupMembers(id),
+  isGroupNameTaken: (name: string): boolean =>
+    table.groupList()?.some((group) => group.name === name) ?? false,
+
+  addContactGroup: (group: string | ContactGroup): Promise<ContactGroup> =>
+    takeGroup(
+      SERVICES.addContactGroup(
+        typeof group === 'string' ? { type: 'SUBSCRIBER', id: 0, name: group } : group,
+      ),
+    ),
+  editContactGroup: (group: ContactGroup): Promise<ContactGroup> =>
+    takeGroup(SERVICES.editContactGroup(group)),
+  removeContactGroup,
+  removeContactGroups,
+  editGroupMembers,
+  addGroupMember,
+  removeGroupMember,
+
+  anyAvailable,
+  chatList,
+  chatToGrp,
+  canCall,
+  callGrp,
+};
+
+async function onStart(_clean?: boolean): Promise<void> {
+  synced.promise.catch(nullFunc);
+  synced.reject(new Error('The groups start anew'));
+  synced = new Deferred();
+  table = newTable();
+  table.updateGroupList(await STORAGE.getGroups());
+  await Promise.all(table.groupList()?.map(({ id }) => loadMembers(id)) ?? []);
+}
+
+async function loadMembers(id: number): Promise<void> {
+  const members = await DATASTORE.getGroupMembers(id);
+  // The server may have been faster.
+  if (!table.groupMembers(id)) table.updateGroupMembers(id, members);
+}
+
+async function startSync(throttle = false): Promise<void> {
+  LOG.d('SYNC', 'groupsModel sync START');
+  await fetchContactGroups();
+  const steps = table.groupList()?.map(({ id }) => ({
+    name: 'GROUPS.fetchGroupMembers',
+    method: () => fetchGroupMembers(id),
+  }));
+  await executePromiseList(throttle, steps);
+  synced.resolve();
+  LOG.d('SYNC', 'groupsModel sync COMPLETED');
+}
+
+/** Gives the list as it came, with the groups that aren't shown. */
+async function fetchContactGroups(): Promise<ContactGroup[]> {
+  const request = ++requests;
+  const groups = groupsIn(await SERVICES.getGroupsList());
+  if (isNewest('list', request)) changeList(() => table.updateGroupList(groups));
+  return groups;
+}
+
+/** The device follows: a group that has gone takes its members along. */
+function changeList(change: () => void): void {
+  const before = table.groupList() ?? [];
+  change();
+  const groups = table.groupList();
+  if (groups) void keep('Groups', groups);
+  for (const { id } of before) if (!table.group(id)) DATASTORE.deleteGroupMembers(id).catch(reportException);
+}
+
+async function takeGroup(reply: Promise<unknown>): Promise<ContactGroup> {
+  const request = ++requests;
+  const group = groupIn(await reply);
+  isNewest('list', request);
+  const isNew = !table.group(group.id);
+  changeList(() => table.updateGroup(group));
+  if (isNew) fetchGroupMembers(group.id).catch(nullFunc);
+  return group;
+}
+
+async function removeContactGroup(group: Identified): Promise<void> {
+  const request = ++requests;
+  await SERVICES.removeContactGroup(_getId(group));
+  isNewest('list', request);
+  changeList(() => table.removeGroup(_getId(group)));
+}
+
+/** With their shortcuts. Rejects, once all are answered, if one of them is still there. */
+async function removeContactGroups(groups: readonly ContactGroup[]): Promise<void> {
+  const outcomes = await Promise.allSettled(groups.map(removeContactGroup));
+  const { SHORTCUTS } = neighbours;
+  const gone = groups.filter((_group, index) => outcomes[index]!.status === 'fulfilled');
+  const shortcuts = gone.flatMap(({ id }) => SHORTCUTS?.checkForShortcut(id, SHORTCUTS.GROUP) ?? []);
+  if (shortcuts.length > 0) SHORTCUTS?.deleteShortcutsAndUpdateIndices(shortcuts).catch(reportException);
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
+/** None while they are not known: the device's copy is read, and the bus tells of them. */
+function getGroupMembers(group: Identified): readonly string[] | undefined {
+  const id = _getId(group);
+  const members = table.groupMembers(id);
+  if (!members && table.group(id)) loadMembers(id).catch(reportException);
+  return members;
+}
+
+async function fetchGroupMembers(id: number): Promise<void> {
+  await takeMembers(id, SERVICES.getGroupMembers(id));
+  LOG.d('comms', `Server response received for 'get Group members' request for group Id ${id}`);
+}
+
+async function editGroupMembers(
+  group: Identified,
+  added: readonly string[],
+  removed: readonly string[] = [],
+): Promise<void> {
+  const id = _getId(group);
+  await takeMembers(id, SERVICES.editGroupMembers(id, added, removed));
+  LOG.d('comms', `Server response received for 'Edit Group members' request for group Id ${id}`);
+}
+
+async function takeMembers(id: number, reply: Promise<unknown>): Promise<void> {
+  const request = ++requests;
+  const members = membersIn(await reply, id);
+  if (!table.group(id) || !isNewest(id, request)) return;
+  table.updateGroupMembers(id, members);
+  await DATASTORE.populateGroupMembers(id, members);
+}
+
+/** Shows at once. Who hears of a failure fetches the members again. */
+async function addGroupMember(group: Identified, contactId: string): Promise<void> {
+  const id = _getId(group);
+  table.addGroupMember(id, contactId);
+  await SERVICES.addGroupMember(id, contactId);
+  LOG.d(
+    'comms',
+    `Server response received for 'Add Group member' request for group Id ${id} and contact id ${contactId}`,
+  );
+}
+
+/** As `addGroupMember`. */
+async function removeGroupMember(group: Identified, contactId: string): Promise<void> {
+  const id = _getId(group);
+  table.removeGroupMember(id, contactId);
+  await SERVICES.removeGroupMember(id, contactId);
+}

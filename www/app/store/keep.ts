@@ -1,0 +1,32 @@
+import { nullFunc } from '../core/namespace.ts';
+import { replaceStored, type StoredValues } from './storage.ts';
+
+type Name = keyof StoredValues;
+
+/** By key, the save that was asked for last, and what it is going to write if it hasn't begun. */
+const lastSaves = new Map<Name, Promise<void>>();
+const waiting = new Map<Name, StoredValues[Name]>();
+
+/**
+ * Stores a model's state under its key, in place of all that was there: whenever the app ends, the device has a whole
+ * state. One save runs at a time, and of those that wait only the newest. Settles once this state, or a newer one, is
+ * stored.
+ */
+export function keep<Key extends Name>(name: Key, state: StoredValues[Key]): Promise<void> {
+  const isPlanned = waiting.has(name);
+  waiting.set(name, state);
+  if (!isPlanned) {
+    const before = lastSaves.get(name)?.catch(nullFunc) ?? Promise.resolve();
+    const save = before.then(() => saveWaiting(name));
+    // The store logs a failure: nobody has to wait for it.
+    save.catch(nullFunc);
+    lastSaves.set(name, save);
+  }
+  return lastSaves.get(name)!;
+}
+
+function saveWaiting(name: Name): Promise<void> {
+  const state = waiting.get(name);
+  waiting.delete(name);
+  return replaceStored(name, state);
+}

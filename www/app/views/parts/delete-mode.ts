@@ -1,0 +1,121 @@
+import { on } from '../../core/bus.ts';
+import { setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
+import type { View } from '../../core/view/view.ts';
+import type { Chooser } from '../../widgets/chooser.ts';
+import { confirmDelete } from '../../widgets/confirm-delete.ts';
+import { DeleteSlider } from '../../widgets/delete-slider.ts';
+
+/** A list that can be edited. `RowList` is one. */
+export interface EditedList<Item> {
+  chooser: Chooser<Item>;
+  /** An empty "slide-bar" beside the rows, which are equally high. */
+  marks: HTMLElement;
+  /** Takes the footer at its end. */
+  frame: HTMLElement;
+  setEditing?(isEditing: boolean): void;
+}
+
+export interface DeleteModeOptions<Item> {
+  /** Draws the list as the model has it now. */
+  draw(): void;
+  /** What the user is asked about one, or about several. */
+  question(items: Item[]): string;
+  /** Tells the user of a failure itself. The rows stay away until it has settled. */
+  remove(items: Item[]): Promise<unknown>;
+  canDelete?(item: Item): boolean;
+  /** Each mark asks and deletes at once; the footer only ends the mode. */
+  oneByOne?: boolean;
+  onChange?(isActive: boolean): void;
+}
+
+/** Whoever opens one of the app's menus has something else in mind. */
+const leavers = ['showMoreMenu', 'menuOpening', 'quitEditMode'];
+
+/** Rows are marked, and go after one question. Meanwhile the list holds still. */
+export class DeleteMode<Item> {
+  private state: 'off' | 'marking' | 'deleting' = 'off';
+  private readonly view: View;
+  private readonly list: EditedList<Item>;
+  private readonly options: DeleteModeOptions<Item>;
+  private readonly slider: DeleteSlider<Item>;
+
+  constructor(view: View, list: EditedList<Item>, options: DeleteModeOptions<Item>) {
+    this.view = view;
+    this.list = list;
+    this.options = options;
+    this.slider = new DeleteSlider(list.marks);
+    const onFinish = (isDone: boolean) => (isDone ? void this.finish() : this.cancel());
+    this.slider.addFooter(list.frame, onFinish, options.oneByOne);
+    for (const name of leavers) on(name, () => this.cancel(), view.signal);
+    handleEvent(list.frame, 'keydown', (event) => {
+      if (event.key !== 'Escape' || !this.isActive) return;
+      event.preventDefault();
+      event.stopPropagation();
+      this.cancel();
+    });
+    view.signal.addEventListener('abort', () => this.cancel());
+  }
+
+  get isActive(): boolean {
+    return this.state !== 'off';
+  }
+
+  /** Draws the list, at once or when the mode ends. */
+  redraw(): void {
+    if (!this.isActive) this.options.draw();
+  }
+
+  enter(): void {
+    const { chooser, marks } = this.list;
+    const [row] = chooser.elements;
+    if (this.isActive || !row) return;
+    const { canDelete, oneByOne } = this.options;
+    const gate = oneByOne ? (item: Item) => this.deleteAtOnce(item) : undefined;
+    this.slider.fill(chooser, row.offsetHeight, 0, true, gate, true, canDelete);
+    this.change('marking');
+    // The menu that has led here gives the focus back as it closes.
+    queueMicrotask(() => marks.focus({ preventScroll: true }));
+  }
+
+  /** All rows come back. */
+  cancel(): void {
+    if (this.state === 'marking') this.change('off');
+  }
+
+  private async finish(): Promise<void> {
+    const { question, remove, oneByOne } = this.options;
+    if (this.state !== 'marking') return;
+    const items = oneByOne ? [] : this.slider.deletedItems();
+    if (items.length === 0 || !(await confirmDelete(question(items)))) return this.cancel();
+    this.state = 'deleting';
+    this.list.marks.inert = true;
+    await remove(items).catch(nullFunc);
+    this.list.marks.inert = false;
+    this.change('off');
+  }
+
+  private async deleteAtOnce(item: Item): Promise<void> {
+    if (!(await confirmDelete(this.options.question([item])))) throw new Error('The user keeps it');
+    await this.options.remove([item]);
+  }
+
+  private change(state: 'off' | 'marking'): void {
+    this.state = state;
+    const { isActive, list, view, slider } = this;
+    setClass(view.container, 'editmode', isActive);
+    onKeyboardShowing(isActive);
+    if (view.signal.aborted) return;
+    const hadFocus = list.frame.contains(document.activeElement);
+    list.setEditing?.(isActive);
+    slider.setActive(isActive);
+    if (!isActive) {
+      slider.refill();
+      this.options.draw();
+      if (hadFocus) list.chooser.el.focus({ preventScroll: true });
+    }
+    this.options.onChange?.(isActive);
+  }
+}

@@ -1,0 +1,64 @@
+import { kivo } from '../../core/kivo.ts';
+import type { View } from '../../core/view/view.ts';
+import { CustomContextMenu, type ContextAction } from '../../widgets/context-menu.ts';
+import { handleContextTrigger } from '../../widgets/context-trigger.ts';
+
+export interface PageActionsOptions {
+  /** What the page offers now. */
+  actions(): ContextAction[];
+  /** Where the same can be had from the context menu. */
+  area?: HTMLElement;
+  /** What that menu has instead; nothing keeps it closed. */
+  contextActions?(): ContextAction[];
+}
+
+/** What a page offers behind its header's "more" button and in its context menu. */
+export class PageActions {
+  private readonly view: View;
+  private readonly actions: () => ContextAction[];
+  /** What the header has; nothing while the page leaves it to others. */
+  private shown: string | undefined;
+
+  constructor(view: View, { actions, area, contextActions = actions }: PageActionsOptions) {
+    this.view = view;
+    this.actions = actions;
+    if (!area) return;
+    const menu = new CustomContextMenu();
+    handleContextTrigger(area, (event) => {
+      const entries = contextActions();
+      if (entries.length === 0) return;
+      menu.setUpContextMenu(entries);
+      menu.show(event);
+    });
+    view.signal.addEventListener('abort', () => menu.close());
+  }
+
+  /** Puts them into the view's own header, or else into that of the main page. */
+  show(): void {
+    this.send(this.actions(), false);
+  }
+
+  /** Follows a change while they are shown. A menu that is open stays so. */
+  update(): void {
+    if (this.shown === undefined) return;
+    const actions = this.actions();
+    if (describe(actions) !== this.shown) this.send(actions, true);
+  }
+
+  /** Another tab has the header from now on. */
+  hide(): void {
+    if (this.shown !== undefined) this.send([], false);
+    this.shown = undefined;
+  }
+
+  private send(actions: ContextAction[], keepsMenu: boolean): void {
+    if (this.view.signal.aborted) return;
+    this.shown = describe(actions);
+    const header = this.view.header ?? kivo.app.header;
+    header?.sendMessage({ name: 'setContextMenuFunctions', moreFns: actions, keepsMenu });
+  }
+}
+
+function describe(actions: readonly ContextAction[]): string {
+  return actions.map(({ label, disabled }) => `${label}:${Boolean(disabled)}`).join();
+}

@@ -1,0 +1,155 @@
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { on } from '../../core/bus.ts';
+import { scrollTop } from '../../core/utils/touch.ts';
+import { closeOverlay } from '../../core/view/overlays.ts';
+import type { View } from '../../core/view/view.ts';
+import type { LineContainer } from '../../items/containers/line/line-container.ts';
+import type { PresenceEvent } from '../../items/records.ts';
+import { watchInView } from '../../presence/in-view.ts';
+import { Chooser } from '../../widgets/chooser.ts';
+import type { IconName } from '../../widgets/icon.ts';
+import { drawEmptyPage } from '../stand-in.ts';
+
+export interface RowListOptions<Item> {
+  /** What screen readers call the list. */
+  label: string;
+  /** By this an item keeps its row. */
+  keyOf(item: Item): unknown;
+  makeRow(item: Item): LineContainer | undefined;
+  /** An item has come again, perhaps changed. */
+  updateRow?(row: LineContainer, item: Item, before: Item): void;
+  /** Not while the list is edited. */
+  onSelect?(item: Item, row: LineContainer, byUser: boolean): void;
+  /** The name under which the presence of those in view is watched. */
+  observer?: string;
+}
+
+/** Why there are no rows. */
+export interface Emptiness {
+  icon: IconName;
+  title: string;
+  text?: string;
+}
+
+/**
+ * A scrolling list of up to some hundred standard rows. Rows stay what they are while others come and go: with the
+ * focus, their picture and their mark as the origin of a page.
+ */
+export class RowList<Item> {
+  readonly frame: HTMLElement;
+  readonly marks: HTMLElement;
+  readonly chooser: Chooser<Item>;
+  private readonly empty: HTMLElement;
+  private readonly options: RowListOptions<Item>;
+  private readonly rows = new WeakMap<Element, LineContainer>();
+  private isEditing = false;
+
+  constructor(view: View, container: HTMLElement, options: RowListOptions<Item>) {
+    this.options = options;
+    this.frame = createDiv(container, 'row-list');
+    const scroller = createDiv(this.frame, 'row-list-scroller touch-scrolling');
+    this.marks = createDiv(scroller, 'slide-bar');
+    const list = ce('ul', 'row-list-rows vorlpresence', '', scroller);
+    list.ariaLabel = options.label;
+    this.empty = createDiv(scroller, 'row-list-empty');
+    this.empty.role = 'status';
+    this.empty.hidden = true;
+
+    this.chooser = new Chooser<Item>(list, []);
+    this.chooser.alwaysSelect = true;
+    this.chooser.allowClick = () => !this.isEditing;
+    this.chooser.itemRenderFunc = (element, item) => this.drawRow(element, item);
+    this.chooser.selectHandler = (index, element, event) => {
+      const row = element && this.rows.get(element);
+      if (row) options.onSelect?.(this.items[index]!, row, Boolean(event));
+    };
+    this.chooser.fill('contact-row');
+
+    handleEvent(scroller, 'scroll', () => closeOverlay('quicklaunch'), { passive: true });
+    on('scrollTop', () => scrollTop(scroller), view.signal);
+    if (options.observer) this.followPresence(list, options.observer, view.signal);
+  }
+
+  get items(): readonly Item[] {
+    return this.chooser.list;
+  }
+
+  show(items: readonly Item[], emptiness?: Emptiness): void {
+    const { chooser, options } = this;
+    const before = new Map(
+      this.items.map((item, index) => [options.keyOf(item), { item, element: chooser.elements[index]! }]),
+    );
+    // Takes the selection off: it is a place in the list.
+    chooser.index = -1;
+    chooser.list = [...items];
+    chooser.elements = items.map((item, index) => {
+      const key = options.keyOf(item);
+      const kept = before.get(key);
+      if (!kept) return chooser.makeElement(index, chooser.itemClass);
+      before.delete(key);
+      const row = this.rows.get(kept.element);
+      if (row) options.updateRow?.(row, item, kept.item);
+      return kept.element;
+    });
+    arrange(chooser.el, chooser.elements);
+    chooser.multiselect((index) => chooser.elements[index]!.matches('.active-page-origin'));
+
+    chooser.el.hidden = items.length === 0;
+    this.empty.hidden = items.length > 0 || !emptiness;
+    if (emptiness && !this.empty.hidden) {
+      drawEmptyPage(this.empty, emptiness.icon, emptiness.title, emptiness.text ?? '');
+    }
+  }
+
+  /** -1 when it isn't listed. */
+  indexOf(key: unknown): number {
+    return this.items.findIndex((item) => this.options.keyOf(item) === key);
+  }
+
+  rowAt(index: number): LineContainer | undefined {
+    const element = this.chooser.elements[index];
+    return element && this.rows.get(element);
+  }
+
+  /** As if the user had. */
+  select(index: number): void {
+    this.chooser.setIndex(index);
+    this.chooser.elements[index]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  setEditing(isEditing: boolean): void {
+    this.isEditing = isEditing;
+    for (const element of this.chooser.elements) this.rows.get(element)?.editModeToggled(isEditing);
+  }
+
+  private drawRow(element: HTMLElement, item: Item): void {
+    const row = this.options.makeRow(item);
+    if (!row) return;
+    this.rows.set(element, row);
+    row.createUI(element);
+  }
+
+  private followPresence(list: HTMLElement, observer: string, signal: AbortSignal): void {
+    const personOf = (element: Element) => {
+      const contact = this.rows.get(element)?.contentObject.contact;
+      return typeof contact === 'object' && contact?.login ? contact : null;
+    };
+    watchInView(list, observer, personOf, signal);
+    handleEvent(list, 'vorlpresence', (event) => {
+      for (const element of this.chooser.elements)
+        this.rows.get(element)?.onVorlPresence(event as PresenceEvent);
+    });
+  }
+}
+
+/** Moves as few as it can: an element that is moved loses the focus. */
+function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): void {
+  const staying = new Set<Element>(wanted);
+  for (const child of Array.from(parent.children)) if (!staying.has(child)) child.remove();
+  let next = parent.firstElementChild;
+  for (const element of wanted) {
+    if (element === next) next = next.nextElementSibling;
+    else parent.insertBefore(element, next);
+  }
+}
