@@ -4,6 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'vite';
 import { pageScripts, startScripts, type Bundle } from './bundles.ts';
 import { generate } from './generate.ts';
+import { writeSounds } from './sounds/index.ts';
 import { writeTables } from './tables.ts';
 
 const out = 'dist/www';
@@ -22,7 +23,7 @@ export async function buildPage(): Promise<void> {
     ...[...startScripts, ...pageScripts].map((script) => buildScript(script, out)),
     buildStyles(),
     writeTables(join(out, 'lang')),
-    cp('www/resources', join(out, 'resources'), { recursive: true }),
+    cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
     writePage(),
     buildEditor('dist/editor'),
   ]);

@@ -1,4 +1,8 @@
 import type { NetworkState } from './application/app.ts';
+import type { CallV2 } from './calls/model/call.ts';
+import type { CallModelEvent } from './calls/model/events.ts';
+import type { CallLookup } from './calls/model/lookup.ts';
+import type { PspCall } from './calls/model/psp-call.ts';
 import type { Destination } from './server/user/destination-record.ts';
 
 /** How the server reads the user's calendar. */
@@ -172,6 +176,19 @@ export interface Neighbours {
     /** The user's own presence has changed: the phones may be in use elsewhere. */
     handlePresenceStateChange(presence: object): void;
   } | null;
+  /** Finds out that a call of the server's and one of the softphone's are the same, and makes them one. */
+  CALL_MERGE: {
+    /** The call that is left. A softphone call that has no record yet is only asked whether it belongs. */
+    tryMergeCalls(
+      softphones: CallV2 | null,
+      servers: CallV2,
+      reason: string,
+      lookup: CallLookup,
+      pspCall?: PspCall,
+    ): CallV2 | null;
+    mergeCalls(one: CallV2, other: CallV2, lookup: CallLookup): { callV2: CallV2; obsoleteCallV2: CallV2 };
+    tryMergeAllCalls(reason: string): void;
+  } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
     handleSipWakeUpPushEvent(): void;
@@ -267,6 +284,8 @@ export interface Neighbours {
     /** Names the callers anew. */
     updateContacts(): void;
     clearCallLogs(): void;
+    readonly MISSED: string;
+    fetchCallLogs(type: string): Promise<unknown>;
     fetchAllCallLogs(): unknown;
     fetchAllCallLogsForDelete(calls: null): Promise<unknown>;
   } | null;
@@ -376,6 +395,10 @@ export interface Neighbours {
   } | null;
   CALL_UI: {
     init(): void;
+    /** Answers whether it has taken the event. */
+    handleCallEvents(event: CallModelEvent): boolean;
+    filterDestsActive(destinations: readonly Destination[], direction: number): Destination[];
+    doDeclineCall(call: CallV2, session: null, softphone: boolean): unknown;
     /** What a call waits for a number for, such as "consult". */
     getPendingFeature(): string;
     /** In what ways the call can then go on. */
@@ -440,6 +463,7 @@ export const neighbours: Neighbours = {
   Ferrun: null,
   PHONE: null,
   CALLS: null,
+  CALL_MERGE: null,
   PSP_PLUGIN: null,
   PUSH_HANDLER: null,
   STATUS: null,

@@ -1,0 +1,105 @@
+import { build } from '../../core/build.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { CallV2 } from './call.ts';
+import { CALL_STATE, HOLD_STATE } from './constants.ts';
+import { ctiCallIdOf } from './cti-event.ts';
+import type { CtiSession } from './cti-session.ts';
+import type { PspCall } from './psp-call.ts';
+import { calls } from './state.ts';
+
+// The only writer of the three lists and of the index of sessions. They change in place: others keep hold of them.
+
+const index = calls.sessionIndex as Map<string, CallV2>;
+
+function enter(list: readonly CallV2[], call: CallV2): void {
+  if (!list.includes(call)) (list as CallV2[]).push(call);
+}
+
+function leave(list: readonly CallV2[], call: CallV2): void {
+  const position = list.indexOf(call);
+  if (position >= 0) (list as CallV2[]).splice(position, 1);
+}
+
+export function attachSession(call: CallV2, session: CtiSession): void {
+  call.ctiCallId ||= ctiCallIdOf(session.sessionId);
+  call.sessions[session.sessionId] = session;
+  index.set(session.sessionId, call);
+  enter(calls.currentCalls, call);
+  enter(calls.currentCtiCalls, call);
+}
+
+/** With its last session a call loses its id, but it stays a call until it is cleared. */
+export function detachSession(call: CallV2, { sessionId }: CtiSession): void {
+  delete call.sessions[sessionId];
+  index.delete(sessionId);
+  if (call.firstSession === sessionId) call.firstSession = null;
+  if (call.sessions._length) return;
+  call.ctiCallId = '';
+  leave(calls.currentCtiCalls, call);
+}
+
+export function attachPspCall(call: CallV2, pspCall: PspCall): void {
+  call.pspCall = pspCall;
+  call.pspCallId = pspCall.callId;
+  enter(calls.currentCalls, call);
+  enter(calls.currentPspCalls, call);
+}
+
+export function detachPspCall(call: CallV2): void {
+  call.pspCall = null;
+  call.pspCallId = 0;
+  leave(calls.currentPspCalls, call);
+}
+
+/** The call that gets the softphone part also gets the other's place among the softphone's calls. */
+export function movePspCall(from: CallV2, to: CallV2): void {
+  const list = calls.currentPspCalls as CallV2[];
+  list[list.indexOf(from)] = to;
+  Object.assign(to, { pspCall: from.pspCall, pspCallId: from.pspCallId, isLocalCall: true });
+  detachPspCall(from);
+}
+
+/** Ends a call that has no part left. */
+export function clearCall(call: CallV2): void {
+  leave(calls.currentCalls, call);
+  call.state = CALL_STATE.IDLE;
+  call.holdState = HOLD_STATE.NO_HOLD;
+  const { CALL_LOGS } = neighbours;
+  if (!build.win10 && !build.osx) CALL_LOGS?.fetchCallLogs(CALL_LOGS.MISSED).catch(() => {});
+}
+
+/** By the id of one of its sessions, or by its own. */
+export function findCtiCall(id: string | null | undefined): CallV2 | undefined {
+  if (!id) return undefined;
+  return index.get(id) ?? calls.currentCtiCalls.find(({ ctiCallId }) => ctiCallId === id);
+}
+
+export function findPspCall(id: number | null | undefined): CallV2 | undefined {
+  return calls.currentPspCalls.find(({ pspCallId }) => pspCallId === id);
+}
+
+export function getSessionBySessionId(id: string): CtiSession | null {
+  return index.get(id)?.sessions[id] ?? null;
+}
+
+/** Calls that only the server carries, and that no conference has taken in. */
+function deskCalls(): CallV2[] {
+  return calls.currentCtiCalls.filter((call) => !call.pspCall && !call.conferenceMaster);
+}
+
+export function getCtiCallCount(): number {
+  return deskCalls().length;
+}
+
+export function getEHDUCtiCallCount(): number {
+  return deskCalls().filter((call) => call.ehduNumber).length;
+}
+
+export function getVisibleCtiCallCount(): number {
+  return settings.fullCTIEnabled ? getCtiCallCount() : getEHDUCtiCallCount();
+}
+
+export function getPspCallCount(): number {
+  return calls.currentPspCalls.length;
+}

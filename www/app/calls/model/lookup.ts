@@ -1,0 +1,198 @@
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
+import { attachPspCall, attachSession, findCtiCall, findPspCall } from './call-list.ts';
+import { onLocalHoldChanged } from './call-states.ts';
+import { CallV2 } from './call.ts';
+import { getCtiCallerInfo } from './caller-info.ts';
+import { TAG } from './constants.ts';
+import { ctiCallIdOf, type CtiCallEvent } from './cti-event.ts';
+import { CtiSession } from './cti-session.ts';
+import type { PspCall } from './psp-call.ts';
+import { calls } from './state.ts';
+
+/** What finding a call has done on the way. */
+export interface CallLookup {
+  isNewCall?: boolean;
+  callDataChanged?: boolean;
+  isMergedCall?: boolean;
+  /** The call that the merge has absorbed. */
+  mergedFrom?: CallV2;
+}
+
+export interface CtiCallLookup extends CallLookup {
+  isNewSession?: boolean;
+  /** The session's event before this one. */
+  previousEvent?: CtiCallEvent | null;
+}
+
+export interface PspCallLookup extends CallLookup {
+  isNewPspCall?: boolean;
+  callStateChanged?: boolean;
+}
+
+/**
+ * The call of a session, or of a call's id. An event may create it, and is folded into it on demand; otherwise it
+ * only becomes the session's latest. None for an event that is older than the latest, or the same.
+ */
+export function getCallBySessionId(
+  id: string,
+  event?: CtiCallEvent | null,
+  create = false,
+  update = false,
+  lookup: CtiCallLookup = {},
+): CallV2 | null {
+  Object.assign(lookup, {
+    isNewCall: false,
+    isNewSession: false,
+    callDataChanged: false,
+    previousEvent: null,
+  });
+  const call = findCtiCall(id);
+  // Ids that begin with the separator name no call.
+  const namesSession = id.indexOf('_') > 0;
+  if (!call && event && create && namesSession) return addSession(id, event, lookup);
+  if (!call) {
+    LOG.w(TAG, `getCallBySessionId(${id}) call not found for the provided CTI session ID. create? ${create}`);
+    return null;
+  }
+  const session = event && call.sessions[event.SESSION_ID ?? id];
+  if (!session) return call;
+  lookup.previousEvent = session.latestEvent;
+  if (update) return updateSession(call, session, event, lookup);
+  if (!create) {
+    lookup.callDataChanged = event.ALLOWED_FEATURES !== session.latestEvent.ALLOWED_FEATURES;
+    session.latestEvent = event;
+  }
+  return call;
+}
+
+export function getCallBySessionId2(id: string | null | undefined): CallV2 | null {
+  return findCtiCall(id) ?? null;
+}
+
+function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, lookup: CtiCallLookup) {
+  if (isStale(event, session.latestEvent)) return null;
+  const caller = getCtiCallerInfo(event, call);
+  const { dataChanged, numberChanged, stateChanged, dialedNumber } = call.updateCtiCall(
+    event,
+    session,
+    caller,
+  );
+  // The handlers compare states only from here on: a state that has just moved counts as news.
+  lookup.callDataChanged = dataChanged || Boolean(stateChanged);
+  const tellsMore = numberChanged || (dataChanged && (caller.callerNumOrig || dialedNumber));
+  return (!call.pspCall && tellsMore && mergeWithSoftphone(call, 'getCallBySessionIdUpdate', lookup)) || call;
+}
+
+function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
+  const [time, before] = [parseInt(event.EVENT_TIME!, 10), parseInt(latest.EVENT_TIME!, 10)];
+  if (before > time) {
+    LOG.w(
+      TAG,
+      `getCallBySessionId() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`,
+    );
+    return true;
+  }
+  const isRepeat = before === time && JSON.stringify(event) === JSON.stringify(latest);
+  if (isRepeat)
+    LOG.w(TAG, 'getCallBySessionId() invalid event as an identical event has already been parsed!');
+  return isRepeat;
+}
+
+function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): CallV2 | null {
+  if (calls.deadSessions.has(id)) {
+    LOG.w(
+      TAG,
+      `getCallBySessionId(${id}, true) call not found for the provided CTI session ID. session is block-klisted`,
+    );
+    return null;
+  }
+  const known = findCtiCall(ctiCallIdOf(id));
+  LOG.i(
+    TAG,
+    `getCallBySessionId() ${known ? 'adding a new CTI session to an existing call' : 'creating a new call'}`,
+  );
+  const call = known ?? new CallV2();
+  const session = new CtiSession(event);
+  attachSession(call, session);
+  const { dataChanged } = call.updateCtiCall(event, session, getCtiCallerInfo(event, call));
+  const line = USER.activeSipPhoneDest?.number;
+  const mayMerge = known ? !call.pspCall && dataChanged : line && line === event.THIS_DEVICE_NUM;
+  const merged = mayMerge ? mergeWithSoftphone(call, 'getCallBySessionIdNew', lookup) : null;
+  Object.assign(lookup, { isNewCall: !known && !merged, isNewSession: true, callDataChanged: dataChanged });
+  return merged ?? call;
+}
+
+/** The call that is left, when one of the softphone's calls turns out to be this one. */
+export function mergeWithSoftphone(call: CallV2, reason: string, lookup: CallLookup): CallV2 | null {
+  return firstResult(calls.currentPspCalls, (other) =>
+    neighbours.CALL_MERGE?.tryMergeCalls(other, call, reason, lookup),
+  );
+}
+
+/** The call that the softphone's call belongs to. On demand it is created, or brought up to date. */
+export function getCallByPspCallId(
+  id: number | null | undefined,
+  pspCall?: PspCall | null,
+  create = false,
+  update = false,
+  lookup: PspCallLookup = {},
+): CallV2 | null {
+  Object.assign(lookup, {
+    isNewCall: false,
+    isNewPspCall: false,
+    callDataChanged: false,
+    callStateChanged: false,
+  });
+  const call = findPspCall(pspCall?.callId ?? id);
+  if (!call) return pspCall && create ? addPspCall(pspCall, lookup) : null;
+  if (!pspCall || !update) return call;
+  takePspCall(call, pspCall, lookup);
+  if (!lookup.callDataChanged || call.ctiCallId) return call;
+  const merged = firstResult(calls.currentCtiCalls.toReversed(), (other) =>
+    neighbours.CALL_MERGE?.tryMergeCalls(call, other, 'getCallByPspCallIdUpdate', lookup),
+  );
+  return merged ?? call;
+}
+
+function addPspCall(pspCall: PspCall, lookup: PspCallLookup): CallV2 {
+  const known = firstResult(calls.currentCtiCalls.toReversed(), (other) =>
+    neighbours.CALL_MERGE?.tryMergeCalls(null, other, 'getCallByPspCallIdNew', lookup, pspCall),
+  );
+  if (!known) LOG.i(TAG, 'getCallByPspCallId() creating a new call');
+  const call = known ?? new CallV2();
+  attachPspCall(call, pspCall);
+  takePspCall(call, pspCall, lookup);
+  Object.assign(lookup, { isNewPspCall: true, isNewCall: !known });
+  return call;
+}
+
+function takePspCall(call: CallV2, pspCall: PspCall, lookup: PspCallLookup): void {
+  const change = call.updatePspCall(pspCall);
+  lookup.callDataChanged = change.dataChanged;
+  lookup.callStateChanged = change.stateChanged;
+  if (change.localHoldChanged) onLocalHoldChanged(call);
+  LOG.d(TAG, () => `getCallByPspCallId() updated call: ${JSON.stringify(change)}`);
+}
+
+function firstResult(list: readonly CallV2[], attempt: (call: CallV2) => CallV2 | null | undefined) {
+  for (const call of list) {
+    const result = attempt(call);
+    if (result) return result;
+  }
+  return null;
+}
+
+/** The other call of a consultation or a conference. On demand the ids in the server's events are passed over. */
+export function getRelatedCall(call: CallV2, skipCtiIds = false): CallV2 | null {
+  const event = skipCtiIds ? undefined : call.getFirstSession()?.latestEvent;
+  const { PRIMARY_CALL_ID: primary, SECONDARY_CALL_ID: secondary } = event ?? {};
+  return (
+    (primary !== call.getGlobalCtiCallId() && findCtiCall(primary)) ||
+    (secondary !== call.ctiCallId && findCtiCall(secondary)) ||
+    findPspCall(call.pspCall?.relatedCall) ||
+    findCtiCall(call.consultLink) ||
+    null
+  );
+}

@@ -1,0 +1,17 @@
+/** With fewer digits than these, the end of a longer number says too little. */
+const SHORTEST_ENDING = 5;
+
+/**
+ * Whether a number is the one that was waited for, with or without its country and area. One-sided: only the first
+ * loses its signs and blanks, and the second must end like it.
+ */
+export function isNumberMatch(wanted: string | null | undefined, number: string | null | undefined): boolean {
+  if (!wanted || !number) return wanted === number;
+  return wanted === number || number.endsWith(wanted.replace(/\D/g, '').slice(-SHORTEST_ENDING));
+}
+
+/** The first of the keys that matches the number. */
+export function findByNumber(keys: Iterable<string>, number: string): string | undefined {
+  for (const key of keys) if (isNumberMatch(key, number)) return key;
+  return undefined;
+}

@@ -1,0 +1,34 @@
+import { LOG } from '../../core/log.ts';
+import { TAG } from './constants.ts';
+import { digitsForLog } from './log-form.ts';
+import { findByNumber, isNumberMatch } from './number-match.ts';
+import { removePendingProperty } from './pending-properties.ts';
+import { calls } from './state.ts';
+
+// What is remembered of a dial until the server reports its call.
+
+export function setCallthroughCallParams({
+  baseNumber,
+  dtmf,
+}: {
+  baseNumber: string;
+  dtmf: string | null;
+}): void {
+  calls.callthroughBaseNumber = baseNumber;
+  if (!dtmf) return;
+  LOG.i(TAG, `setCallthroughCallParams() with DTMF: ${digitsForLog(dtmf)}`);
+  calls.pendingCtiDtmf.set(baseNumber, dtmf);
+}
+
+export function deleteCallthroughCallParams(number: string): void {
+  const key = findByNumber(calls.pendingCtiDtmf.keys(), number);
+  if (key !== undefined) calls.pendingCtiDtmf.delete(key);
+  if (isNumberMatch(calls.callthroughBaseNumber, number)) calls.callthroughBaseNumber = null;
+}
+
+/** The call to this number is over: nothing that waited for it may reach a later one. */
+export function forgetDial(number: string): void {
+  deleteCallthroughCallParams(number);
+  removePendingProperty(null, number);
+  if (isNumberMatch(calls.pendingCtiDialNumber, number)) calls.pendingCtiDialNumber = null;
+}

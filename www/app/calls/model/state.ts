@@ -1,0 +1,39 @@
+import type { CallV2 } from './call.ts';
+import type { PendingProperty } from './pending-properties.ts';
+
+export type Timer = ReturnType<typeof setTimeout>;
+
+/** What `CALLS` publishes as fields. Others only read them. */
+export const calls = {
+  /** Every call; those with sessions; those with a softphone part. `call-list.ts` alone changes them. */
+  currentCalls: [] as readonly CallV2[],
+  currentCtiCalls: [] as readonly CallV2[],
+  currentPspCalls: [] as readonly CallV2[],
+  sessionIndex: new Map() as ReadonlyMap<string, CallV2>,
+  /** Events of these sessions are dropped. */
+  deadSessions: new Set<string>(),
+
+  /** What was dialled behind a number, until its call is answered. */
+  pendingCtiDtmf: new Map<string, string>(),
+  pendingProps: new Map<string, PendingProperty>(),
+  /** What this app has last asked a phone to dial: by it the call is known as its own. */
+  pendingCtiDialNumber: null as string | null,
+  callthroughBaseNumber: null as string | null,
+  callthroughSessionId: null as string | null,
+  /** The newest first. */
+  notifiedEhduSessions: [] as string[],
+
+  /** By the call's id: they end failed calls that nobody hangs up. */
+  failedCallTimers: new Map<string, Timer>(),
+  /** While it runs, the next call that the server starts on an agent's softphone line is unwanted. */
+  singleLineTerminateTimer: null as Timer | null,
+
+  /** The user is an agent, whose softphone is a single line that the server controls. */
+  acdMode: false,
+  /** Log lines carry whole calls. */
+  debugLog: false,
+  // Switches for developers, which the call screens read.
+  debug: false,
+  debugPSP: false,
+  enableCtiSipAnswer: false,
+};
