@@ -1,0 +1,152 @@
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { isValidUrlEntry } from '../../core/utils/addresses.ts';
+import { tellNameIsTaken } from '../../shortcuts/add.ts';
+import { kinds, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import type { button } from '../../widgets/button.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+import type { Input } from '../../widgets/input.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+
+/** Somebody from the directory of another company. */
+export interface Outsider {
+  id: string;
+  isExternal?: boolean;
+  firstName?: string;
+  lastName?: string;
+  phones?: readonly { number: string }[];
+}
+
+const MAX_NUMBER = 30;
+const NUMBER = /^[\d,#*+()-]*$/;
+
+/** Has a speed dial or a web link made, or changed. */
+export class UpdateShortcutDialog extends dialogBase {
+  /** Where a new shortcut goes; without it, to the end. */
+  position: number | undefined;
+
+  private readonly entry: ShortcutEntry | undefined;
+  private readonly outsider: Outsider | undefined;
+  private readonly isLink: boolean;
+  private readonly isDeferred: boolean;
+  private readonly result = new Deferred<ShortcutValue | ShortcutEntry | undefined>();
+  private readonly name: Input;
+  private readonly done: button;
+  /** The number or the address, while it is a valid one. */
+  private target = '';
+
+  /** With `isDeferred`, a change is handed back in place of being saved. */
+  constructor(subject?: ShortcutEntry | Outsider | null, kind?: number, isDeferred = false) {
+    const entry = subject && 'key' in subject ? subject : undefined;
+    const isLink = (entry?.value.type ?? kind) === kinds.URL;
+    const { AddUrlShortcut, AddSpeedDialShortcut, ShortCutName, Name, Cancel, Done } = Locale.S;
+    super(isLink ? AddUrlShortcut : AddSpeedDialShortcut, 2, '', () => this.result.reject());
+    this.entry = entry;
+    this.outsider = subject && 'id' in subject ? subject : undefined;
+    this.isLink = isLink;
+    this.isDeferred = isDeferred;
+    this.result.promise.catch(nullFunc);
+
+    const { firstName = '', lastName = '' } = this.outsider ?? {};
+    const name = entry?.value.name ?? `${firstName} ${lastName}`.trim();
+    this.name = this.addField('text', isLink ? ShortCutName : Name, name);
+    if (this.outsider) this.addNumbers(this.outsider);
+    else if (isLink) this.addAddress();
+    else this.addNumber();
+    this.addButton(Cancel, null, () => this.result.reject());
+    this.done = this.addButton(Done, null, () => this.commit(), true, true);
+    this.done.enable(Boolean(this.outsider && this.target));
+    handleEvent(this.controls.form, 'input', () => this.done.enable(this.isComplete));
+    this.focusOnDesktops(this.name.input);
+  }
+
+  /** Gives what was changed; fails upon Cancel. After anything else it never ends. */
+  asyncShortcut(): Promise<ShortcutValue | ShortcutEntry | undefined> {
+    return this.result.promise;
+  }
+
+  private get isComplete(): boolean {
+    return this.name.getValue().trim() !== '' && this.target !== '';
+  }
+
+  private addField(type: string, label: string, value?: string, maxLength?: number): Input {
+    const field = this.addFormInput(type, '', label, value, maxLength);
+    field.setDisabled(this.entry?.editable === false);
+    field.onReturn = () => this.done.onClick();
+    return field;
+  }
+
+  private addNumbers({ phones = [] }: Outsider): void {
+    const { PhoneNumber } = Locale.S;
+    const options = phones.map(({ number }, id) => ({ name: number, id }));
+    this.target = options[0]?.name ?? '';
+    this.addPrompt(PhoneNumber);
+    const list = this.addDropdown<{ name: string }>(PhoneNumber, ({ name }) => (this.target = name));
+    list.updateOptions(options, 0, this.target);
+  }
+
+  private addNumber(): void {
+    this.target = this.entry?.value.phone ?? '';
+    const field = this.addField('tel', Locale.S.PhoneNumber, this.target, MAX_NUMBER);
+    const note = this.addValidationText(Locale.S.InvalidPhoneInput);
+    handleEvent(field.input, 'input', (event) => {
+      // The keypads of phones have no comma, which is a pause.
+      const isPause = (event as InputEvent).data === '.';
+      const typed = field.getValue().replaceAll(' ', '');
+      const number = isPause ? typed.replaceAll('.', ',') : typed;
+      if (number !== field.getValue()) field.setValue(number);
+      const isValid = NUMBER.test(number);
+      field.setInvalid(!isValid);
+      note.show(!isValid);
+      this.target = isValid ? number : '';
+    });
+  }
+
+  private addAddress(): void {
+    this.target = this.entry?.value.address ?? '';
+    const field = this.addField('url', Locale.S.EnterUrl, this.target);
+    handleEvent(field.input, 'input', () => {
+      const address = field.getValue().trim();
+      const isValid = isValidUrlEntry(address);
+      field.setInvalid(!isValid);
+      this.target = isValid ? address : '';
+    });
+  }
+
+  private commit(): void {
+    const { entry, outsider } = this;
+    const name = this.name.getValue().trim();
+    const field = this.isLink ? 'address' : 'phone';
+    const value: ShortcutValue = { ...entry?.value, name, [field]: this.target };
+    const isTaken = entry
+      ? SHORTCUTS.hasDuplicateName({ key: entry.key, value })
+      : SHORTCUTS.shortcutExists({ name, type: this.isLink ? kinds.URL : kinds.SPEED_DIAL }) ||
+        SHORTCUTS.hasDuplicateName({ value: { name, isExternal: Boolean(outsider) } });
+    if (isTaken) return tellNameIsTaken(name);
+    this.dismiss();
+    if (!entry) this.add(name).catch(tellNotSaved);
+    else if (name !== entry.value.name || value[field] !== entry.value[field]) void this.change(entry, value);
+  }
+
+  private add(name: string): Promise<void> {
+    return this.isLink
+      ? SHORTCUTS.addUrlShortcut(name, this.target, this.position)
+      : SHORTCUTS.addSpeeddialShortcut(name, this.target, this.outsider, this.position);
+  }
+
+  private async change({ key }: ShortcutEntry, value: ShortcutValue): Promise<void> {
+    if (this.isDeferred) return this.result.resolve(value);
+    const shortcut = await SHORTCUTS.updateShortcut(key, value);
+    this.result.resolve(shortcut);
+    if (shortcut) Messenger.sendBroadcastMessage({ name: 'shortcutUpdated', value: { shortcut, key } });
+    else tellNotSaved();
+  }
+}
+
+export function tellNotSaved(): void {
+  autoDismissToast(Locale.S.ShortcutNotSaved);
+}

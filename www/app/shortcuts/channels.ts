@@ -1,0 +1,59 @@
+import { isEqual } from 'es-toolkit';
+import type { Message } from '../core/bus.ts';
+import { neighbours } from '../neighbours.ts';
+import { fromBinder, fromStream, type Binder, type Stream } from './add.ts';
+import { kinds, type ShortcutEntry, type ShortcutValue } from './entry.ts';
+import { publish, state, tellChanged } from './state.ts';
+import { channelOf, validateShortcuts } from './validate.ts';
+import { deleteShortcutsAndUpdateIndices } from './writes.ts';
+
+/** Tiles may have been drawn before any channel was known. */
+let hasRedrawn = false;
+
+/** The shortcuts follow what becomes of their channels. */
+export function onChannelChange({ type, channelId }: Message): void {
+  const { DAVAVA } = neighbours;
+  if (!DAVAVA) return;
+  if (state.home === 'settings') {
+    if (type === DAVAVA.NEW_BINDER) void validateShortcuts();
+    return;
+  }
+  const shortcuts = state.list.filter(({ value }) => value.type === kinds.DAVAVA_CHANNEL);
+  const concerned = shortcuts.filter(({ value }) => value.channelId === channelId);
+  if (type === DAVAVA.DELETE_CHANNEL && concerned.length > 0) void deleteShortcutsAndUpdateIndices(concerned);
+  const changed = type === DAVAVA.CHANNEL_UPDATED ? concerned : [];
+  if (!(hasRedrawn ? changed : shortcuts).some(channelOf)) return;
+  hasRedrawn = true;
+  tellChanged();
+}
+
+/** Where the settings file has the shortcuts, they take over the names and pictures of what they lead to. */
+function refresh(list: readonly ShortcutEntry[], news: readonly ShortcutValue[], places: readonly number[]): void {
+  const refreshed = list.map((entry, place) => ({
+    ...entry,
+    value: { ...entry.value, ...news[places.indexOf(place)] },
+  }));
+  if (isEqual(refreshed, state.list)) return;
+  state.list = refreshed;
+  publish();
+}
+
+export function updateChannelShortcuts(
+  list: readonly ShortcutEntry[],
+  channels: readonly { binder: Binder }[],
+  places: readonly number[],
+): void {
+  refresh(
+    list,
+    channels.map(({ binder }) => fromBinder(binder)),
+    places,
+  );
+}
+
+export function updateWZStreamShortcuts(
+  list: readonly ShortcutEntry[],
+  streams: readonly Stream[],
+  places: readonly number[],
+): void {
+  refresh(list, streams.map(fromStream), places);
+}

@@ -1,0 +1,54 @@
+import { isMarker, type ShortcutEntry } from './entry.ts';
+
+/** The shortcuts as they stand on the bar. Those without a place come last. */
+export function inOrder(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
+  const placeOf = ({ value }: ShortcutEntry) => (Number.isFinite(value.index) ? value.index! : entries.length);
+  return entries.filter((entry) => !isMarker(entry)).sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+export function withIndex(entry: ShortcutEntry, index: number): ShortcutEntry {
+  return { ...entry, value: { ...entry.value, index } };
+}
+
+/** Those that must be written after a deletion, with their new places. An entry at 0 is never one of them. */
+export function closingGaps(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
+  return inOrder(entries).flatMap((entry, place) =>
+    entry.value.index && entry.value.index !== place ? [withIndex(entry, place)] : [],
+  );
+}
+
+/** Those that must be written to make room for so many at a place. */
+export function makingRoom(entries: readonly ShortcutEntry[], first: number, count: number): ShortcutEntry[] {
+  return inOrder(entries)
+    .filter(({ value }) => value.index! >= first)
+    .map((entry) => withIndex(entry, entry.value.index! + count));
+}
+
+/** The list with one item at another place. Fixed items keep theirs: the others step over them. */
+export function moved<Item>(
+  items: readonly Item[],
+  from: number,
+  to: number,
+  isFixed: (item: Item) => boolean,
+): readonly Item[] {
+  const loose = items.filter((item) => !isFixed(item));
+  const [start, end] = [from, to].map((place) => loose.indexOf(items[place]!));
+  if (start! < 0 || end! < 0) return items;
+  loose.splice(end!, 0, ...loose.splice(start!, 1));
+  return items.map((item) => (isFixed(item) ? item : loose.shift()!));
+}
+
+/** So much of a tile's width, at each of its sides, makes the dragged one move. */
+const EDGE = 1 / 5;
+
+/**
+ * Where the dragged tile goes while the pointer is over another one, `across` of the way from its left side to its
+ * right. The far edge takes it to that place. With a mouse, the near edge takes it beside it.
+ */
+export function dropTarget(dragged: number, over: number, across: number, isFinger: boolean): number {
+  if (over === dragged) return dragged;
+  const way = Math.sign(over - dragged);
+  const depth = way > 0 ? across : 1 - across;
+  if (depth > 1 - EDGE) return over;
+  return depth < EDGE && !isFinger ? over - way : dragged;
+}

@@ -1,0 +1,158 @@
+import { LOG } from '../core/log.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { isMinServer } from '../core/utils/versions.ts';
+import { isMarker, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
+import { keystore } from './keystore.ts';
+import { closingGaps, inOrder, makingRoom } from './order.ts';
+import { publish, state } from './state.ts';
+
+/** In ms: so long a key is not deleted a second time. */
+const LOCKOUT = 300_000;
+
+const usesServer = () => state.home === 'keystore';
+
+/** The writes of one change. What the server has taken of them shows at once, and together. */
+async function change<Result>(writes: () => Promise<Result>): Promise<Result> {
+  const before = state.list;
+  state.isEditor = true;
+  state.writing++;
+  try {
+    return await writes();
+  } finally {
+    state.writing--;
+    state.written++;
+    if (state.list !== before) publish();
+  }
+}
+
+/** Waits for all, also when one fails. */
+async function all<Result>(writes: readonly Promise<Result>[]): Promise<Result[]> {
+  await Promise.allSettled(writes);
+  return Promise.all(writes);
+}
+
+function logFailure(error: unknown): undefined {
+  LOG.e(TAG, `A shortcut was not written: ${stringifyError(error)}`);
+}
+
+/** The time with a fraction, as every client makes them. A double has room for few fractions beside the time. */
+function newKey(): string {
+  const fraction = String(crypto.getRandomValues(new Uint32Array(1))[0]);
+  return `${Date.now()}.${fraction}${usesServer() ? '_shortcut' : ''}`;
+}
+
+async function post(value: ShortcutValue, key = newKey()): Promise<ShortcutEntry> {
+  const entry = { key, value };
+  if (usesServer()) await keystore.post(entry);
+  state.list = [...state.list.filter((other) => other.key !== key), entry];
+  return entry;
+}
+
+function isLockedOut(key: string): boolean {
+  const isLocked = Date.now() - (state.deletionTimes.get(key) ?? -Infinity) <= LOCKOUT;
+  if (isLocked) LOG.i(TAG, `deleteShortcut(${key}) deletion lockout - shortcut was already deleted`);
+  return isLocked;
+}
+
+async function remove({ key }: ShortcutEntry): Promise<unknown> {
+  if (!key || isLockedOut(key)) return undefined;
+  state.deletionTimes.set(key, Date.now());
+  LOG.i(TAG, `deleteShortcut(${key})`);
+  try {
+    const answer = usesServer() ? await keystore.delete(key) : true;
+    if (!answer) throw new Error(`The server has kept ${key}`);
+    state.list = state.list.filter((entry) => entry.key !== key);
+    return answer;
+  } catch (error) {
+    state.deletionTimes.delete(key);
+    throw error;
+  }
+}
+
+async function update(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
+  if (usesServer() && !isMinServer('9.3')) return replace(entry);
+  const putAgain = (error: unknown) => {
+    logFailure(error);
+    return keystore.put(entry);
+  };
+  if (usesServer()) await keystore.put(entry).catch(putAgain);
+  const { key, value } = entry;
+  state.list = state.list.map((other) => (other.key === key ? { ...other, value } : other));
+  return entry;
+}
+
+/** Older servers can't change an entry. The new one comes first, so that a failure loses nothing. */
+async function replace(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
+  if (isLockedOut(entry.key)) return undefined;
+  const posted = await post(entry.value);
+  await remove(entry);
+  return { ...posted, editable: entry.editable };
+}
+
+export function saveShortcut(value: ShortcutValue, _a?: unknown, _b?: unknown, key?: string) {
+  return change(() => post(value, key));
+}
+
+/** Stores new values: at the end, or with `insert` at the place of the first. Gives the work for each. */
+export function saveShortcuts(values: readonly ShortcutValue[], insert = false): Promise<ShortcutEntry>[] {
+  if (values.length === 0) return [];
+  const next = inOrder(state.list).length;
+  const placed = values.map((value, place) => ({ ...value, index: value.index ?? next + place }));
+  const pushed = insert ? makingRoom(state.list, placed[0]!.index, placed.length) : [];
+  let posts: Promise<ShortcutEntry>[] = [];
+  const saved = change(async () => {
+    posts = placed.map((value) => post(value));
+    await Promise.allSettled(posts);
+    await all(posts).then(() => all(pushed.map(update)));
+  }).catch(logFailure);
+  return posts.map((posting) => saved.then(() => posting));
+}
+
+/** Gives the entry as it was written, and nothing when it wasn't. */
+export function updateShortcut(key: string, value: ShortcutValue, editable?: boolean) {
+  return change(() => update({ key, value, editable })).catch(logFailure);
+}
+
+/** Takes an entry, or a tile's pair of entries. A failure is only logged. */
+export function deleteShortcut(which: ShortcutEntry | { updated: ShortcutEntry }): Promise<unknown> {
+  return change(() => remove('updated' in which ? which.updated : which)).catch(logFailure);
+}
+
+export function deleteShortcutsAndUpdateIndices(entries: readonly ShortcutEntry[]): Promise<void> {
+  return change(async () => {
+    await Promise.all(entries.map((entry) => remove(entry).catch(logFailure)));
+    await all(closingGaps(state.list).map(update));
+  }).catch(logFailure);
+}
+
+export function deleteAllShortcuts(): void {
+  for (const entry of state.list) void deleteShortcut(entry);
+}
+
+/** Writes what the user has rearranged, and tells whether the server took all of it. */
+export async function saveArrangement(
+  changed: readonly ShortcutEntry[],
+  removed: readonly ShortcutEntry[],
+): Promise<boolean> {
+  try {
+    await change(async () => {
+      await all<unknown>([...changed.map(update), ...removed.map(remove)]);
+      if (!usesServer()) state.list = inOrder(state.list);
+    });
+    return true;
+  } catch (error) {
+    logFailure(error);
+    return false;
+  }
+}
+
+/** Makes every index the entry's place. Gives the updates that this takes. */
+export function ensureCorrectIndices(): Promise<unknown>[] {
+  state.list = state.list.filter((entry) => !isMarker(entry));
+  return inOrder(state.list).flatMap((entry, index) => {
+    const { key, value, editable } = entry;
+    if ('key' in value) void deleteShortcut(entry);
+    if ('key' in value || (value.index === index && value.version !== undefined)) return [];
+    return [updateShortcut(key, { ...value, index, version: value.version ?? 1 }, editable)];
+  });
+}

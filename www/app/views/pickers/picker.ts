@@ -1,0 +1,160 @@
+import { html } from 'lit/html.js';
+import { repeat } from 'lit/directives/repeat.js';
+import { styleMap } from 'lit/directives/style-map.js';
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { draw } from '../../core/draw.ts';
+import { Locale } from '../../core/locale.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { button } from '../../widgets/button.ts';
+import { icon } from '../../widgets/icon.ts';
+import { SearchBox } from '../../widgets/search-box.ts';
+import { stdHeader } from '../header/std-header.ts';
+
+/** What every picker is opened with. */
+export interface PickerInit<Item = any> {
+  /** Gets what was chosen. It fails when the page is left in any other way than by Done. */
+  defer?: Deferred<Item[]>;
+  title?: string;
+  /** What is on the home page already can't be chosen. */
+  shortcutSelect?: boolean;
+  /** The picker lies in its opener's view, and leaves it by itself. */
+  editMode?: boolean;
+  /** There is no header, and the buttons lie below the list. */
+  isFooterReq?: boolean;
+  doneButtonText?: string;
+}
+
+export interface Chip {
+  id: unknown;
+  label: string;
+  colour?: string;
+}
+
+/** The page around a list from which several things are chosen. */
+export class Picker<Item> {
+  readonly frame: PartsOf<typeof templates.picker>;
+  readonly box: SearchBox;
+  /** Hears of each chip that comes or goes. */
+  onChange: (() => void) | undefined;
+  /** Hears the messages of the view. */
+  onMessage: ((message: Message) => void) | undefined;
+
+  private readonly view: JSView;
+  private readonly init: PickerInit<Item>;
+  private readonly result: Deferred<Item[]>;
+  private readonly chosen = new Map<unknown, Chip & { item: Item }>();
+  private readonly done: button;
+
+  constructor(view: JSView, init: PickerInit<Item>) {
+    this.view = view;
+    this.init = init;
+    this.result = init.defer ?? new Deferred();
+    // Few openers care about a cancel.
+    this.result.promise.catch(nullFunc);
+    const { Cancel, Done, Search } = Locale.S;
+    const { container } = init.isFooterReq ? view : stdHeader(view, { title: init.title ?? '' });
+    this.frame = ViewUtils.initElement(container, templates.picker);
+    const { page, buttons, search, list } = this.frame;
+    setClass(page, 'with-footer', init.isFooterReq);
+    new button(Cancel, null, buttons, () => this.close());
+    this.done = new button(init.doneButtonText ?? Done, null, buttons, () => this.finish(), true);
+    this.done.enable(false);
+    this.box = new SearchBox(search);
+    this.box.setPlaceholder(Search);
+    this.box.input.ariaLabel = Search;
+
+    handleEvent(page, 'keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      this.close();
+    });
+    handleEvent(this.box.input, 'keydown', (event) => {
+      if (event.key !== 'ArrowDown') return;
+      event.preventDefault();
+      list.querySelector<HTMLElement>('[role=listbox]')?.focus();
+    });
+    view.handleMessage((message) => this.hear(message));
+    this.focus();
+  }
+
+  get text(): string {
+    return this.box.input.value.trim();
+  }
+
+  private focus(): void {
+    // A page that still slides in would be scrolled into view.
+    this.box.input.focus({ preventScroll: true });
+  }
+
+  private hear(message: Message): void {
+    const { name, view } = message;
+    const isOnStack = this.view.pageStackPos >= 0;
+    const isReplaced =
+      name === 'showSubPage' && view === this.view.name && (message.msg ?? message).defer !== this.init.defer;
+    if (isReplaced && isOnStack) this.close();
+    else if (name === 'remove' || name === 'unload') this.result.reject();
+    else if (name === 'removeSubPage' && view === this.view) this.result.reject();
+    else if (name === 'showSubPageComplete' && !this.result.settled) this.focus();
+    this.onMessage?.(message);
+  }
+
+  has(id: unknown): boolean {
+    return this.chosen.has(id);
+  }
+
+  add(item: Item, chip: Chip): void {
+    if (this.has(chip.id)) return;
+    this.chosen.set(chip.id, { ...chip, item });
+    this.drawChips();
+    this.frame.chips.scrollTop = this.frame.chips.scrollHeight;
+  }
+
+  private remove(id: unknown): void {
+    this.chosen.delete(id);
+    this.drawChips();
+    this.focus();
+  }
+
+  private drawChips(): void {
+    const chip = ({ id, label, colour }: Chip) =>
+      html`<li class="picker-chip" style=${styleMap({ background: colour })}>
+        <span class="width-constrained-1-h" dir="auto">${label}</span>
+        <button type="button" aria-label=${`${Locale.S.Remove.trim()} ${label}`} @tap=${() => this.remove(id)}>
+          <span class=${icon('close')}></span>
+        </button>
+      </li>`;
+    draw(
+      this.frame.chips,
+      repeat(this.chosen.values(), ({ id }) => id, chip),
+    );
+    this.frame.chips.hidden = this.chosen.size === 0;
+    this.done.enable(this.chosen.size > 0);
+    this.onChange?.();
+  }
+
+  /** Says why the list is empty; without a text, it isn't. */
+  explain(text: string): void {
+    this.frame.hint.textContent = text;
+    this.frame.hint.hidden = !text;
+  }
+
+  private finish(): void {
+    this.result.resolve([...this.chosen.values()].map(({ item }) => item));
+    this.close();
+  }
+
+  private close(): void {
+    const { view } = this;
+    this.result.reject();
+    this.box.input.blur();
+    if (this.init.editMode && view.pageStackPos < 0) view.parent?.removeSubView(view);
+    else Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
+  }
+}

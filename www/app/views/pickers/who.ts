@@ -1,0 +1,44 @@
+import { isMinServer } from '../../core/utils/versions.ts';
+import { isReachableForChat } from '../../items/person/presence.ts';
+import type { Person } from '../../items/records.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { getPrimEmail } from '../../store/contacts/helper.ts';
+
+/** Who can be picked. */
+export interface PickRules {
+  /** Only who can be written to. */
+  chatSelect?: boolean;
+  /** Nobody who is on the home page already. */
+  shortcutSelect?: boolean;
+  /** On old servers, only who has the channels service. */
+  channelSelect?: boolean;
+  requireEmail?: boolean;
+  /** The typed text itself can be chosen, if it passes the test. */
+  allowRawValues?: boolean;
+  validateRawValues?: (text: string) => boolean;
+}
+
+/** A typed text, such as a mail address, in the place of a contact. */
+export interface RawValue {
+  id: string;
+  firstName: string;
+  lastName: string;
+  value: string;
+  rawValue: true;
+}
+
+export function rawValueOf(text: string, { allowRawValues, validateRawValues }: PickRules): RawValue | undefined {
+  if (!allowRawValues || !text || !(validateRawValues?.(text) ?? true)) return undefined;
+  return { id: `raw_value_${text}`, firstName: text, lastName: '', value: text, rawValue: true };
+}
+
+/** Why somebody can't be picked, for the log; empty when they can. */
+export function refusalOf(person: Person, rules: PickRules): string {
+  const who = `Selected contact ${person.firstName} ${person.lastName}`;
+  const isUnselectable = rules.shortcutSelect
+    ? SHORTCUTS.checkForShortcut(person.id, SHORTCUTS.CONTACT)
+    : rules.chatSelect && (person._isPersonal || !isReachableForChat(person));
+  if (isUnselectable) return 'Contact cannot be selected';
+  if (rules.channelSelect && !person.channelsServiceEnabled && !isMinServer('7.3.')) return `${who} Davava disabled`;
+  return rules.requireEmail && !getPrimEmail(person) ? `${who} has no email` : '';
+}

@@ -1,0 +1,190 @@
+import { on } from '../core/bus.ts';
+import { addClass, ce, createDiv, px, removeClass, setClass } from '../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../core/dom/events.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { tryCall } from '../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../core/platform.ts';
+import { alt } from '../core/tracing/usage-metrics.ts';
+import { holdoff } from '../core/utils/holdoff.ts';
+import { METRICS } from '../core/view/metrics.ts';
+import { closeOverlay, overlayActive } from '../core/view/overlays.ts';
+import type { QuickLaunchOption } from '../items/records.ts';
+import { iconElement } from './icon.ts';
+import { Tooltip } from './tooltip.ts';
+
+export interface QuickLaunchSettings {
+  listType: 'line' | 'shortcut' | 'contactEdit';
+  /** False for a row of buttons that stays. */
+  removable?: boolean;
+  /** What the buttons are about. It is asked again which of them are grey or red. */
+  contact?: { getQuicklaunchMenuOptions(): readonly (QuickLaunchOption | null)[] | null };
+  /** Where the buttons lie in their container; numbers are pixels. Without it, the stylesheet says. */
+  overlayPos?: Readonly<Record<string, string | number>>;
+  direction?: 'left' | 'right';
+  smallButtons?: boolean;
+  onClose?: () => void;
+  /** Hears of a choice, once it has been carried out. */
+  selectHandler?: () => void;
+}
+
+/** In ms: the pointer may take this long from the item to its buttons. */
+const GRACE = 200;
+/** In ms: a page that has just come slides its items under a pointer that means none of them. */
+const SETTLING = 600;
+/** In pixels. */
+const LONG_DRAG = 60;
+
+let pageCameAt = -Infinity;
+let hearsPages = false;
+
+/** Round buttons over an item, for as long as the pointer is there or until one is pressed. */
+export class QuickLaunch {
+  readonly containerEl: HTMLElement;
+  readonly targetEl: HTMLElement;
+  readonly buttons: readonly QuickLaunchOption[];
+  readonly options: QuickLaunchSettings;
+
+  private readonly isRemovable: boolean;
+  private readonly life = new AbortController();
+  private readonly elements = new Map<QuickLaunchOption, HTMLElement>();
+  private readonly tooltips: (Tooltip | undefined)[] = [];
+  private readonly opening = new holdoff(() => this.openUnlessSettling());
+  private readonly leaving = new holdoff(() => this.close());
+  private targetOverlay: HTMLElement | undefined;
+  private targetElBlocker: HTMLElement | undefined;
+
+  constructor(
+    containerEl: HTMLElement,
+    targetEl: HTMLElement,
+    buttons: readonly QuickLaunchOption[],
+    options: QuickLaunchSettings,
+  ) {
+    this.containerEl = containerEl;
+    this.targetEl = targetEl;
+    this.buttons = buttons;
+    this.options = options;
+    this.isRemovable = options.removable ?? true;
+    if (!hearsPages) on('showSubPage', () => (pageCameAt = performance.now()));
+    hearsPages = true;
+    if (!IS_DESKTOP_CLIENT || !this.isRemovable) {
+      this.open();
+      return;
+    }
+    this.followPointer(targetEl);
+    this.opening.delay(0);
+  }
+
+  private openUnlessSettling(): void {
+    if (performance.now() - pageCameAt < SETTLING) this.close();
+    else this.open();
+  }
+
+  open(): void {
+    const { signal } = this.life;
+    if (this.isRemovable) this.register();
+    if (signal.aborted) return;
+    const { listType, overlayPos = {}, direction = 'right' } = this.options;
+    const overlay = createDiv(this.containerEl, `ql-overlay ql-${listType} ql-${direction}`);
+    this.targetOverlay = overlay;
+    for (const [side, place] of Object.entries(overlayPos)) {
+      overlay.style.setProperty(side, typeof place === 'number' ? px(place) : place);
+    }
+    overlay.style.setProperty('--count', String(this.buttons.length));
+    for (const [index, option] of this.buttons.entries()) overlay.append(this.makeButton(option, index));
+    addClass(this.targetEl, 'ql-open');
+    if (this.isRemovable && IS_DESKTOP_CLIENT && listType !== 'line') this.followPointer(overlay);
+    this.update();
+  }
+
+  /** There is one at a time, and it goes with whatever else the user does. */
+  private register(): void {
+    const { signal } = this.life;
+    if (!METRICS.STATIC_LAYOUT && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    closeOverlay('quicklaunch');
+    if (!IS_DESKTOP_CLIENT && this.options.listType !== 'line') {
+      this.targetElBlocker = createDiv(this.targetEl, 'ql-blocker');
+    }
+    const close = () => this.close();
+    on('showPageComplete', close, signal);
+    if (IS_DESKTOP_CLIENT) on('resize', close, signal);
+    const onTap = (event: Event) => {
+      if (this.targetOverlay?.contains(event.target as Node)) return;
+      // The item would open its buttons again.
+      if (event.target === this.targetElBlocker) event.stopPropagation();
+      close();
+    };
+    const early = { capture: true, signal };
+    handleClick(window, onTap, early);
+    handleEvent(window, 'drag', ({ gesture }) => gesture && gesture.distance > LONG_DRAG && close(), early);
+    handleEvent(window, 'scroll', ({ target }) => (target as Node).contains(this.targetEl) && close(), early);
+    overlayActive('quicklaunch', true, this, true);
+  }
+
+  private followPointer(element: HTMLElement): void {
+    const { signal } = this.life;
+    const leave = () => {
+      if (this.options.listType === 'line' || !this.targetOverlay) this.close();
+      else this.closeIfNotMouseover();
+    };
+    handleEvent(element, 'pointerenter', () => this.leaving.cancel(), { signal });
+    handleEvent(element, 'pointerleave', leave, { signal });
+  }
+
+  closeIfNotMouseover(): void {
+    this.leaving.delay(GRACE);
+  }
+
+  private makeButton(option: QuickLaunchOption, index: number): HTMLElement {
+    const { listType, smallButtons } = this.options;
+    const isCard = listType === 'contactEdit';
+    const button = ce('button', `quicklaunch-btn btn${index}`);
+    if (smallButtons || !isCard) addClass(button, smallButtons ? 'small-buttons' : 'large-buttons');
+    button.type = 'button';
+    button.dataset.option = option.optionType;
+    button.style.setProperty('--place', String(index));
+    button.ariaLabel = `${option.tooltipText} ${isCard ? Locale.S.Button : Locale.S.PopUpButton}`;
+    button.append(iconElement(option.icon));
+    this.tooltips.push(Tooltip.addTooltip(button, option.tooltipText, 'up'));
+    handleClick(button, (event) => {
+      event.stopPropagation();
+      if (!option.greyedOut) this.choose(option);
+    });
+    this.elements.set(option, button);
+    return button;
+  }
+
+  private choose({ fn, spawnedBy, optionType }: QuickLaunchOption): void {
+    tryCall(fn);
+    const codes: Partial<Record<string, number>> = alt.dynchoice.QuickLaunchSelection;
+    const code = codes[spawnedBy];
+    if (code !== undefined && optionType) kivo.logDynChoice(code, optionType);
+    this.options.selectHandler?.();
+    this.close();
+  }
+
+  /** Asks anew which of the buttons can be pressed. */
+  update(): void {
+    const current = this.options.contact?.getQuicklaunchMenuOptions() ?? [];
+    for (const [option, button] of this.elements) {
+      const now = current.find((each) => each?.optionType === option.optionType);
+      if (now) Object.assign(option, { greyedOut: now.greyedOut, inCall: now.inCall });
+      setClass(button, 'greyed-out-ql-btn', option.greyedOut);
+      setClass(button, 'red-ql-btn', option.inCall);
+      button.ariaDisabled = option.greyedOut ? 'true' : null;
+    }
+  }
+
+  close(): void {
+    if (!this.isRemovable || this.life.signal.aborted) return;
+    this.life.abort();
+    this.opening.cancel();
+    this.leaving.cancel();
+    for (const tooltip of this.tooltips) tooltip?.hideTooltip();
+    this.targetOverlay?.remove();
+    this.targetElBlocker?.remove();
+    removeClass(this.targetEl, 'ql-open');
+    overlayActive('quicklaunch', false, this);
+    this.options.onClose?.();
+  }
+}
