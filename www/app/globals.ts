@@ -57,6 +57,10 @@ import { choiceListDialog, InfoDialog } from './widgets/dialogs.ts';
 import { dropdown } from './widgets/dropdown.ts';
 import { Input } from './widgets/input.ts';
 import { GROUPS } from './store/groups/index.ts';
+import { SHORTCUTS } from './shortcuts/index.ts';
+import { QuickLaunch } from './widgets/quick-launch.ts';
+import { UpdateShortcutDialog } from './items/shortcut/update-dialog.ts';
+import { SelectContactsRequest } from './items/person/select-contacts-request.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -138,6 +142,10 @@ export const globals = {
 
   screenStack,
   MAINMENU,
+  SelectContactsRequest,
+  UpdateShortcutDialog,
+  QuickLaunch,
+  SHORTCUTS,
   pushTypeDetail,
   __userInputEnabled: true,
   SHORTCUT_URL: 0,

@@ -32,25 +32,6 @@ export interface UserStatus {
   userDefinedRE?: boolean;
 }
 
-/** Round buttons over an item. They close when the pointer leaves it, and with the page. */
-export interface QuickLaunchMenu {
-  /** Asks anew which of the buttons can be pressed. */
-  update(): void;
-  close(): void;
-}
-
-export interface QuickLaunchSettings {
-  listType: 'line' | 'shortcut' | 'contactEdit';
-  /** What the buttons are about. */
-  contact: object;
-  /** Where they lie; numbers are pixels. */
-  overlayPos?: Readonly<Record<string, string | number>>;
-  smallButtons?: boolean;
-  onClose?: () => void;
-  /** Hears of a choice, once it has been carried out. */
-  selectHandler?: () => void;
-}
-
 /** Through what another call can be made now. */
 export interface AllowedCalls {
   none?: boolean;
@@ -61,6 +42,11 @@ export interface AllowedCalls {
   prompt?: boolean;
   /** There were phones, and the calls that go on allow none of them. */
   destsFiltered?: boolean;
+}
+
+/** A team channel. */
+export interface Channel {
+  binder: { id: string; name?: string; thumbnail_uri?: string; status?: string; [field: string]: any };
 }
 
 /** Takes the content of a server's notification. */
@@ -126,6 +112,9 @@ export interface Neighbours {
     continueParsingDirectory(): void;
   } | null;
   Ferrun: {
+    isSyncDone(): boolean;
+    /** From the cache alone; without the flag the platform is asked, and the answer comes later. */
+    getConversation(id: string | undefined, cached?: boolean): unknown;
     /** Whether the conversation is a stream. */
     isStreamByConvId(id: string | null): boolean;
     /** Of streams, or of other conversations. */
@@ -315,24 +304,12 @@ export interface Neighbours {
     /** After a new session the server knows none of the chats. */
     onNewWSPConnection(isNewSession: boolean): void;
   } | null;
-  SHORTCUTS: {
-    /** From the device, without asking the server. */
-    load(start: boolean, fromDevice?: boolean): Promise<unknown>;
-    readonly GROUP: unknown;
-    readonly CONTACT: unknown;
-    readonly SPEED_DIAL_EXTERNAL_CONTACT: unknown;
-    checkForShortcut(id: unknown, kind: unknown): { key: string; value: any; editable?: boolean } | undefined;
-    /** True when they were there already. */
-    addContactShortcuts(contacts: readonly object[], tell: boolean): Promise<boolean>;
-    /** Has the user choose a name and a number for it. */
-    editShortcut(contact: object, kind: unknown): Promise<void>;
-    deleteShortcutsAndUpdateIndices(shortcuts: readonly object[]): Promise<unknown>;
-    updateShortcut(key: string, value: unknown): Promise<unknown>;
-    shortcutAdded(key: string): void;
-    shortcutUpdated(key: string): void;
-    shortcutDeleted(key: string): void;
-  } | null;
   DAVAVA: {
+    readonly CHANGE_MESSAGE: string;
+    readonly NEW_BINDER: string;
+    readonly DELETE_CHANNEL: string;
+    readonly CHANNEL_UPDATED: string;
+    getChannelForID(id: string | undefined): Channel | undefined;
     getChannelList(refresh?: boolean): Promise<unknown>;
     getUnreadChannelCount(): number;
     isAccessible(): boolean;
@@ -448,14 +425,6 @@ export interface Neighbours {
   RAYBAUM: { launchNetworkHelper(): void } | null;
   /** Pictures for people and channels, as data addresses. */
   PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
-  QuickLaunch:
-    | (new (
-        container: HTMLElement,
-        target: HTMLElement,
-        buttons: readonly object[],
-        settings: QuickLaunchSettings,
-      ) => QuickLaunchMenu)
-    | null;
 }
 
 export const neighbours: Neighbours = {
@@ -479,7 +448,6 @@ export const neighbours: Neighbours = {
   CALL_LOGS: null,
   VOICEMAIL: null,
   CHATMODEL: null,
-  SHORTCUTS: null,
   DAVAVA: null,
   DAVAVASERVICE: null,
   ZEBCREATE_MODEL: null,
@@ -496,5 +464,4 @@ export const neighbours: Neighbours = {
   SELF_DEPLOYMENT: null,
   RAYBAUM: null,
   PHOTO: null,
-  QuickLaunch: null,
 };

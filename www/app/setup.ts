@@ -1,7 +1,7 @@
 import { connectFloors } from './application/floors.ts';
 import { App } from './application/app.ts';
 import { bridge } from './core/bridge/index.ts';
-import { Messenger } from './core/bus.ts';
+import { Messenger, on } from './core/bus.ts';
 import { domOperations } from './core/dom/operations.ts';
 import { kivo } from './core/kivo.ts';
 import { installFormat, namespace } from './core/namespace.ts';
@@ -17,6 +17,7 @@ import { MainView } from './views/main/main-view.ts';
 import { ViewRoot } from './views/main/view-root.ts';
 import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
+import { onChannelChange } from './shortcuts/channels.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
@@ -33,6 +34,7 @@ export function setUp(): void {
     (initMsg, container, parent) => new ViewRoot(initMsg!, container, parent!),
   );
   defineItems();
+  on('davava-change', onChannelChange);
   kivo.app = new App();
   publishGlobals();
 }

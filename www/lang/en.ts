@@ -6,6 +6,8 @@ const further = {
   DavavaChannelViewer: 'Viewer',
   NoServerError: 'Members cannot be invited without a connection to the server.',
   None: 'NONE',
+  PickerHint: 'Type a name to find somebody.',
+  ShortcutNotSaved: 'The shortcut could not be saved. Please try again.',
   FullScreen: 'Full screen',
   PageToCome: 'Still to come',
   PageToComeText: 'This page isn’t part of this version yet.',

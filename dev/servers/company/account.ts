@@ -1,6 +1,7 @@
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { pick, randomRow } from './random.ts';
+import { seedShortcuts, type KeystoreEntry } from './keystore.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -61,7 +62,7 @@ export interface Account {
   statuses: Status[];
   alarms: (Fields & { id: number })[];
   groups: (Group & { members: Set<string> })[];
-  keystore: Map<string, Fields & { key: string }>;
+  keystore: Map<string, KeystoreEntry>;
   /** Newest first. */
   calls: CallEntry[];
   voicemail: Recording[];
@@ -76,6 +77,8 @@ export interface Account {
   /** Which softphone holds a destination's registration. */
   claims: Map<number, string>;
   formerPasswords: string[];
+  /** Has the smallest feature profile. */
+  isBasic?: boolean;
 }
 
 const deskId = 501;
@@ -117,7 +120,7 @@ function makeAccount(company: Company, person: Person): Account {
         members: new Set(others.slice(1, 6).map(({ id }) => id)),
       },
     ],
-    keystore: new Map(),
+    keystore: person.login === 'ann' ? seedShortcuts(others) : new Map(),
     calls: others.length ? pastCalls(next, person, others) : [],
     voicemail: others.length ? pastVoicemail(next, person, others) : [],
     pin: '1234',

@@ -8,6 +8,8 @@ import { change } from '../company/presence.ts';
 import { send } from '../company/sessions.ts';
 import { Refusal } from '../front/messages.ts';
 import type { Trouble, Troubles } from '../front/trouble.ts';
+import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
+import { accountOf } from '../company/account.ts';
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -82,6 +84,22 @@ export function makeActions(company: Company, troubles: Troubles) {
       } catch (error) {
         throw new Refusal(409, (error as Error).message);
       }
+    },
+
+    shortcuts: ({ person }: { person: string }) => [
+      ...accountOf(company, personOf(person)).keystore.values(),
+    ],
+    /** As the administrator: adds an entry to a person's keystore, or changes one, to anything. */
+    setShortcut({ person, ...entry }: { person: string } & Partial<KeystoreEntry>): void {
+      const owner = personOf(person);
+      const key = entry.key ?? `${Date.now()}.${Math.floor(Math.random() * 1e6)}_shortcut`;
+      keepEntry(company, owner, accountOf(company, owner).keystore, { ...entry, key });
+    },
+    /** Counts from the person's next login. */
+    setLicence({ person, licence }: { person: string; licence: 'full' | 'basic' | 'guest' }): void {
+      const account = accountOf(company, personOf(person));
+      account.info.addressSubType = licence === 'guest' ? 'GUESTADDR' : undefined;
+      account.isBasic = licence === 'basic';
     },
 
     /** Breaks the links of one person or of all. Their sessions stay, unless they are to be forgotten. */

@@ -20,7 +20,7 @@ interface Parts {
 
 type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Promise<Answer>;
 
-const scripts = ['control', 'dom', 'people', 'messages', 'trouble', 'arrivals'];
+const scripts = ['shortcuts', 'control', 'dom', 'people', 'messages', 'trouble', 'arrivals'];
 
 const policy =
   "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'; " +

@@ -28,8 +28,10 @@ export async function act(name, options = {}) {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(options),
   });
-  say(response.ok ? '' : (await response.json()).message);
+  const answer = await response.json().catch(() => undefined);
+  say(response.ok ? '' : answer.message);
   document.dispatchEvent(new Event('acted'));
+  return answer;
 }
 
 /** Shows what went wrong, for a while. */

@@ -1,5 +1,6 @@
 // Finds people, shows how they are, and changes them.
 import { act, byId, draw, el } from './dom.js';
+import { shortcutsOf } from './shortcuts.js';
 
 /** The state that the page was drawn from last. */
 let company;
@@ -93,6 +94,7 @@ function edit(person) {
       check('In an appointment', Boolean(now.calendar), (on) => ({ calendar: on ? 2 : null })),
     ),
     reach(login),
+    shortcutsOf(login),
     row(
       el('button', { onclick: remove }, 'Remove from the company'),
       el('button', { className: 'main wide', onclick: () => dialog.close() }, 'Done'),

@@ -9,6 +9,7 @@ import { json, parse, Refusal, type Answer, type Incoming } from '../front/messa
 import type { Context } from './operations/operation.ts';
 import { voicemailOperations } from './operations/voicemail.ts';
 import { contactPicture, takeDownload } from './files.ts';
+import { keystoreRoutes } from './keystore.ts';
 
 export interface RestContext extends Context {
   incoming: Incoming;
@@ -16,7 +17,7 @@ export interface RestContext extends Context {
 }
 
 /** What a route does. Without an answer of its own it ends in an empty one with status 200. */
-type Rest = (context: RestContext) => Answer | void;
+export type Rest = (context: RestContext) => Answer | void;
 
 const api = '/kvt/rest/api/v1';
 const webClient = '/kvt/webclient/services';
@@ -33,24 +34,7 @@ export const restRoutes: Record<string, Rest> = {
     voicemailOperations.changeMailboxPin!(context, { ...pins, mailbox: context.person.extension });
   },
 
-  [`GET ${api}/keystore`]: ({ account }) => json([...account.keystore.values()]),
-  [`GET ${api}/keystore/:key`]: ({ account, params }) => json(keystoreEntry(account, params.key!)),
-  [`POST ${api}/keystore`]: storeKey,
-  [`POST ${api}/keystore/`]: storeKey,
-  [`PUT ${api}/keystore`]: storeKey,
-  [`PUT ${api}/keystore/list`]: (context) => {
-    for (const entry of parse<Entry[]>(context.incoming.body)) keep(context, entry);
-  },
-  [`DELETE ${api}/keystore/:key`]: (context) => {
-    const { key } = keystoreEntry(context.account, context.params.key!);
-    context.account.keystore.delete(key);
-    notify(context.company, context.person, 2027, { key });
-    return json({ deleted: true });
-  },
-  [`DELETE ${api}/keystore/`]: ({ account }) => {
-    account.keystore.clear();
-    return json({ deleted: true });
-  },
+  ...keystoreRoutes,
 
   [`POST ${api}/me/calllogs/deletelist`]: (context) => {
     const ids = new Set(parse<string[]>(context.incoming.body));
@@ -139,27 +123,6 @@ function controlCall({ company, person, params, incoming }: RestContext): void {
   const feature = features[String(request.feature)];
   if (!feature) throw new Refusal(501, `No phone here can do ${String(request.feature)}`);
   if (!feature(company, call, leg)) throw new Refusal(409, `The call is ${leg.state}`);
-}
-
-type Entry = Record<string, unknown> & { key: string };
-
-function storeKey(context: RestContext): void {
-  keep(context, parse<Entry>(context.incoming.body));
-}
-
-function keep({ company, person, account }: RestContext, entry: Entry): void {
-  if (typeof entry.key !== 'string' || typeof entry.value !== 'string') {
-    throw new Refusal(400, 'An entry has a key and a value, both texts');
-  }
-  const known = account.keystore.get(entry.key);
-  account.keystore.set(entry.key, { index: -1, editable: true, ...known, ...entry });
-  notify(company, person, known ? 2026 : 2025, { key: entry.key });
-}
-
-function keystoreEntry({ keystore }: Context['account'], key: string): Entry {
-  const entry = keystore.get(key);
-  if (!entry) throw new Refusal(404, 'There is no such key');
-  return entry;
 }
 
 function forgetCalls(

@@ -49,7 +49,7 @@ test('a login and the first sync find all they ask for, in their order', async (
   expect((await ask(port, 'GET /kvt/rest/api/v1/me/adminsettings', { as: 'ann:pw1' })).text).toBe('');
   const channels = await ask(port, 'GET /kvt/rest/api/v1/channels/deployment', { as: 'ann:pw1' });
   expect(channels.json._links.wssUrl.href).toMatch(/^ws:/);
-  expect((await ask(port, 'GET /kvt/rest/api/v1/keystore', { as: 'ann:pw1' })).json).toEqual([]);
+  expect((await ask(port, 'GET /kvt/rest/api/v1/keystore', { as: 'bob:pw1' })).json).toEqual([]);
 
   for (const [method, member, req] of [
     ['getDialDigitRegex', 'regex', { regexType: 'JAVASCRIPT' }],
@@ -192,7 +192,11 @@ test('the keystore keeps entries until they are deleted', async () => {
   const entry = { key: '17.5_shortcut', value: '{"type":1}' };
   expect((await keystore('POST /', entry)).status).toBe(200);
   await keystore('PUT /list', [{ ...entry, value: '{"type":2}' }]);
-  expect((await keystore('GET ')).json).toMatchObject([{ key: entry.key, value: '{"type":2}' }]);
+  await keystore('PUT ', { ...entry, value: '{"type":3}', index: 0, editable: false });
+  const [locked, last] = (await keystore('GET ')).json.slice(-2);
+  expect(last).toEqual({ key: entry.key, value: '{"type":3}', index: -1, editable: true });
+  expect((await keystore(`DELETE /${locked.key}`)).status).toBe(403);
+  expect((await keystore('PUT ', { ...entry, key: 'unknown' })).status).toBe(404);
   expect((await keystore('DELETE /17.5_shortcut')).json).toEqual({ deleted: true });
   expect((await keystore('DELETE /17.5_shortcut')).status).toBe(404);
 });

@@ -12,6 +12,7 @@ import { stringifyError } from '../core/utils/records.ts';
 import { pause } from '../core/utils/waiting.ts';
 import { setUpSoftphone } from './login.ts';
 import { GROUPS } from '../store/groups/index.ts';
+import { SHORTCUTS } from '../shortcuts/index.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */
 const LISTS_MAY_FOLLOW = 300;
@@ -83,13 +84,13 @@ async function startModels(): Promise<void> {
 }
 
 async function finishModels(): Promise<void> {
-  const { Ferrun, CALL_LOGS, CHATMODEL, PHONE, SHORTCUTS } = neighbours;
+  const { Ferrun, CALL_LOGS, CHATMODEL, PHONE } = neighbours;
   if (!USER.isTelephonyOnlyMode()) Ferrun?.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
   await Promise.all([
     attempt('callers', () => CALL_LOGS?.updateContacts()),
     attempt('stored chats', () => CHATMODEL?.pullFromBackground(handlePushMessage)),
     attempt('phone', () => PHONE?.start()),
-    attempt('shortcuts', () => SHORTCUTS?.load(true, true)),
+    attempt('shortcuts', () => SHORTCUTS.load(true, true)),
   ]);
 }
 

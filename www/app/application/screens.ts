@@ -8,6 +8,7 @@ import { viewdevicecontacts } from '../views/contacts/personal.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from '../core/view/view.ts';
+import { viewselectContacts } from '../views/pickers/contacts.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -20,6 +21,7 @@ export const screens = {
   viewdeployu,
   viewdevicecontacts,
   viewexternalcontacts,
+  viewselectContacts,
   viewlicense,
   viewlogin,
   viewheadermain,

@@ -19,7 +19,6 @@ export type PresenceEvent = Event & { readonly vorlpresence: PresenceRecord };
 
 /** A round button that an item offers at once. */
 export interface QuickLaunchOption {
-  /** The menu knows the buttons for calls, chats and meetings by their names when it draws them anew. */
   name: string;
   fn: () => void;
   icon: Icon;

@@ -61,7 +61,11 @@ export async function addGroupShortcuts(
   return skipped;
 }
 
-export const fromBinder = ({ id, name, thumbnail_uri }: Binder) => ({ channelId: id, name, thumb: thumbnail_uri });
+export const fromBinder = ({ id, name, thumbnail_uri }: Binder) => ({
+  channelId: id,
+  name,
+  thumb: thumbnail_uri,
+});
 export const fromStream = ({ id, name }: Stream) => ({ convId: id, name });
 
 export function addChannelShortcuts(binders: readonly Binder[], check = false, position?: number): number {

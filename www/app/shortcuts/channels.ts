@@ -28,7 +28,11 @@ export function onChannelChange({ type, channelId }: Message): void {
 }
 
 /** Where the settings file has the shortcuts, they take over the names and pictures of what they lead to. */
-function refresh(list: readonly ShortcutEntry[], news: readonly ShortcutValue[], places: readonly number[]): void {
+function refresh(
+  list: readonly ShortcutEntry[],
+  news: readonly ShortcutValue[],
+  places: readonly number[],
+): void {
   const refreshed = list.map((entry, place) => ({
     ...entry,
     value: { ...entry.value, ...news[places.indexOf(place)] },

@@ -1,7 +1,15 @@
 import { LOG } from '../core/log.ts';
 import * as add from './add.ts';
 import { updateChannelShortcuts, updateWZStreamShortcuts } from './channels.ts';
-import { API_VER, kinds, nameIsTaken, standsFor, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
+import {
+  API_VER,
+  kinds,
+  nameIsTaken,
+  standsFor,
+  TAG,
+  type ShortcutEntry,
+  type ShortcutValue,
+} from './entry.ts';
 import { keystore } from './keystore.ts';
 import { load, onKeystoreChange, shortcutDeleted } from './load.ts';
 import { state } from './state.ts';
@@ -24,7 +32,8 @@ export const SHORTCUTS = {
   checkForShortcut: (id: unknown, kind: unknown): ShortcutEntry | undefined =>
     state.list.find(({ value }) => standsFor(value, id, kind)),
   shortcutExists: add.shortcutExists,
-  hasDuplicateName: (entry: { key?: string; value?: ShortcutValue }): boolean => nameIsTaken(entry, state.list),
+  hasDuplicateName: (entry: { key?: string; value?: ShortcutValue }): boolean =>
+    nameIsTaken(entry, state.list),
 
   addContactShortcuts: add.addContactShortcuts,
   addGroupShortcuts: add.addGroupShortcuts,

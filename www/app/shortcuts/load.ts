@@ -12,9 +12,6 @@ import { keystore } from './keystore.ts';
 import { publish, state } from './state.ts';
 import { saveShortcuts } from './writes.ts';
 
-
-
-
 /** In ms. Each tile that somebody has moved brings a notification of its own. */
 const RELOAD_DELAY = 1200;
 
@@ -28,7 +25,10 @@ const reload = new holdoff(() => {
   });
 });
 
-export async function load(_start?: boolean, fromCache = false): Promise<readonly ShortcutEntry[] | undefined> {
+export async function load(
+  _start?: boolean,
+  fromCache = false,
+): Promise<readonly ShortcutEntry[] | undefined> {
   const { launchedWithoutServer } = kivo.app;
   state.home = launchedWithoutServer || isMinServer('7.2.0') ? 'keystore' : 'settings';
   if (fromCache || launchedWithoutServer) take(shortcutsAmong(await DATASTORE.getShortcuts()));

@@ -2,7 +2,8 @@ import { isMarker, type ShortcutEntry } from './entry.ts';
 
 /** The shortcuts as they stand on the bar. Those without a place come last. */
 export function inOrder(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
-  const placeOf = ({ value }: ShortcutEntry) => (Number.isFinite(value.index) ? value.index! : entries.length);
+  const placeOf = ({ value }: ShortcutEntry) =>
+    Number.isFinite(value.index) ? value.index! : entries.length;
   return entries.filter((entry) => !isMarker(entry)).sort((a, b) => placeOf(a) - placeOf(b));
 }
 

@@ -1,5 +1,6 @@
 import type { Deferred } from '../core/deferred.ts';
 import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';
+import type { ShortcutEntry } from '../shortcuts/entry.ts';
 
 /** Every store of the local database. A back end keeps each as a store or table of that name. */
 export const storeNames = [
@@ -109,10 +110,7 @@ export interface PresenceRequest {
 }
 
 /** `value.index` orders the list. */
-export interface ShortcutEntry extends OpenRecord {
-  key: string;
-  value: OpenRecord & { index: number };
-}
+export type { ShortcutEntry };
 
 export interface ChannelEntry {
   category: string | number;

@@ -11,6 +11,7 @@ import { dialogBase } from './dialog-base.ts';
 import { choiceListDialog, InfoDialog, OptionsDialog } from './dialogs.ts';
 import { GroupNameDialog } from '../items/groups/group-name-dialog.ts';
 import { GROUPS, type ContactGroup } from '../store/groups/index.ts';
+import { SHORTCUTS } from '../shortcuts/index.ts';
 
 let field: HTMLInputElement;
 const heard = vi.fn();
@@ -169,12 +170,9 @@ test('a group has its new name only once the server has taken it', async () => {
   );
   vi.spyOn(GROUPS, 'isGroupNameTaken').mockImplementation((name) => name === 'Support');
   vi.spyOn(GROUPS, 'editContactGroup').mockImplementation(editContactGroup);
-  Object.assign(neighbours, {
-    SHORTCUTS: {
-      GROUP: 3,
-      checkForShortcut: () => ({ key: 'k', value: { group: { id: 7, name: 'Sales' } } }),
-      updateShortcut,
-    },
+  Object.assign(SHORTCUTS, {
+    checkForShortcut: () => ({ key: 'k', value: { group: { id: 7, name: 'Sales' } } }),
+    updateShortcut,
   });
 
   await rename(group, '  ');
@@ -196,5 +194,4 @@ test('a group has its new name only once the server has taken it', async () => {
   saving[1]!({ id: 7, name: 'Deals' });
   await expect.poll(() => updateShortcut).toHaveBeenCalledWith('k', { group: { id: 7, name: 'Deals' } });
   expect(group.name).toBe('Deals');
-  Object.assign(neighbours, { SHORTCUTS: null });
 });

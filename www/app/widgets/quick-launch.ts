@@ -100,7 +100,8 @@ export class QuickLaunch {
   /** There is one at a time, and it goes with whatever else the user does. */
   private register(): void {
     const { signal } = this.life;
-    if (!METRICS.STATIC_LAYOUT && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (!METRICS.STATIC_LAYOUT && document.activeElement instanceof HTMLElement)
+      document.activeElement.blur();
     closeOverlay('quicklaunch');
     if (!IS_DESKTOP_CLIENT && this.options.listType !== 'line') {
       this.targetElBlocker = createDiv(this.targetEl, 'ql-blocker');

@@ -38,8 +38,8 @@ export const accountOperations: Operations = {
     touch(company, person);
   },
   setAccountIsWQAVideoCapable: () => ({}),
-  getFeatures: ({ company }) => ({ feature: company.features }),
-  getFeaturesV2: ({ company }) => ({ feature: company.features }),
+  getFeatures: featuresOf,
+  getFeaturesV2: featuresOf,
 
   getDestinations: ({ account }) => ({ destination: account.destinations }),
   addDestination({ account }, { destination }) {
@@ -60,6 +60,10 @@ export const accountOperations: Operations = {
     return { password };
   },
 };
+
+function featuresOf({ company, account }: Context) {
+  return { feature: [...company.features, ...(account.isBasic ? ['DefaultFeatureProfile'] : [])] };
+}
 
 function accountRecord({ company, person, account }: Context): Record<string, unknown> {
   return {

@@ -15,6 +15,7 @@ import { onClientUpdate } from './client-update.ts';
 import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.ts';
 import { onMessageWaiting } from '../../server/user/message-waiting.ts';
 import { GROUPS } from '../../store/groups/index.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
@@ -70,9 +71,9 @@ const notifications: Record<number, (message: any) => unknown> = {
   2041: (message) => neighbours.ZEBCREATE_MODEL?.onMeetInviteReceived(message),
 
   // The keystore holds the shortcuts, and one entry of the cloud chat's.
-  2025: ({ key }) => onKeystore(key, () => neighbours.SHORTCUTS?.shortcutAdded(key)),
-  2026: ({ key }) => onKeystore(key, () => neighbours.SHORTCUTS?.shortcutUpdated(key)),
-  2027: ({ key }) => onKeystore(key, () => neighbours.SHORTCUTS?.shortcutDeleted(key)),
+  2025: ({ key }) => onKeystore(key, () => SHORTCUTS.shortcutAdded(key)),
+  2026: ({ key }) => onKeystore(key, () => SHORTCUTS.shortcutUpdated(key)),
+  2027: ({ key }) => onKeystore(key, () => SHORTCUTS.shortcutDeleted(key)),
 
   // Who may see the user's presence. Basic users have no such list, but may be asked.
   2042: onPresencePrivacy,

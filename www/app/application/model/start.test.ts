@@ -13,7 +13,7 @@ let broken: string;
 
 const models =
   'GROUPS CHATMODEL SEARCHES LOCATIONS SCHEDULES CALL_LOGS STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
-  'VOICEMAIL WHITELIST RINGGROUP PHONE SHORTCUTS CALLS';
+  'VOICEMAIL WHITELIST RINGGROUP PHONE CALLS';
 
 /** A model that answers later, as each does. */
 const model = (name: string): Record<string, () => unknown> => {
@@ -39,6 +39,7 @@ beforeEach(async () => {
   useDatastore(model('DATASTORE') as never);
   Object.assign(METRICS, { STATIC_LAYOUT: true });
   Object.assign(CONTACTS, model('CONTACTS'));
+  Object.assign((await import('../../shortcuts/index.ts')).SHORTCUTS, model('SHORTCUTS'));
   Object.assign(SERVICES, { setAccountIsVideoCapable: async () => {} });
   Object.assign(WSP, { login: async () => {} });
   Object.assign(slots.PLATFORM_PLUGIN!, { onStart: async () => {}, currentTimeZone: async () => '' });

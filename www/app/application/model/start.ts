@@ -19,6 +19,7 @@ import { handlePushMessage } from './dispatch.ts';
 import { localStartInTime } from './local-start-in-time.ts';
 import { run } from './run.ts';
 import { lateStartSteps, localStart, serverStart } from './start-steps.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 let started = false;
 let lateStartFinished = false;
@@ -47,7 +48,7 @@ export async function start(clean = false): Promise<void> {
   started = true;
   LOG.i('userInfo', 'Main start successfully completed');
   if (USER.isGuestUser()) return;
-  await Promise.all([neighbours.PHONE?.start(), neighbours.SHORTCUTS?.load(true)]);
+  await Promise.all([neighbours.PHONE?.start(), SHORTCUTS.load(true)]);
   LOG.i('userInfo', 'MODEL.start() - Startup completed');
 }
 

@@ -108,7 +108,8 @@ const matchers = new Map<string, Matcher>([
   [SubViewName.DavavaCreateCategory, always],
   [SubViewName.DavavaCreateChannel, always],
   [SubViewName.CreateGroup, always],
-  [SubViewName.SelectContacts, always],
+  // Whoever asks gets an answer of their own.
+  [SubViewName.SelectContacts, (asked, shown) => asked.defer === shown.defer],
 ]);
 
 /** Two absent values are not the same thing. */

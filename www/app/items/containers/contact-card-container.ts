@@ -6,7 +6,6 @@ import { reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { appendEmoticonText } from '../../core/text/chat-text.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { neighbours, type QuickLaunchMenu } from '../../neighbours.ts';
 import { isAdhocConfEnabled, isMeetingAppActivated, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CustomContextMenu } from '../../widgets/context-menu.ts';
 import { answers, type BaseContentInterface } from '../base.ts';
@@ -14,12 +13,13 @@ import { imageBlock } from '../person/image-block.ts';
 import { offersChat } from '../person/quick-launch.ts';
 import type { PresenceEvent, QuickLaunchOption } from '../records.ts';
 import { showInitials, showPicture } from './picture.ts';
+import { QuickLaunch } from '../../widgets/quick-launch.ts';
 
 /** The head of the page of a person, a caller or a group: who it is, and the ways to them. */
 export class ContactCardContainer<Content extends BaseContentInterface = BaseContentInterface> {
   readonly content: Content;
   imageBlock!: imageBlock;
-  quicklaunch: QuickLaunchMenu | undefined;
+  quicklaunch: QuickLaunch | undefined;
   private wrapper!: HTMLElement;
   private details!: HTMLElement;
   private buttons!: HTMLElement;
@@ -105,16 +105,16 @@ export class ContactCardContainer<Content extends BaseContentInterface = BaseCon
   }
 
   setUpQuicklaunch(): void {
-    const { QuickLaunch } = neighbours;
     const { content, buttons } = this;
     const options = [
       content.getQuicklaunchMenuOptionCall(),
       offersChat() ? content.getQuicklaunchMenuOptionChat() : null,
       meetingOption(content),
     ].filter((option) => option !== null);
-    if (!QuickLaunch || options.length === 0) return buttons.remove();
+    if (options.length === 0) return buttons.remove();
     this.quicklaunch = new QuickLaunch(buttons, buttons, options, {
       listType: 'contactEdit',
+      removable: false,
       contact: content,
     });
   }

@@ -2,11 +2,11 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, reportException } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
 import type { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialog-base.ts';
 import { showToast } from '../../widgets/toasts.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 /** Renames a group of the user's own contacts. */
 export class GroupNameDialog {
@@ -57,9 +57,8 @@ export class GroupNameDialog {
 }
 
 async function renameShortcut({ id, name }: ContactGroup): Promise<void> {
-  const { SHORTCUTS } = neighbours;
-  const shortcut = SHORTCUTS?.checkForShortcut(id, SHORTCUTS.GROUP);
+  const shortcut = SHORTCUTS.checkForShortcut(id, SHORTCUTS.GROUP);
   if (!shortcut) return;
   const { key, value } = shortcut;
-  await SHORTCUTS!.updateShortcut(key, { ...value, group: { ...value.group, name } });
+  await SHORTCUTS.updateShortcut(key, { ...value, group: { ...value.group, name } });
 }

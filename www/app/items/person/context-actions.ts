@@ -112,7 +112,7 @@ export function contextualActions(self: ContactRelatedContent, info?: SelectInfo
 
 export function homeActions(self: ContactRelatedContent, info?: SelectInfo): ContextAction[] {
   if (!self.person) return [];
-  const disabled = !neighbours.SHORTCUTS || kivo.app.launchedWithoutServer || Boolean(info?.disabled);
+  const disabled = kivo.app.launchedWithoutServer || Boolean(info?.disabled);
   const { AddToHome, RemoveFromHome } = Locale.S;
   const { addToHome, removeFromHome } = CustomContextMenuOptions;
   const choice = self.existsOnHome()

@@ -13,6 +13,8 @@ import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import type { SelectInfo, SwipeAction } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import { callContact, mailContact, showContact } from './contact-actions.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { tellNotSaved, UpdateShortcutDialog } from '../shortcut/update-dialog.ts';
 
 /** The element from which a page opens; nothing when the list doesn't show it. */
 type Origin = { el?: HTMLElement } | HTMLElement | null;
@@ -88,20 +90,19 @@ export function startAdhocMeeting({ person }: ContactRelatedContent): void {
 
 /** The person's shortcut on the home page. */
 export function shortcutOf({ person }: ContactRelatedContent) {
-  const { SHORTCUTS } = neighbours;
-  if (!person || !SHORTCUTS) return null;
+  if (!person) return null;
   const kind = person.isExternal ? SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT : SHORTCUTS.CONTACT;
   return SHORTCUTS.checkForShortcut(person.id, kind) ?? null;
 }
 
 export async function addToHome({ person }: ContactRelatedContent): Promise<void> {
-  const { SHORTCUTS } = neighbours;
-  if (!person || !SHORTCUTS) return;
+  if (!person) return;
   // Which of their numbers the shortcut dials is up to the user.
-  if (person.isExternal) return SHORTCUTS.editShortcut(person, SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT);
+  if (person.isExternal) return void new UpdateShortcutDialog(person, SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT);
   const { firstName, lastName } = person;
   const { ContactAlreadyExistsOnHomeScreen, ContactShortcutAdded } = Locale.S;
-  const wasThere = await SHORTCUTS.addContactShortcuts([person], true);
+  const wasThere = await SHORTCUTS.addContactShortcuts([person], true).catch(tellNotSaved);
+  if (wasThere === undefined) return;
   DialogUtils.autoDismissToast(
     wasThere
       ? format(ContactAlreadyExistsOnHomeScreen, `${firstName} ${lastName}`)
@@ -111,7 +112,7 @@ export async function addToHome({ person }: ContactRelatedContent): Promise<void
 
 export async function removeFromHome(self: ContactRelatedContent): Promise<void> {
   const shortcut = shortcutOf(self);
-  if (shortcut) await neighbours.SHORTCUTS?.deleteShortcutsAndUpdateIndices([shortcut]);
+  if (shortcut) await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
 }
 
 export function deleteSwipe(fn: SwipeAction['fn']): SwipeAction {

@@ -34,7 +34,6 @@ beforeEach(() => {
   Object.assign(neighbours, {
     PHONE_UI: { makePhoneCall: () => {} },
     CHATS: { startChat: async () => {} },
-    SHORTCUTS: { checkForShortcut: () => undefined },
     CALL_UI: null,
     Ferrun: null,
   });
@@ -172,8 +171,8 @@ test.each<[who: string, contact: Partial<Person>, setUp: () => void, menu: strin
   [
     'calls and chats are still to come',
     {},
-    () => Object.assign(neighbours, { PHONE_UI: null, CHATS: null, SHORTCUTS: null }),
-    '(Call 2001), (Chat), Email, Contact, (Add to home)',
+    () => Object.assign(neighbours, { PHONE_UI: null, CHATS: null }),
+    '(Call 2001), (Chat), Email, Contact, Add to home',
   ],
 ])('the menu: %s', (_who, more, setUp, menu) => {
   setUp();

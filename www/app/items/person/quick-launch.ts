@@ -15,6 +15,7 @@ import type { IconName } from '../../widgets/icon.ts';
 import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import { isReachableForChat, presenceOf } from './presence.ts';
+import { getUserLogin } from '../../server/user/login.ts';
 
 // The questions that both of a person's menus ask.
 
@@ -68,16 +69,17 @@ export function quickLaunchFor(
 export function callOption(self: ContactRelatedContent): QuickLaunchOption {
   const { person, number = '' } = self;
   const { Call } = Locale.S;
-  const presence = presenceOf(person);
+  const isUser = Boolean(person?.login) && person!.login === getUserLogin();
+  const isCallable = person ? !isUser && Boolean(getPrimPhone(person)) : !isUnpublished(number);
+  const phone = presenceOf(person)?.notification?.telephonyState?.toLowerCase();
   return {
     name: Call,
     tooltipText: callLabel(person),
     optionType: 'CallOption',
     spawnedBy: self.elementType,
     icon: 'call',
-    greyedOut:
-      !neighbours.PHONE_UI || (person ? !getPrimPhone(person) : isOffline() || isUnpublished(number)),
-    inCall: Boolean(presence) && presence!.notification?.telephonyState?.toLowerCase() !== 'idle',
+    greyedOut: !neighbours.PHONE_UI || isOffline() || !isCallable,
+    inCall: isCallable && phone === 'in a call',
     fn: () => self.startCall(),
   };
 }

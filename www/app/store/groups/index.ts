@@ -4,7 +4,6 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { _getId } from '../../core/text/tables.ts';
 import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { neighbours } from '../../neighbours.ts';
 import type { Identified } from '../../server/services/define.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { DATASTORE } from '../datastore.ts';
@@ -13,6 +12,7 @@ import { STORAGE } from '../storage.ts';
 import { anyAvailable, callGrp, canCall, chatList, chatToGrp } from './reach.ts';
 import { groupIn, groupsIn, membersIn } from './replies.ts';
 import { GroupTable, type ContactGroup } from './table.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 export type { ContactGroup };
 
@@ -145,10 +145,9 @@ async function removeContactGroup(group: Identified): Promise<void> {
 /** With their shortcuts. Rejects, once all are answered, if one of them is still there. */
 async function removeContactGroups(groups: readonly ContactGroup[]): Promise<void> {
   const outcomes = await Promise.allSettled(groups.map(removeContactGroup));
-  const { SHORTCUTS } = neighbours;
   const gone = groups.filter((_group, index) => outcomes[index]!.status === 'fulfilled');
-  const shortcuts = gone.flatMap(({ id }) => SHORTCUTS?.checkForShortcut(id, SHORTCUTS.GROUP) ?? []);
-  if (shortcuts.length > 0) SHORTCUTS?.deleteShortcutsAndUpdateIndices(shortcuts).catch(reportException);
+  const shortcuts = gone.flatMap(({ id }) => SHORTCUTS.checkForShortcut(id, SHORTCUTS.GROUP) ?? []);
+  if (shortcuts.length > 0) SHORTCUTS.deleteShortcutsAndUpdateIndices(shortcuts).catch(reportException);
   const failure = outcomes.find((outcome) => outcome.status === 'rejected');
   if (failure) throw failure.reason;
 }

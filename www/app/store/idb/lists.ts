@@ -55,7 +55,7 @@ export const lists: ListStore = {
 
   populateShortcuts: (entries) => replaceAll('shortcuts', entries),
   getShortcuts: () =>
-    sorted<ShortcutEntry>('shortcuts', 'Shortcuts', (a, b) => a.value.index - b.value.index),
+    sorted<ShortcutEntry>('shortcuts', 'Shortcuts', (a, b) => (a.value.index ?? 0) - (b.value.index ?? 0)),
   clearShortcuts: () => empty('shortcuts'),
 
   populateChannels: (channels) =>

@@ -126,7 +126,11 @@ export class Picker<Item> {
     const chip = ({ id, label, colour }: Chip) =>
       html`<li class="picker-chip" style=${styleMap({ background: colour })}>
         <span class="width-constrained-1-h" dir="auto">${label}</span>
-        <button type="button" aria-label=${`${Locale.S.Remove.trim()} ${label}`} @tap=${() => this.remove(id)}>
+        <button
+          type="button"
+          aria-label=${`${Locale.S.Remove.trim()} ${label}`}
+          @tap=${() => this.remove(id)}
+        >
           <span class=${icon('close')}></span>
         </button>
       </li>`;

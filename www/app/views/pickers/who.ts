@@ -27,7 +27,10 @@ export interface RawValue {
   rawValue: true;
 }
 
-export function rawValueOf(text: string, { allowRawValues, validateRawValues }: PickRules): RawValue | undefined {
+export function rawValueOf(
+  text: string,
+  { allowRawValues, validateRawValues }: PickRules,
+): RawValue | undefined {
   if (!allowRawValues || !text || !(validateRawValues?.(text) ?? true)) return undefined;
   return { id: `raw_value_${text}`, firstName: text, lastName: '', value: text, rawValue: true };
 }
@@ -39,6 +42,7 @@ export function refusalOf(person: Person, rules: PickRules): string {
     ? SHORTCUTS.checkForShortcut(person.id, SHORTCUTS.CONTACT)
     : rules.chatSelect && (person._isPersonal || !isReachableForChat(person));
   if (isUnselectable) return 'Contact cannot be selected';
-  if (rules.channelSelect && !person.channelsServiceEnabled && !isMinServer('7.3.')) return `${who} Davava disabled`;
+  if (rules.channelSelect && !person.channelsServiceEnabled && !isMinServer('7.3.'))
+    return `${who} Davava disabled`;
   return rules.requireEmail && !getPrimEmail(person) ? `${who} has no email` : '';
 }

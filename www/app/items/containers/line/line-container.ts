@@ -5,7 +5,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { appendEmoticonText } from '../../../core/text/chat-text.ts';
 import { ChatEmoticons } from '../../../core/text/emoticons.ts';
-import type { QuickLaunchMenu, QuickLaunchSettings } from '../../../neighbours.ts';
+import type { QuickLaunch, QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import type { PresenceRecord } from '../../../presence/record.ts';
 import type { CustomContextMenu } from '../../../widgets/context-menu.ts';
 import { imageBlock } from '../../person/image-block.ts';
@@ -32,7 +32,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   /** The pages that its actions open come from here. */
   readonly origin: { el: HTMLElement | null } = { el: null };
   imageBlock: imageBlock | undefined;
-  quicklaunch: QuickLaunchMenu | undefined;
+  quicklaunch: QuickLaunch | undefined;
   swipeGesture: SwipeGesture | undefined;
   contextMenu: CustomContextMenu | undefined;
   inEditMode = false;
@@ -101,6 +101,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
 
   /** The same without a photo: lists that move ask for those once they have come to rest. */
   showContact(contact: Person | null): void {
+    if (contact !== this.contentObject.contact) this.quicklaunch?.close();
     this.contentObject.setContact(contact);
     this.status = this.contentObject.getFirstLineSecondaryContent() ?? '';
     this.updateInformationStyling();

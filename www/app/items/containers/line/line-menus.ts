@@ -3,12 +3,13 @@ import { Locale } from '../../../core/locale.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { copyText, getSelectionText } from '../../../core/utils/page.ts';
-import { neighbours, type QuickLaunchSettings } from '../../../neighbours.ts';
 import { CustomContextMenuOptions } from '../../../widgets/context-menu-options.ts';
 import { CustomContextMenu, type ContextAction } from '../../../widgets/context-menu.ts';
 import { SwipeGesture } from '../../../widgets/swipe-gesture.ts';
 import { answers } from '../../base.ts';
 import type { LineContainer } from './line-container.ts';
+import { QuickLaunch, type QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
+import { SHORTCUTS } from '../../../shortcuts/index.ts';
 
 /** The row's menus. All of them ask the content when they open: by then the row may be somebody else's. */
 export function installMenus(row: LineContainer): void {
@@ -42,9 +43,8 @@ function openContextMenu(row: LineContainer, event: MouseEvent): void {
 
 /** The user may not change the item itself, or its shortcut. */
 function isFixed({ contentObject: { item, contact } }: LineContainer): boolean {
-  const { SHORTCUTS } = neighbours;
   const id = typeof contact === 'object' ? contact?.id : undefined;
-  const shortcut = id ? SHORTCUTS?.checkForShortcut(id, SHORTCUTS.CONTACT) : undefined;
+  const shortcut = id ? SHORTCUTS.checkForShortcut(id, SHORTCUTS.CONTACT) : undefined;
   return item?.isEditable === false || shortcut?.editable === false;
 }
 
@@ -71,8 +71,7 @@ function installSwipe(row: LineContainer): void {
 
 /** The round buttons over the row, for as long as the pointer is there or until one is pressed. */
 function openQuickLaunch(row: LineContainer): void {
-  const { QuickLaunch } = neighbours;
-  if (!QuickLaunch || row.quicklaunch || row.inEditMode || !row.buttons.isEmpty) return;
+  if (row.quicklaunch || row.inEditMode || !row.buttons.isEmpty) return;
   const { contentObject: content, origin, options } = row;
   const buttons = content
     .getQuicklaunchMenuOptions({ origin }, options.search)

@@ -1,5 +1,5 @@
 import { Messenger } from '../../../core/bus.ts';
-import type { QuickLaunchSettings } from '../../../neighbours.ts';
+import type { QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import type { BaseContentInterface } from '../../base.ts';
 import type { SelectInfo } from '../../records.ts';
 import { LineContainer } from './line-container.ts';
