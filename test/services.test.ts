@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { referenceOf } from '../dev/servers/company/calls.ts';
+import { referenceOf } from '../dev/servers/company/calls/index.ts';
 import type { globals } from '../www/app/globals.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -176,11 +176,11 @@ test.each([
   await expect.poll(() => calls.size).toBe(1);
 
   const [call] = calls.values();
-  const leg = referenceOf(call!, call!.from);
+  const leg = referenceOf(call!.parties[0]!.legs[0]!);
   await page.evaluate(({ SESSION_ID, EVENT_CALL_ID, MONITOR_ID, THIS_DEVICE_NUM }) => {
     const { SERVICES } = globalThis as unknown as typeof globals;
     return SERVICES.modifyWebCall('Clear', SESSION_ID, EVENT_CALL_ID, MONITOR_ID, THIS_DEVICE_NUM);
   }, leg);
-  expect(calls.size).toBe(0);
+  await expect.poll(() => calls.size).toBe(0);
   expect(company.servers.arrivals.all.at(-1)!.name).toBe(address);
 });

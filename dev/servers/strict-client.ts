@@ -118,6 +118,7 @@ export class Device {
     const message = { enableFlag: true };
     this.send({ dest: 'callNotif', service: 'subscribeForCallNotifications', message, wspSeq: 0 });
     await this.take({ service: 'registeredChatService' });
+    await this.take({ service: 'subscribeForCallNotificationsResponse' });
     return this;
   }
 

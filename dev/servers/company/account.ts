@@ -105,6 +105,7 @@ function makeAccount(company: Company, person: Person): Account {
         number: person.extension,
         type: 'DeskPhone',
         destTypes: { attribute: ['deskphone'] },
+        dialableFrom: true,
         publish: true,
       },
       { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },

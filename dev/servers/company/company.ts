@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Platform } from '../cloud/cloud.ts';
 import type { Account, Recording } from './account.ts';
-import type { Call } from './calls.ts';
+import type { Call, Phone } from './calls/index.ts';
 import type { Room } from './chat.ts';
 import { cloudOf } from './cloud.ts';
 import type { DirectoryFile } from './directory-file.ts';
@@ -38,10 +38,17 @@ export interface Company {
   people: Map<string, Person>;
   /** By login name and by address. */
   names: Map<string, Person>;
+  /** By the digits of each of their numbers. */
+  numbers: Map<string, Person>;
   outsiders: Outsider[];
   accounts: Map<string, Account>;
   sessions: Set<Session>;
   calls: Map<string, Call>;
+  /** The phones that are registered for a person, and what answers numbers that are nobody's. */
+  phones: Map<Person, Set<Phone>>;
+  machines: Map<string, Phone>;
+  /** A request about a call is carried out before it is answered, so that its event may arrive first. */
+  eventsFirst: boolean;
   /** Numbers calls and their events, in the order in which they happen. */
   callClock: number;
   rooms: Map<string, Room>;
@@ -102,10 +109,14 @@ export function foundCompany({ people = 12, seed, clientVersion = '', log = () =
         [person.address, person],
       ]),
     ),
+    numbers: new Map(everybody.flatMap((person) => numbersOf(person).map((number) => [number, person]))),
     outsiders,
     accounts: new Map(),
     sessions: new Set(),
     calls: new Map(),
+    phones: new Map(),
+    machines: new Map(),
+    eventsFirst: false,
     callClock: 1000,
     rooms: new Map(),
     revision: 1,
@@ -162,20 +173,22 @@ export function findPerson(company: Company, name: string): Person | undefined {
 
 /** The person whose number this is, however it is written. */
 export function findByNumber(company: Company, number: string): Person | undefined {
-  return findDesk(company, number) ?? find(company, (person) => person.mobile === `+${digitsOf(number)}`);
+  const digits = digitsOf(number);
+  const person = company.numbers.get(digits);
+  // The index keeps the numbers that somebody had before.
+  return person && company.people.has(person.id) && numbersOf(person).includes(digits) ? person : undefined;
 }
 
 /** The person on whose desk a call to this number rings. */
 export function findDesk(company: Company, number: string): Person | undefined {
-  const digits = digitsOf(number);
-  return find(company, (person) => digits === person.extension || `+${digits}` === directNumber(person));
+  const person = findByNumber(company, number);
+  return person && digitsOf(person.mobile) !== digitsOf(number) ? person : undefined;
 }
 
-const digitsOf = (number: string) => number.replace(/\D/g, '');
+const digitsOf = (number: string) => number.replace(/[^\d*#]/g, '');
 
-function find(company: Company, test: (person: Person) => boolean): Person | undefined {
-  for (const person of company.people.values()) if (test(person)) return person;
-  return undefined;
+export function numbersOf(person: Person): string[] {
+  return [person.extension, directNumber(person), person.mobile].map(digitsOf);
 }
 
 export function directNumber(person: Person): string {
@@ -183,5 +196,5 @@ export function directNumber(person: Person): string {
 }
 
 export function extensionLength(company: Company): number {
-  return find(company, () => true)?.extension.length ?? 4;
+  return company.people.values().next().value?.extension.length ?? 4;
 }

@@ -1,4 +1,4 @@
-import { directNumber, type Company } from './company.ts';
+import { directNumber, numbersOf, type Company } from './company.ts';
 import type { Person } from './people.ts';
 
 /** A person as the directory shows them to everybody. */
@@ -38,6 +38,7 @@ export function contactRecord(person: Person): object {
 /** Notes that a person's directory record changed. */
 export function touch(company: Company, person: Person): void {
   company.changed.set(person.id, ++company.revision);
+  for (const number of numbersOf(person)) company.numbers.set(number, person);
 }
 
 export function removePerson(company: Company, person: Person): void {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { dial } from './calls.ts';
+import { dial, otherLegs } from './calls/index.ts';
 import { openRoom, say } from './chat.ts';
 import { foundCompany, type Company } from './company.ts';
 import { startLife } from './life.ts';
@@ -23,17 +23,18 @@ afterEach(() => {
 });
 
 test('a colleague takes a call, and gives up where nobody does', () => {
-  const call = dial(company, ann, '2002');
+  const own = dial(company, ann, '2002');
+  const [bobs] = otherLegs(own);
   vi.advanceTimersByTime(2000);
-  expect(call.to.state).toBe('ringing');
+  expect(bobs!.state).toBe('ringing');
   vi.advanceTimersByTime(3000);
-  expect([call.from.state, call.to.state]).toEqual(['talking', 'talking']);
+  expect([own.state, bobs!.state]).toEqual(['talking', 'talking']);
 
-  const missed = dial(company, company.names.get('jonas')!, '2001');
+  const knocking = dial(company, company.names.get('jonas')!, '2001');
   vi.advanceTimersByTime(20_000);
-  expect(missed.from.state).toBe('failed');
+  expect(knocking.state).toBe('calling');
   vi.advanceTimersByTime(20_000);
-  expect([...company.calls.values()]).toEqual([call]);
+  expect([...company.calls.values()]).toEqual([own.party.call]);
 });
 
 test('a colleague answers a message, once', () => {

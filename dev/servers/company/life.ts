@@ -1,4 +1,4 @@
-import { answer, hangUp } from './calls.ts';
+import { allLegs, answer, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
 import { tell, write } from './chat.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
@@ -35,11 +35,6 @@ export function startLife(company: Company, every = 1000): () => void {
   return () => clearInterval(timer);
 }
 
-/** Somebody whom a real client serves acts for themselves. */
-function isReal(company: Company, person: Person): boolean {
-  return [...company.sessions].some((session) => session.person === person);
-}
-
 function changeSomebody(company: Company): void {
   // Whom somebody looks at is the one to watch.
   const watched = [...company.sessions].flatMap(({ watching }) => [...watching.keys()]);
@@ -47,21 +42,26 @@ function changeSomebody(company: Company): void {
     ? watched.map((login) => company.names.get(login))
     : [...company.people.values()];
   const person = pick(Math.random, people);
-  const isCalling = [...company.calls.values()].some(({ from, to }) =>
-    [from.person, to.person].includes(person),
-  );
-  if (person && !isCalling && !isReal(company, person)) pick(Math.random, habits)(company, person);
+  if (!person || legsOf(company, person).length || isReal(company, person)) return;
+  pick(Math.random, habits)(company, person);
 }
 
 function pickUpPhones(company: Company): void {
-  for (const call of company.calls.values()) {
-    const { from, to, started, answered } = call;
-    const seconds = (Date.now() - started.getTime()) / 1000;
-    const isOwn = !to.person || !isReal(company, to.person);
-    if (to.state === 'ringing' && isOwn && seconds > 3) answer(company, call);
-    // Nobody lets it ring for ever.
-    if (!answered && seconds > 30 && from.person && !isReal(company, from.person)) hangUp(company, call);
+  for (const leg of allLegs(company)) {
+    const { party, phone } = leg;
+    const isOwn = phone.remote || !isReal(company, party.person);
+    if (!isOwn) continue;
+    const seconds = (Date.now() - (party.answered ?? party.since).getTime()) / 1000;
+    if (leg.state === 'ringing' && seconds > 3) answer(company, leg);
+    else if (seconds > patienceOf(company, leg)) hangUp(company, leg);
   }
+}
+
+/** Seconds until a colleague hangs up: nobody lets it ring for ever, or talks to a mailbox or a colleague for long. */
+function patienceOf(company: Company, { party }: Leg): number {
+  if (!party.answered) return 30;
+  if (party.call.parties.some(({ person }) => isReal(company, person))) return Infinity;
+  return otherParties(party).some(({ mailboxOf }) => mailboxOf) ? 8 : 60;
 }
 
 function answerMessages(company: Company): void {

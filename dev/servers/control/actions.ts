@@ -1,5 +1,5 @@
 import { changeUser } from '../cloud/directory.ts';
-import { answer, dial, hangUp } from '../company/calls.ts';
+import { allLegs, callIn, dial, hangUp, pickUp, ringGroup } from '../company/calls/index.ts';
 import { write } from '../company/chat.ts';
 import { findPerson, type CallServer, type Company } from '../company/company.ts';
 import { removePerson, touch } from '../company/directory.ts';
@@ -19,6 +19,9 @@ export interface PersonChange {
   password?: string;
 }
 
+/** A leg by its id, or the newest of a person's. */
+type WhichLeg = { person?: string; session?: string };
+
 /** The hands that a test and the control page have in the company. People go by login name or address. */
 export function makeActions(company: Company, troubles: Troubles) {
   const personOf = (name: string): Person => {
@@ -29,12 +32,12 @@ export function makeActions(company: Company, troubles: Troubles) {
   const sessionsOf = (name?: string) =>
     [...company.sessions].filter((session) => !name || session.person === personOf(name));
 
-  const callOf = (person: Person) => {
-    const call = [...company.calls.values()].findLast(({ from, to }) =>
-      [from.person, to.person].includes(person),
+  const legOf = ({ person, session }: WhichLeg) => {
+    const leg = allLegs(company).findLast((each) =>
+      person ? each.party.person === personOf(person) : each.session === session,
     );
-    if (!call) throw new Refusal(409, `${person.firstName} is in no call`);
-    return call;
+    if (!leg) throw new Refusal(409, `${person ?? session} is in no call`);
+    return leg;
   };
 
   /** Sends a message, numbered like every other, to the clients of one person or of all. */
@@ -73,9 +76,14 @@ export function makeActions(company: Company, troubles: Troubles) {
     /** Lets one person's desk phone call another's. */
     call: ({ from, to }: { from: string; to: string }) =>
       void dial(company, personOf(from), personOf(to).extension),
+    /** Lets somebody outside call a person, on demand without showing the number or through the ring group. */
+    callIn(how: { to: string; number?: string; withheld?: boolean; group?: boolean }): void {
+      const caller = { number: how.number || '+442079460123', withheld: how.withheld };
+      callIn(company, caller, personOf(how.to).extension, { group: how.group ? ringGroup : undefined });
+    },
     /** Lets a person take the call that rings on their desk. */
-    answer: ({ person }: { person: string }) => answer(company, callOf(personOf(person))),
-    hangUp: ({ person }: { person: string }) => hangUp(company, callOf(personOf(person))),
+    answer: (which: WhichLeg) => pickUp(company, legOf(which)),
+    hangUp: (which: WhichLeg) => hangUp(company, legOf(which)),
 
     /** Lets a colleague write a chat message. */
     write({ from, to, text }: { from: string; to: string; text: string }): void {
@@ -120,6 +128,7 @@ export function makeActions(company: Company, troubles: Troubles) {
       clientVersion?: string;
       configurationVersion?: number;
       presenceDelay?: number;
+      eventsFirst?: boolean;
     }): void {
       Object.assign(company, settings);
       const { callServer, configurationVersion: configFileID } = settings;

@@ -1,5 +1,6 @@
 // The control page asks for the company's state once a second and draws what changed.
 import { addArrivals, lastArrival } from './arrivals.js';
+import { drawCalls } from './calls.js';
 import { act, byId, draw, el } from './dom.js';
 import { drawReaders } from './messages.js';
 import { findPeople } from './people.js';
@@ -19,6 +20,7 @@ async function refresh() {
   draw('mails', mails, mailRow);
   byId('mails').parentElement.hidden = !mails.length;
   draw('troubles', troubles, troubleRow, 'All is well.');
+  drawCalls(state);
   drawSettings(state);
   drawReaders(sessions);
   addArrivals(arrivals);

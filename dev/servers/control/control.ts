@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { nameOf, otherParties, type Party } from '../company/calls/index.ts';
 import { callServers, type Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
 import { portrait } from '../company/portrait.ts';
@@ -20,7 +21,7 @@ interface Parts {
 
 type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Promise<Answer>;
 
-const scripts = ['shortcuts', 'control', 'dom', 'people', 'messages', 'trouble', 'arrivals'];
+const scripts = ['shortcuts', 'control', 'dom', 'calls', 'people', 'messages', 'trouble', 'arrivals'];
 
 const policy =
   "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'; " +
@@ -58,6 +59,9 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
           waiting: waiting.length,
           watching: watching.size,
         })),
+        calls: [...company.calls.values()].map(({ parties }) =>
+          parties.map((party) => partyShown(company, party)),
+        ),
         troubles: troubles.list(),
         mails: company.mails.slice(-5),
         arrivals: arrivals.all.filter(({ number }) => number > Number(query.get('after'))).map(shown),
@@ -108,6 +112,18 @@ export function readyAccount(company: Company, host = ''): { user: string; passw
   const [first] = company.people.values();
   const ready = company.names.get(host.replace(/\.localhost$/, '')) ?? first;
   return { user: ready?.login ?? '', password: ready?.password ?? '' };
+}
+
+function partyShown(company: Company, party: Party): object {
+  const name = (who: Party) => nameOf(company, who) ?? who.number;
+  const { session, state } = party.legs[0] ?? {};
+  return {
+    session,
+    state,
+    name: name(party),
+    others: otherParties(party).map(name).join(', '),
+    digits: party.digits,
+  };
 }
 
 const maxFound = 60;

@@ -1,6 +1,6 @@
-import { findPerson } from '../company/company.ts';
+import { findPerson, type Company } from '../company/company.ts';
 import { accountOf } from '../company/account.ts';
-import { dial, features, referenceOf } from '../company/calls.ts';
+import { legsOf, makeCall, phoneOf, prepareFeature, referenceOf } from '../company/calls/index.ts';
 import { grantFor } from '../company/cloud.ts';
 import { notify } from '../company/notify.ts';
 import { tenant } from '../company/people.ts';
@@ -25,9 +25,9 @@ const webClient = '/kvt/webclient/services';
 /** The service server's routes for people who are logged in. */
 export const restRoutes: Record<string, Rest> = {
   // Servers before 9.1.3.5 had the web client's addresses only, and they still work.
-  [`POST ${api}/call`]: makeCall,
+  [`POST ${api}/call`]: placeCall,
   [`PUT ${api}/call/:session`]: controlCall,
-  [`POST ${webClient}/call`]: makeCall,
+  [`POST ${webClient}/call`]: placeCall,
   [`PUT ${webClient}/call/:session`]: controlCall,
   [`PUT ${webClient}/account/vmpin`]: (context) => {
     const pins = parse(context.incoming.body);
@@ -96,23 +96,25 @@ export const restRoutes: Record<string, Rest> = {
   'POST /kvt/ws/commands/collab': conferencing,
 };
 
-function makeCall({ company, person, account, incoming }: RestContext): void {
+function placeCall({ company, person, incoming }: RestContext): void {
   const request = parse(incoming.body);
   if (request.tenant !== tenant) throw new Refusal(400, 'Unknown tenant');
-  if (!account.destinations.some(({ number }) => number === request.source)) {
-    throw new Refusal(403, `${String(request.source)} is none of your phones`);
-  }
-  // The client has its answer before the first event.
-  setTimeout(() => dial(company, person, String(request.dest)), 10);
+  const phone = phoneOf(company, person, request.source);
+  carryOut(company, () => makeCall(company, person, phone, String(request.dest)));
+}
+
+/** As a rule the client has its answer before the first event. */
+function carryOut(company: Company, act: () => void): void {
+  if (company.eventsFirst) act();
+  else setTimeout(act, 10);
 }
 
 /** A client names the leg by what the last event said of it. */
 function controlCall({ company, person, params, incoming }: RestContext): void {
   const request = parse(incoming.body);
-  const call = company.calls.get(params.session!.split('_')[0]!);
-  const leg = [call?.from, call?.to].find((candidate) => candidate?.session === params.session);
-  if (!call || leg?.person !== person) throw new Refusal(404, 'There is no such call');
-  const reference = referenceOf(call, leg);
+  const leg = legsOf(company, person).find(({ session }) => session === params.session);
+  if (!leg) throw new Refusal(404, 'There is no such call');
+  const reference = referenceOf(leg);
   if (
     request.eventCallId !== reference.EVENT_CALL_ID ||
     request.monitorId !== reference.MONITOR_ID ||
@@ -120,9 +122,7 @@ function controlCall({ company, person, params, incoming }: RestContext): void {
   ) {
     throw new Refusal(400, 'The request doesn’t match the last event of the call');
   }
-  const feature = features[String(request.feature)];
-  if (!feature) throw new Refusal(501, `No phone here can do ${String(request.feature)}`);
-  if (!feature(company, call, leg)) throw new Refusal(409, `The call is ${leg.state}`);
+  carryOut(company, prepareFeature(company, leg, String(request.feature), Object(request.callDataMap)));
 }
 
 function forgetCalls(

@@ -206,7 +206,7 @@ test('a desk phone call lives from dialling to the history', async () => {
   expect(delivered.EVENT__NAME).toBe('CallDeliveredEvent');
   expect(Number(delivered.EVENT_TIME)).toBeGreaterThan(Number(dialled.EVENT_TIME));
   const ringing = await event(bob);
-  expect(ringing).toMatchObject({ EVENT__NAME: 'CallReceivedEvent', ALLOWED_FEATURES: '10' });
+  expect(ringing).toMatchObject({ EVENT__NAME: 'CallReceivedEvent', ALLOWED_FEATURES: '262154' });
   expect(ringing.SESSION_ID!.split('_')[0]).toBe(dialled.SESSION_ID!.split('_')[0]);
 
   expect((await control('ann:pw1', ringing, 'Answer')).status).toBe(404);
@@ -214,14 +214,14 @@ test('a desk phone call lives from dialling to the history', async () => {
   expect((await control('bob:pw1', ringing, 'Answer')).status).toBe(200);
   expect(await event(bob)).toMatchObject({
     EVENT__NAME: 'CallEstablishedEvent',
-    ALLOWED_FEATURES: '2361344',
+    ALLOWED_FEATURES: '2885632',
   });
   const talking = await event(ann);
   expect(talking.EVENT__NAME).toBe('CallEstablishedEvent');
 
   expect((await control('ann:pw1', talking, 'Retrieve')).status).toBe(409);
   await control('ann:pw1', talking, 'Hold');
-  expect(await event(ann)).toMatchObject({ EVENT__NAME: 'CallHeldEvent', ALLOWED_FEATURES: '4456448' });
+  expect(await event(ann)).toMatchObject({ EVENT__NAME: 'CallHeldEvent', ALLOWED_FEATURES: '4458496' });
   await control('ann:pw1', talking, 'Retrieve');
   expect((await event(ann)).EVENT_CAUSE_TEXT).toBe('RetrieveInvoked');
   await control('bob:pw1', ringing, 'Clear');
@@ -237,7 +237,8 @@ test('a call that nobody takes is missed, and one to a busy phone fails', async 
   const ann = await device().start();
   company.actions.call({ from: 'bob', to: 'ann' });
   company.actions.call({ from: 'dev', to: 'ann' });
-  expect([...company.company.calls.values()].map(({ from }) => from.state)).toEqual(['calling', 'failed']);
+  const callers = [...company.company.calls.values()].map(({ parties }) => parties[0]!.legs[0]!.state);
+  expect(callers).toEqual(['calling', 'failed']);
   company.actions.hangUp({ person: 'bob' });
   const names = [];
   for (let count = 0; count < 2; count++) {

@@ -1,3 +1,4 @@
+import { reportAfresh } from '../../company/calls/index.ts';
 import { send } from '../../company/sessions.ts';
 import type { FrameContext, Frames } from './frame.ts';
 
@@ -14,9 +15,11 @@ export const otherFrames: Frames = {
     session.services.add('notif');
   },
   'notif 1000': nothing,
-  'callNotif subscribeForCallNotifications': ({ session, message }) => {
-    if (message.enableFlag) session.services.add('callNotif');
-    else session.services.delete('callNotif');
+  'callNotif subscribeForCallNotifications': ({ company, session, message }) => {
+    if (!message.enableFlag) return void session.services.delete('callNotif');
+    session.services.add('callNotif');
+    send(session, { source: 'callNotif', service: 'subscribeForCallNotificationsResponse', message: {} });
+    reportAfresh(company, session);
   },
   'fmc callThroughRequest': callThrough,
   'push enablePushService': nothing,

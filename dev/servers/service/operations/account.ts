@@ -1,4 +1,5 @@
 import type { Destination } from '../../company/account.ts';
+import { handOffCode, voicemailNumber } from '../../company/calls/index.ts';
 import { extensionLength } from '../../company/company.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
@@ -82,6 +83,8 @@ function accountRecord({ company, person, account }: Context): Record<string, un
     countryCode: 'DE',
     voiceMailType: 'Selvane',
     voiceMailbox: person.extension,
+    voiceMailNumber: voicemailNumber,
+    handoffFeatureCode: handOffCode,
     vmPassword: account.pin,
     presencePrivacyEnterpriseSettings: 'disabled',
     presencePrivacyAccountSettings: 'disabled',

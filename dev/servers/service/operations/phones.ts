@@ -1,3 +1,4 @@
+import { dialRules, remoteExtension } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import type { Context, Operations, Req } from './operation.ts';
 
@@ -6,8 +7,8 @@ export const phoneOperations: Operations = {
   getCtiDevices: (context, { destination }) => ({ ctidevice: devices(context, destination) }),
   getTerminalData: (context, { destination }) => ({
     deviceAlert: devices(context, destination)[0]!.deviceId,
-    selectedRemoteExtension: '',
-    remoteExtensions: [{ remoteExtension: ['4001'] }],
+    selectedRemoteExtension: remoteExtension,
+    remoteExtensions: [{ remoteExtension: [remoteExtension] }],
   }),
   getCtiDeviceLabels: ({ account }) => ({ ctidevicesinfo: [...account.labels.values()] }),
   setCtiDeviceLabels(context, { ctideviceInfo }) {
@@ -28,7 +29,7 @@ export const phoneOperations: Operations = {
     ],
   }),
 
-  getDialDigitRegex: () => ({ regex: [] }),
+  getDialDigitRegex: () => ({ regex: dialRules }),
   getEnterprisePeerDialPrefixs: () => ({ nameValues: [] }),
   makeSipRegistrationClaim: claim,
 
@@ -38,13 +39,15 @@ export const phoneOperations: Operations = {
   }),
 };
 
-function devices({ person }: Context, destination: string) {
+function devices({ company, person }: Context, destination: string) {
+  const remote = { label: `RemoteExtension (${remoteExtension})`, deviceId: 'remote!0' };
   return [
     {
       label: `Office phone (${destination ?? person.extension})`,
       deviceId: `dev!${Number(person.id.slice(1)) % 20}`,
       deviceType: 'DeskPhone',
     },
+    ...(company.callServer === 'KOLBREK_TQ_SEVEN' ? [remote] : []),
   ];
 }
 

@@ -1,0 +1,118 @@
+import { findByNumber, type Company } from '../company.ts';
+import { send, type Session } from '../sessions.ts';
+import { isConnected, otherParties, type Identity, type Leg } from './records.ts';
+
+/** What a client may do with a leg next, as bits of an event's mask. */
+export const may = {
+  answer: 2,
+  redirect: 8,
+  alternate: 128,
+  conference: 512,
+  split: 1024,
+  consult: 2048,
+  cancel: 4096,
+  transfer: 8192,
+  clear: 262_144,
+  digits: 524_288,
+  hold: 2_097_152,
+  retrieve: 4_194_304,
+};
+
+export function maskOf({ state, consultation, party }: Leg): number {
+  switch (state) {
+    case 'ringing':
+      return may.answer | may.redirect | may.clear;
+    case 'dialled':
+    case 'failed':
+      return consultation ? may.cancel : may.clear;
+    case 'calling':
+      return consultation ? may.cancel | may.transfer : may.clear;
+    case 'talking':
+      if (consultation) return may.digits | may.alternate | may.cancel | may.transfer | may.conference;
+      return may.digits | may.hold | may.clear | (party.call.parties.length > 2 ? may.split : may.consult);
+    case 'held':
+      return may.retrieve | (consultation ? may.alternate : may.clear | may.consult);
+    case 'ended':
+      return 0;
+  }
+}
+
+export type Fields = Record<string, string | undefined>;
+
+const callIdOf = (leg: Leg) => leg.session.split('_')[0]!;
+export const globalIdOf = (leg: Leg) => `g${callIdOf(leg)}`;
+
+/** By these four a client names the leg when it asks for something. */
+export function referenceOf(leg: Leg) {
+  return {
+    SESSION_ID: leg.session,
+    EVENT_CALL_ID: `e${callIdOf(leg)}`,
+    MONITOR_ID: `m${leg.phone.number}`,
+    THIS_DEVICE_NUM: leg.phone.number,
+  };
+}
+
+/** Tells the owner's clients, or one of them, how a leg stands. */
+export function report(company: Company, leg: Leg, event: string, more: Fields = {}, only?: Session): void {
+  const { party, phone } = leg;
+  if (!party.person || phone.silent) return;
+  const record = {
+    EVENT__NAME: event,
+    EVENT_TIME: String(++company.callClock),
+    ...describe(company, leg),
+    ...more,
+  };
+  const message = { nameValueList: JSON.stringify(record) };
+  for (const session of only ? [only] : company.sessions) {
+    if (session.person !== party.person || !session.services.has('callNotif')) continue;
+    send(session, { source: 'callNotif', service: 'baseCallNotification', message });
+  }
+}
+
+function describe(company: Company, leg: Leg): Fields {
+  const { party, consultation } = leg;
+  const { group } = party.call;
+  const other = otherParties(party)[0] ?? party.peer;
+  const isCaller = party.dialled !== undefined;
+  const source = consultation?.source;
+  return {
+    ...referenceOf(leg),
+    GLOBAL_CALL_ID: globalIdOf(leg),
+    PRIMARY_CALL_ID: source && source.session !== leg.session ? globalIdOf(source) : undefined,
+    DIALED_DIGITS: party.dialled,
+    ...fieldsOf(company, 'CALLING', isCaller ? party : other),
+    ...fieldsOf(company, 'CALLED', isCaller ? other : party),
+    ...fieldsOf(company, 'OTHER', other),
+    ...(isConnected(leg) && fieldsOf(company, 'CONNECTED', other)),
+    ...(group &&
+      !isCaller && {
+        GROUP_NUMBER: group.number,
+        GROUP_NAME: group.name,
+        DI2_ORIG_DEST_DEVICE_DN: group.number,
+        DI2_ORIG_DEST_DEVICE_NAME: group.name,
+      }),
+    ALLOWED_FEATURES: String(maskOf(leg)),
+  };
+}
+
+export function fieldsOf(company: Company, role: string, who: Identity): Fields {
+  if (who.withheld) return {};
+  return { [`DI2_${role}_DEVICE_DN`]: who.number, [`DI2_${role}_DEVICE_NAME`]: nameOf(company, who) };
+}
+
+/** None for somebody whom the company doesn't know. */
+export function nameOf(company: Company, { person, number, withheld }: Identity): string | undefined {
+  const named = withheld ? undefined : (person ?? findByNumber(company, number));
+  return named && `${named.firstName} ${named.lastName}`;
+}
+
+/** Everybody in a conference. The one who gets the list stands in it under the number of their phone. */
+export function partiesOf(company: Company, leg: Leg): string {
+  const entries = leg.party.call.parties.map((party) => {
+    const number = party === leg.party ? leg.phone.number : party.number;
+    return party.withheld
+      ? 'PARTY[****|Anonymous|****]'
+      : `PARTY[${number}|${nameOf(company, party) ?? ''}|]`;
+  });
+  return entries.join('');
+}

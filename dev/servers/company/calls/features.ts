@@ -1,0 +1,113 @@
+import { Refusal } from '../../front/messages.ts';
+import { accountOf } from '../account.ts';
+import type { Company } from '../company.ts';
+import type { Person } from '../people.ts';
+import { alternate, cancelConsultation, conference, consult, transfer } from './consult.ts';
+import { maskOf, may } from './events.ts';
+import { handOffCode } from './numbers.ts';
+import { deskOf, remoteExtension, type Phone } from './phone.ts';
+import { legsOf, partnerOf, type Leg } from './records.ts';
+import { answer, deflect, dial, handOff, hangUp, hold, retrieve, sendDigits } from './switch.ts';
+
+/** The `callDataMap` of a request. */
+type Data = Record<string, string | undefined>;
+
+interface Feature {
+  /** The bit of the leg's mask that allows it. */
+  needs?: number;
+  /** The request's data has one of these, as a text. */
+  takes?: string[];
+  act(company: Company, leg: Leg, data: Data): unknown;
+}
+
+/** What a client can ask of a leg, by the names that it uses. */
+const features = new Map<string, Feature>(
+  Object.entries<Feature>({
+    Answer: { needs: may.answer, act: pickUp },
+    Clear: { act: (company, leg) => hangUp(company, leg) },
+    Hold: { needs: may.hold, act: hold },
+    Retrieve: { needs: may.retrieve, act: goBack },
+    AlternateCall: { needs: may.alternate, act: alternate },
+    ConsultationCall: {
+      needs: may.consult,
+      takes: ['consultedDevice'],
+      act(company, leg, data) {
+        holdOthers(company, leg.party.person!, leg.phone, leg);
+        consult(company, leg, data.consultedDevice!);
+      },
+    },
+    CancelConsulationCall: { needs: may.cancel, act: cancelConsultation },
+    TransferCall: { needs: may.transfer, act: (company, leg) => transfer(company, ...pairOf(leg)) },
+    CompleteConference: { needs: may.conference, act: (company, leg) => conference(company, ...pairOf(leg)) },
+    Deflect: {
+      needs: may.redirect,
+      takes: ['newDestination', 'tmbox'],
+      act: (company, leg, data) => deflect(company, leg, data.newDestination),
+    },
+    DialDigits: {
+      needs: may.digits,
+      takes: ['dialDigits'],
+      act: (_, leg, data) => sendDigits(leg, data.dialDigits!),
+    },
+  }),
+);
+
+/** Checks a client's request now, and gives what carries it out. */
+export function prepareFeature(company: Company, leg: Leg, name: string, data: Data = {}): () => void {
+  const feature = features.get(name);
+  if (!feature) throw new Refusal(501, `No phone here can do ${name}`);
+  const { needs, takes, act } = feature;
+  if (takes && !takes.some((field) => data[field] && typeof data[field] === 'string')) {
+    throw new Refusal(400, `The request has no ${takes.join(' or ')}`);
+  }
+  const isAllowed = () => leg.state !== 'ended' && (!needs || (maskOf(leg) & needs) !== 0);
+  if (!isAllowed()) throw new Refusal(409, `The call is ${leg.state}`);
+  return () => void (isAllowed() && act(company, leg, data));
+}
+
+/** The one that waits, and the one that was asked. */
+const pairOf = (leg: Leg) => [partnerOf(leg)!, leg] as const;
+
+/** A phone has one handset: whatever else it talks on goes on hold. */
+function holdOthers(company: Company, person: Person, phone: Phone, except?: Leg): void {
+  for (const leg of legsOf(company, person)) {
+    if (leg !== except && leg.phone.number === phone.number) hold(company, leg);
+  }
+}
+
+/** Answers as one does at the phone itself. */
+export function pickUp(company: Company, leg: Leg): void {
+  const { person } = leg.party;
+  if (person && leg.state === 'ringing') holdOthers(company, person, leg.phone);
+  answer(company, leg);
+}
+
+/** Going back to one call of a consultation ends the other. */
+function goBack(company: Company, leg: Leg): void {
+  const partner = partnerOf(leg);
+  holdOthers(company, leg.party.person!, leg.phone, partner);
+  if (partner) cancelConsultation(company, partner);
+  else retrieve(company, leg);
+}
+
+/** The person's phone with this number. */
+export function phoneOf(company: Company, person: Person, number: unknown): Phone {
+  const registered = [...(company.phones.get(person) ?? [])].find((phone) => phone.number === number);
+  if (registered) return registered;
+  if (number === person.extension) return deskOf(person);
+  const isOwn = accountOf(company, person).destinations.some((destination) => destination.number === number);
+  const isRemoteExtension = number === remoteExtension && company.callServer === 'KOLBREK_TQ_SEVEN';
+  if (isOwn || isRemoteExtension) return { number: String(number), remote: true };
+  throw new Refusal(403, `${String(number)} is none of your phones`);
+}
+
+/** A client asks one of the person's phones to dial. */
+export function makeCall(company: Company, person: Person, phone: Phone, number: string): void {
+  const elsewhere = legsOf(company, person).find(
+    (leg) => leg.state === 'talking' && leg.phone.number !== phone.number,
+  );
+  if (number === handOffCode && elsewhere) return handOff(company, elsewhere, phone);
+  holdOthers(company, person, phone);
+  // A phone that decides for itself whom it calls is rung first, like one outside.
+  dial(company, person, number, phone, { callsBack: Boolean(phone.ring) });
+}

@@ -1,0 +1,82 @@
+import { accountOf, callEntry } from '../account.ts';
+import { findByNumber, type Company } from '../company.ts';
+import type { Person } from '../people.ts';
+import { change } from '../presence.ts';
+import { report, type Fields } from './events.ts';
+import { legsOf, otherLegs, type Leg, type LegState, type Party } from './records.ts';
+
+interface Move {
+  /** Without one, the leg stays as it is. */
+  state?: LegState;
+  event: string;
+  cause?: string;
+}
+
+/** Each change of a leg, and the event by which its owner's clients hear of it. */
+const moves = {
+  dial: { state: 'dialled', event: 'CallOriginatedEvent', cause: 'NewCallInvoked' },
+  deliver: { state: 'calling', event: 'CallDeliveredEvent' },
+  ring: { state: 'ringing', event: 'CallReceivedEvent', cause: 'NewCallInvoked' },
+  connect: { state: 'talking', event: 'CallEstablishedEvent' },
+  hold: { state: 'held', event: 'CallHeldEvent', cause: 'HardHoldInvoked' },
+  retrieve: { state: 'talking', event: 'CallRetrievedEvent', cause: 'RetrieveInvoked' },
+  join: { state: 'talking', event: 'CallConferencedEvent', cause: 'ConferenceInvoked' },
+  update: { event: 'RemotePartyUpdateEvent' },
+  drop: { event: 'DeviceDroppedEvent', cause: 'ConferenceMemberDropped' },
+  fail: { state: 'failed', event: 'CallFailedEvent' },
+  clear: { state: 'ended', event: 'CallClearedEvent' },
+  divert: { state: 'ended', event: 'CallDivertedEvent' },
+  transfer: { state: 'ended', event: 'CallTransferredEvent', cause: 'SupervisedTransfer' },
+  answeredElsewhere: { state: 'ended', event: 'ExtensionInUseEvent', cause: 'ExtensionInUse' },
+} satisfies Record<string, Move>;
+
+export type MoveName = keyof typeof moves;
+
+/** The one place where a leg changes. Events, presence, history and what its phone does all follow from here. */
+export function move(company: Company, leg: Leg, name: MoveName, cause?: string, more?: Fields): void {
+  const { state = leg.state, event, cause: usual }: Move = moves[name];
+  const { party } = leg;
+  const before = leg.state;
+  leg.state = state;
+  if (state === 'failed') leg.cause ??= cause;
+  if (state === 'talking') party.answered ??= new Date();
+  if (state === 'ended') party.legs = party.legs.filter((other) => other !== leg);
+  report(company, leg, event, { EVENT_CAUSE_TEXT: cause ?? usual, ...more });
+  if (party.person) showPhoneState(company, party.person);
+  if (state === 'ended' && !party.legs.length) remember(company, party);
+  tellPhones(leg, before, cause ?? usual);
+}
+
+function tellPhones(leg: Leg, before: LegState, cause?: string): void {
+  const { phone, state } = leg;
+  if (state === before) return phone.othersChanged?.(leg);
+  if (state === 'ended') return phone.end?.(leg, cause);
+  if (state === 'ringing') return phone.ring?.(leg);
+  if (state === 'calling') return phone.ringBack?.(leg);
+  if (state === 'failed') return phone.fail?.(leg, cause!);
+  if (state === 'dialled') return;
+  if (state === 'talking' && before !== 'held') return phone.connect?.(leg);
+  phone.hold?.(leg, state === 'held');
+  for (const other of otherLegs(leg)) other.phone.othersChanged?.(other);
+}
+
+function showPhoneState(company: Company, person: Person): void {
+  const legs = legsOf(company, person);
+  const phone = legs.some(({ state }) => state !== 'ringing')
+    ? 'in a call'
+    : legs.length
+      ? 'ringing'
+      : 'idle';
+  if (phone !== person.now.phone) change(company, person, { phone });
+}
+
+/** Writes the call into the history of one who has left it. */
+function remember(company: Company, { person, peer, dialled, since, answered, call }: Party): void {
+  if (!person) return;
+  const seconds = answered ? Math.round((Date.now() - answered.getTime()) / 1000) : 0;
+  const type = dialled !== undefined ? 'OUTGOING' : answered ? 'INCOMING' : 'MISSED';
+  const number = peer.withheld ? '' : peer.number;
+  const named = peer.withheld ? undefined : (peer.person ?? findByNumber(company, number));
+  const id = `${call.id}.${++company.callClock}`;
+  accountOf(company, person).calls.unshift(callEntry(id, type, person, named, number, since, seconds, true));
+}

@@ -1,0 +1,187 @@
+import { findDesk, type Company } from '../company.ts';
+import type { Person } from '../people.ts';
+import { isDnd, statusOf } from '../presence.ts';
+import { fieldsOf } from './events.ts';
+import { move, type MoveName } from './moves.ts';
+import { applyDialRules, isOutsideNumber, voicemailNumber } from './numbers.ts';
+import { deskOf, isReal, phonesOf, type Phone } from './phone.ts';
+import { isConnected, legsOf, otherLegs, otherParties, partnerOf } from './records.ts';
+import type { Call, Identity, Leg, Party } from './records.ts';
+
+/** As many as an agent keeps waiting. */
+const MOST_CALLS = 20;
+
+export interface Dialling {
+  /** The leg that was put aside for this call. */
+  source?: Leg;
+  group?: Call['group'];
+  /** The caller's own phone rings first. */
+  callsBack?: boolean;
+}
+
+/** Lets one of a person's phones call a number. Gives the caller's leg, which may have failed already. */
+export function dial(
+  company: Company,
+  person: Person,
+  number: string,
+  phone = deskOf(person),
+  how?: Dialling,
+): Leg {
+  return callFrom(company, { number: person.extension, person }, phone, number, how);
+}
+
+/** Lets somebody outside call. */
+export function callIn(company: Company, caller: Identity, number: string, how?: Dialling): Leg {
+  return callFrom(company, caller, { number: caller.number }, number, how);
+}
+
+function callFrom(company: Company, caller: Identity, phone: Phone, number: string, how: Dialling = {}): Leg {
+  const call: Call = { id: String(++company.callClock), parties: [], started: new Date(), group: how.group };
+  company.calls.set(call.id, call);
+  const dialled = applyDialRules(number);
+  const party = addParty(call, caller, identityOf(company, dialled));
+  party.dialled = dialled;
+  const leg = addLeg(company, party, phone);
+  const { source } = how;
+  if (source) {
+    source.consultation = leg.consultation = { source, consulting: leg };
+    move(company, source, 'hold', 'ConsHoldInvoked');
+  }
+  // A phone outside can't be made to dial: it is called, and the call goes on once it has picked up.
+  if ((phone.remote || how.callsBack) && !source) {
+    move(company, leg, 'ring');
+  } else {
+    move(company, leg, 'dial', source && 'ConsCallInvoked');
+    putThrough(company, leg, party.peer);
+  }
+  return leg;
+}
+
+function identityOf(company: Company, number: string): Identity {
+  const person = findDesk(company, number);
+  return { number: person?.extension ?? number, person };
+}
+
+function addParty(call: Call, { number, person, withheld }: Identity, peer: Identity): Party {
+  const party: Party = { number, person, withheld, call, legs: [], peer, since: new Date(), digits: '' };
+  call.parties.push(party);
+  return party;
+}
+
+function addLeg(company: Company, party: Party, phone: Phone): Leg {
+  const leg: Leg = { session: `${party.call.id}_${++company.callClock}`, party, phone, state: 'dialled' };
+  party.legs.push(leg);
+  return leg;
+}
+
+/** Rings the one who is called, or tells the caller why not. */
+function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?: Person): void {
+  const cause = caller.consultation && 'ConsCallInvoked';
+  const refusal = refusalOf(company, caller.party, called);
+  if (refusal) return move(company, caller, 'fail', refusal);
+  const { number, person, withheld } = caller.party;
+  const party = addParty(caller.party.call, called, { number, person, withheld });
+  party.mailboxOf = mailboxOf;
+  const machine = company.machines.get(called.number);
+  const phones = called.person ? phonesOf(company, called.person) : [machine ?? { number: called.number }];
+  move(company, caller, isConnected(caller) ? 'update' : 'deliver', cause);
+  // One of them may pick up at once.
+  for (const phone of phones) if (!party.answered) move(company, addLeg(company, party, phone), 'ring');
+  if (called.number === voicemailNumber) answer(company, party.legs[0]!);
+}
+
+function refusalOf(company: Company, caller: Identity, { person, number }: Identity): string | undefined {
+  if (!person) {
+    const exists = number === voicemailNumber || company.machines.has(number) || isOutsideNumber(number);
+    return exists ? undefined : 'NoSuchNumber';
+  }
+  if (isDnd(statusOf(company, person))) return 'DestinationDoNotDisturb';
+  if (person.now.phone === 'offline') return 'DestinationUnavailable';
+  const isFree = person.now.phone === 'idle' || mayKnock(company, person);
+  return isFree && person !== caller.person ? undefined : 'DestinationBusy';
+}
+
+/** Only a client shows a second call, and only one rings at a time. */
+function mayKnock(company: Company, person: Person): boolean {
+  const legs = legsOf(company, person);
+  return isReal(company, person) && legs.length > 0 && legs.length < MOST_CALLS && legs.every(isConnected);
+}
+
+/** Picks up a leg that rings. The party's other phones stop ringing, or hand the call off. */
+export function answer(company: Company, leg: Leg): void {
+  if (leg.state !== 'ringing') return;
+  const { party } = leg;
+  if (party.dialled !== undefined && !party.answered) return putThrough(company, leg, party.peer);
+  const others = party.legs.filter((other) => other !== leg);
+  move(company, leg, 'connect');
+  for (const other of others) {
+    if (isConnected(other)) move(company, other, 'transfer', 'HandoffPush');
+    else move(company, other, 'answeredElsewhere');
+  }
+  for (const other of otherLegs(leg)) {
+    if (other.state === 'calling') move(company, other, 'connect', other.consultation && 'ConsCallInvoked');
+    else other.phone.othersChanged?.(other);
+  }
+}
+
+/** Rings another phone of the party. Picking that up takes the call there. */
+export function handOff(company: Company, leg: Leg, phone: Phone): void {
+  move(company, addLeg(company, leg.party, phone), 'ring');
+}
+
+export function hold(company: Company, leg: Leg): void {
+  if (leg.state === 'talking') move(company, leg, 'hold');
+}
+
+export function retrieve(company: Company, leg: Leg): void {
+  if (leg.state === 'held') move(company, leg, 'retrieve');
+}
+
+/** The others hear the keys. */
+export function sendDigits(leg: Leg, digits: string): void {
+  for (const party of otherParties(leg.party)) party.digits += digits;
+  for (const other of otherLegs(leg)) other.phone.digits?.(other, digits);
+}
+
+/** Sends a call that rings on to a number, or without one to the mailbox. */
+export function deflect(company: Company, leg: Leg, number?: string): void {
+  const [caller] = otherLegs(leg);
+  if (!caller) return hangUp(company, leg);
+  takeOut(company, leg.party, 'divert');
+  const target = identityOf(company, applyDialRules(number ?? voicemailNumber));
+  putThrough(company, caller, target, number ? undefined : leg.party.person);
+}
+
+/** A party leaves. Who is then alone is hung up on; a conference goes on. */
+export function hangUp(company: Company, leg: Leg, cause?: string): void {
+  if (leg.state === 'ended') return;
+  const { party } = leg;
+  // Another phone that rings for a hand-off doesn't speak for the party.
+  if (leg.state === 'ringing' && party.answered) return move(company, leg, 'clear', cause);
+  const staying = otherParties(party);
+  takeOut(company, party, 'clear', cause);
+  if (staying.length === 1) return takeOut(company, staying[0]!, 'clear', cause);
+  const dropped = party.withheld
+    ? { DI2_DROPPED_DEVICE_DN: '****', DI2_DROPPED_DEVICE_NAME: 'Anonymous', DI2_DROPPED_DEVICE_PRIV_DN: '1' }
+    : fieldsOf(company, 'DROPPED', party);
+  for (const other of staying.flatMap(({ legs }) => legs)) move(company, other, 'drop', undefined, dropped);
+}
+
+/** Ends a party's legs. What was put aside for one of them, or the other way round, is then a plain call. */
+export function takeOut(company: Company, party: Party, how: MoveName, cause?: string): void {
+  const { call } = party;
+  for (const leg of party.legs) {
+    const partner = endConsultation(leg);
+    move(company, leg, how, cause);
+    if (partner) move(company, partner, partner.state === 'held' ? 'hold' : 'update');
+  }
+  call.parties = otherParties(party);
+  if (!call.parties.length) company.calls.delete(call.id);
+}
+
+/** Gives the other leg of the pair. */
+export function endConsultation(leg: Leg): Leg | undefined {
+  const partner = partnerOf(leg);
+  if (partner) partner.consultation = leg.consultation = undefined;
+  return partner;
+}
