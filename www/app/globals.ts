@@ -61,6 +61,13 @@ import { SHORTCUTS } from './shortcuts/index.ts';
 import { QuickLaunch } from './widgets/quick-launch.ts';
 import { UpdateShortcutDialog } from './items/shortcut/update-dialog.ts';
 import { SelectContactsRequest } from './items/person/select-contacts-request.ts';
+import { CALL_LOGS } from './calls/history/index.ts';
+import { VOICEMAIL } from './calls/voicemail/index.ts';
+import { CallContent } from './items/calls/call-content.ts';
+import { VoicemailContent } from './items/calls/voicemail-content.ts';
+import { CallQuery } from './calls/history/query.ts';
+import { VmQuery } from './calls/voicemail/query.ts';
+import { CallLogItem } from './calls/history/entry.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -95,6 +102,8 @@ export const globals = {
   STORAGE,
   CONTACTS,
   GROUPS,
+  VOICEMAIL,
+  CALL_LOGS,
   ContactHelper,
   ContactQuery,
   PHONE_CACHE,
@@ -103,6 +112,11 @@ export const globals = {
   NOTIFICATIONS,
   CONTENT,
   ContactRelatedContent,
+  CallLogItem,
+  VmQuery,
+  CallQuery,
+  VoicemailContent,
+  CallContent,
   VIEW: View,
   VIEW_UTILS: ViewUtils,
   button,

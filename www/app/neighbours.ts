@@ -265,30 +265,6 @@ export interface Neighbours {
     startSync(throttle?: boolean): Promise<unknown>;
     getSchedules(force: boolean): Promise<unknown>;
   } | null;
-  CALL_LOGS: {
-    /** Missed calls. */
-    getCallHistoryCount(): number;
-    onStart(clean?: boolean): Promise<unknown>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    /** Names the callers anew. */
-    updateContacts(): void;
-    clearCallLogs(): void;
-    readonly MISSED: string;
-    fetchCallLogs(type: string): Promise<unknown>;
-    fetchAllCallLogs(): unknown;
-    fetchAllCallLogsForDelete(calls: null): Promise<unknown>;
-  } | null;
-  VOICEMAIL: {
-    /** New ones; -1: some. */
-    getVoicemailCount(): number;
-    onStart(clean?: boolean): Promise<unknown>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    /** The server only says that there are messages. */
-    isMWIVoicemail(): boolean;
-    /** -1: some. */
-    setVoicemailCount(count: number): void;
-    fetchVoiceMailMessages(): Promise<unknown>;
-  } | null;
   CHATMODEL: {
     /** Rejects where the device has none of that id. */
     findConversationbyConvId(id: string): Promise<{ id: unknown; participants: readonly unknown[] }>;
@@ -445,8 +421,6 @@ export const neighbours: Neighbours = {
   WHITELIST: null,
   LOCATIONS: null,
   SCHEDULES: null,
-  CALL_LOGS: null,
-  VOICEMAIL: null,
   CHATMODEL: null,
   DAVAVA: null,
   DAVAVASERVICE: null,

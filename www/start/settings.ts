@@ -7,6 +7,8 @@ export const buildSettings = {
   settingsPassphrase: 'Wq3ZtRv8Nc2HyJx6Fm9KdPs4Gu7LbTa5',
   /** Mixed into the hash that stands in a log in a secret's place. */
   logHashPrefix: 'PernodWaxhUq',
+  /** What the messaging service takes in place of a PIN for mailboxes without one. Four digits. */
+  noVoicemailPin: '0000',
   /** Where desktop clients look for a newer version of themselves. Ends in "/". */
   cloudServerUri: 'https://downloads.dravix.example/desktop/',
   /** The deployment service's two redirect servers, in the order in which they are asked. */

@@ -110,6 +110,7 @@ export const icons = {
   add: 'add',
   remove: 'subtract',
   edit: 'edit',
+  rename: 'rename',
   delete: 'delete',
   copy: 'copy',
   check: 'checkmark',

@@ -19,6 +19,8 @@ import { slots } from '../core/slots.ts';
 import { App } from './app.ts';
 import { check24Hour } from './login.ts';
 import { endWithholding, isRecent, isWithheld, syncHourly } from './resume-sync.ts';
+import { CALL_LOGS } from '../calls/history/index.ts';
+import { VOICEMAIL } from '../calls/voicemail/index.ts';
 
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
 
@@ -108,9 +110,9 @@ function catchUp(): void {
 }
 
 async function fetchMissed(): Promise<void> {
-  const { CALL_LOGS, VOICEMAIL, WHITELIST } = neighbours;
-  await CALL_LOGS?.startSync().catch(nullFunc);
-  await VOICEMAIL?.startSync().catch(nullFunc);
+  const { WHITELIST } = neighbours;
+  await CALL_LOGS.startSync().catch(nullFunc);
+  await VOICEMAIL.startSync().catch(nullFunc);
   await WHITELIST?.startSync(true).catch(nullFunc);
 }
 

@@ -36,8 +36,9 @@ test('models that fail, and one that is not done yet, keep nobody from the main 
     DAVAVA: { onStart: async () => {} },
     MEET_MODEL: { onStart: () => Promise.reject(new Error('The service is off')) },
     STATUS: { onStart: () => JSON.parse('?') },
-    CALL_LOGS: { onStart: () => new Promise(() => {}) },
   });
+  const { CALL_LOGS } = await import('../calls/history/index.ts');
+  Object.assign(CALL_LOGS, { onStart: () => new Promise(() => {}) });
   const start = loginLight(true);
   await vi.advanceTimersByTimeAsync(500);
   expect(await start).toBe(true);

@@ -13,6 +13,8 @@ import { pause } from '../core/utils/waiting.ts';
 import { setUpSoftphone } from './login.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { SHORTCUTS } from '../shortcuts/index.ts';
+import { CALL_LOGS } from '../calls/history/index.ts';
+import { VOICEMAIL } from '../calls/voicemail/index.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */
 const LISTS_MAY_FOLLOW = 300;
@@ -61,16 +63,16 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { STATUS, CHATMODEL, VOICEMAIL, SCHEDULES, CALL_LOGS, SEARCHES, CALLS } = neighbours;
+  const { STATUS, CHATMODEL, SCHEDULES, SEARCHES, CALLS } = neighbours;
   const { DAVAVA, MEET_MODEL, WALKTHROUGHS } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
     attempt('statuses', () => STATUS?.onStart(false)),
     attempt('groups', () => GROUPS.onStart(false)),
     attempt('chats', () => CHATMODEL?.onStart(false)),
-    attempt('voicemail', () => VOICEMAIL?.onStart(false)),
+    attempt('voicemail', () => VOICEMAIL.onStart(false)),
     attempt('schedules', () => SCHEDULES?.onStart(false)),
-    attempt('call history', () => CALL_LOGS?.onStart(false)),
+    attempt('call history', () => CALL_LOGS.onStart(false)),
     attempt('searches', () => SEARCHES?.onStart(false)),
     attempt('calls', () => CALLS?.onStart()),
     attempt('team channels', async () => {
@@ -84,10 +86,10 @@ async function startModels(): Promise<void> {
 }
 
 async function finishModels(): Promise<void> {
-  const { Ferrun, CALL_LOGS, CHATMODEL, PHONE } = neighbours;
+  const { Ferrun, CHATMODEL, PHONE } = neighbours;
   if (!USER.isTelephonyOnlyMode()) Ferrun?.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
   await Promise.all([
-    attempt('callers', () => CALL_LOGS?.updateContacts()),
+    attempt('callers', () => CALL_LOGS.updateContacts()),
     attempt('stored chats', () => CHATMODEL?.pullFromBackground(handlePushMessage)),
     attempt('phone', () => PHONE?.start()),
     attempt('shortcuts', () => SHORTCUTS.load(true, true)),

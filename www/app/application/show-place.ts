@@ -4,6 +4,8 @@ import { Messenger, type Message } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { METRICS } from '../core/view/metrics.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
+import { CALL_LOGS } from '../calls/history/index.ts';
+import { VOICEMAIL } from '../calls/voicemail/index.ts';
 
 /** Carries out a show request, now that the main view can take it. */
 export function handleShowRequest(request: Message): void {
@@ -32,14 +34,14 @@ const places: Readonly<Record<string, (request: Message) => unknown>> = {
     openConversation({ convId, isFerrun: true, isStream: true, fromPush: Boolean(fromPush) }),
   async voicemail() {
     try {
-      await neighbours.VOICEMAIL?.fetchVoiceMailMessages();
+      await VOICEMAIL.fetchVoiceMailMessages();
       showHistory(2);
     } catch {
       LOG.e('App', 'Error whilst calling VOICEMAIL.fetchVoiceMailMessages()');
     }
   },
   caller() {
-    neighbours.CALL_LOGS?.fetchAllCallLogs();
+    CALL_LOGS.fetchAllCallLogs();
     showHistory(1);
   },
   davava() {

@@ -12,7 +12,8 @@ beforeEach(async () => {
   const { CONTACTS } = await import('../store/contacts/index.ts');
   done = [];
   Object.assign(app.kivo, { migrateDatabase: () => done.push('database') });
-  Object.assign(app.neighbours, { CALL_LOGS: { clearCallLogs: () => done.push('calls') } });
+  const { CALL_LOGS } = await import('../calls/history/index.ts');
+  Object.assign(CALL_LOGS, { clearCallLogs: () => done.push('calls') });
   Object.assign(CONTACTS, { isFullyLoaded: async () => {}, startSync: async () => done.push('directory') });
 });
 

@@ -1,4 +1,3 @@
-import { neighbours } from '../neighbours.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -7,6 +6,7 @@ import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
 import { compareVersionNumbers, isBetweenVersions } from '../core/utils/versions.ts';
+import { CALL_LOGS } from '../calls/history/index.ts';
 
 interface Step {
   /** Whether the version before the update needs it. */
@@ -39,7 +39,7 @@ const steps: Step[] = [
   {
     // These kept calls twice.
     applies: (previous) => isBetweenVersions(previous, '9.0.18', '9.0.30'),
-    run: () => neighbours.CALL_LOGS?.clearCallLogs(),
+    run: () => CALL_LOGS.clearCallLogs(),
   },
   { applies: below('9.1.7'), run: mark('ferrunTagConversionRequired') },
   { applies: upTo('9.1.7'), run: mark('clearOutPushSubscriptions') },

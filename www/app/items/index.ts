@@ -10,12 +10,18 @@ import { ContactInformationContent } from './person/contact-information-content.
 import { ContactRelatedContent } from './person/contact-related-content.ts';
 import { WhiteListContent } from './person/white-list-content.ts';
 import { CONTENT, defineContainer, defineContent } from './registry.ts';
+import { CallContent } from './calls/call-content.ts';
+import { VoicemailContent } from './calls/voicemail-content.ts';
+import { GroupContent } from './groups/group-content.ts';
 
 /** Puts all contents and containers into `CONTENT`, by their keys. */
 export function defineItems(): void {
   Object.assign(CONTENT.CLASSES, { BaseContentInterface, ContactRelatedContent });
   defineContent('CONTACT', { ContactContent });
   defineContent('CONTACT_INFORMATION', { ContactInformationContent });
+  defineContent('CALL', { CallContent });
+  defineContent('GROUP', { GroupContent });
+  defineContent('VOICEMAIL', { VoicemailContent }, 'VM');
   defineContent('WHITELIST', { WhiteListContent });
   defineContainer('CONTACT_CARD', { ContactCardContainer });
   defineContainer('CONTACT_INFORMATION', { ContactInformationContainer });

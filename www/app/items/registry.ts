@@ -8,14 +8,19 @@ import type { SearchContainer } from './containers/line/search-container.ts';
 import type { ContactInformation } from './person/contact-information-content.ts';
 import type { PresenceRequest } from './person/white-list-content.ts';
 import type { ItemOptions, Person } from './records.ts';
+import type { CallRow } from './calls/call-content.ts';
+import type { GroupRecord } from './groups/group-content.ts';
+import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 
 /** By the key of each content, the record that it is made from. */
 export interface ContentRecords {
-  CALL: object;
+  CALL: CallRow;
   /** Rows of a long list get their people later. */
   CONTACT: Person | null;
   CONTACT_INFORMATION: ContactInformation;
   IN_CALL: object;
+  GROUP: GroupRecord;
+  VM: VoicemailEntry;
   WHITELIST: PresenceRequest | Person;
 }
 

@@ -1,6 +1,9 @@
+import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 import type { Deferred } from '../core/deferred.ts';
 import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';
 import type { ShortcutEntry } from '../shortcuts/entry.ts';
+
+export type { VoicemailEntry };
 
 /** Every store of the local database. A back end keeps each as a store or table of that name. */
 export const storeNames = [
@@ -51,12 +54,6 @@ export interface CallEntry {
   sessionUuid?: string;
   unread?: boolean;
   companyName?: string;
-}
-
-export interface VoicemailEntry {
-  message: OpenRecord & { recordingID: string; receivedDate: number };
-  /** The caller, when known. */
-  contact: ContactLite | null;
 }
 
 /** A message of the chat that runs over the client service server. */

@@ -65,7 +65,7 @@ test('one change of the status is fetched once, however often it is told', async
 test('waiting voicemail shows once the account is known', async () => {
   const VOICEMAIL = { isMWIVoicemail: true, setVoicemailCount: undefined };
   const NOTIFICATIONS = { notifyVoicemail: undefined, clearVoicemail: undefined };
-  Object.assign(app.neighbours, models({ VOICEMAIL }));
+  Object.assign((await import('../../calls/voicemail/index.ts')).VOICEMAIL, models({ VOICEMAIL }).VOICEMAIL);
   Object.assign(
     (await import('../../device/notices/index.ts')).NOTIFICATIONS,
     models({ NOTIFICATIONS }).NOTIFICATIONS,

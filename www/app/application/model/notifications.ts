@@ -16,6 +16,7 @@ import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.
 import { onMessageWaiting } from '../../server/user/message-waiting.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { CALL_LOGS } from '../../calls/history/index.ts';
 
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
@@ -105,7 +106,7 @@ const notifications: Record<number, (message: any) => unknown> = {
     if (USER.contact?.id) return CONTACTS.retrieveContacts([USER.contact.id]);
   },
 
-  2052: () => neighbours.CALL_LOGS?.fetchAllCallLogsForDelete(null),
+  2052: () => CALL_LOGS.fetchAllCallLogsForDelete(null),
   2053: () => post('pbxFailure'),
 
   // The user's phones

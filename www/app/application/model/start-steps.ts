@@ -5,6 +5,8 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
+import { CALL_LOGS } from '../../calls/history/index.ts';
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -24,7 +26,7 @@ export const localStart = (clean: boolean): Step[] => [
   step('searches', () => neighbours.SEARCHES?.onStart(clean)),
   step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
   step('schedules', () => neighbours.SCHEDULES?.onStart()),
-  step('call history', () => neighbours.CALL_LOGS?.onStart(clean)),
+  step('call history', () => CALL_LOGS.onStart(clean)),
   step('statuses', () => neighbours.STATUS?.onStart()),
 ];
 
@@ -49,14 +51,14 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
     () => neighbours.PHONE?.startSync(),
   ),
   step('groups', () => GROUPS.startSync(throttle)),
-  step('voicemail', () => neighbours.VOICEMAIL?.onStart(clean)),
+  step('voicemail', () => VOICEMAIL.onStart(clean)),
   step('locations', () => neighbours.LOCATIONS?.startSync()),
   step('schedules', () => neighbours.SCHEDULES?.startSync()),
   step('settings', () => SETTINGS.startSync()),
-  step('call history', () => neighbours.CALL_LOGS?.startSync(throttle)),
+  step('call history', () => CALL_LOGS.startSync(throttle)),
   step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => neighbours.WHITELIST?.startSync(throttle)),
   step('ring groups', () => neighbours.RINGGROUP?.startSync()),
   // A clean start of the voicemail has asked already.
-  ...(clean ? [] : [step('voicemail messages', () => neighbours.VOICEMAIL?.startSync())]),
+  ...(clean ? [] : [step('voicemail messages', () => VOICEMAIL.startSync())]),
 ];

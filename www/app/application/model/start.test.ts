@@ -12,8 +12,8 @@ let asked: string[];
 let broken: string;
 
 const models =
-  'GROUPS CHATMODEL SEARCHES LOCATIONS SCHEDULES CALL_LOGS STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
-  'VOICEMAIL WHITELIST RINGGROUP PHONE CALLS';
+  'CHATMODEL SEARCHES LOCATIONS SCHEDULES STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
+  'WHITELIST RINGGROUP PHONE CALLS';
 
 /** A model that answers later, as each does. */
 const model = (name: string): Record<string, () => unknown> => {
@@ -40,6 +40,9 @@ beforeEach(async () => {
   Object.assign(METRICS, { STATIC_LAYOUT: true });
   Object.assign(CONTACTS, model('CONTACTS'));
   Object.assign((await import('../../shortcuts/index.ts')).SHORTCUTS, model('SHORTCUTS'));
+  Object.assign((await import('../../store/groups/index.ts')).GROUPS, model('GROUPS'));
+  Object.assign((await import('../../calls/history/index.ts')).CALL_LOGS, model('CALL_LOGS'));
+  Object.assign((await import('../../calls/voicemail/index.ts')).VOICEMAIL, model('VOICEMAIL'));
   Object.assign(SERVICES, { setAccountIsVideoCapable: async () => {} });
   Object.assign(WSP, { login: async () => {} });
   Object.assign(slots.PLATFORM_PLUGIN!, { onStart: async () => {}, currentTimeZone: async () => '' });

@@ -1,12 +1,12 @@
 import { build } from '../../core/build.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { neighbours } from '../../neighbours.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_STATE, HOLD_STATE } from './constants.ts';
 import { ctiCallIdOf } from './cti-event.ts';
 import type { CtiSession } from './cti-session.ts';
 import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
+import { CALL_LOGS } from '../history/index.ts';
 
 // The only writer of the three lists and of the index of sessions. They change in place: others keep hold of them.
 
@@ -65,8 +65,7 @@ export function clearCall(call: CallV2): void {
   leave(calls.currentCalls, call);
   call.state = CALL_STATE.IDLE;
   call.holdState = HOLD_STATE.NO_HOLD;
-  const { CALL_LOGS } = neighbours;
-  if (!build.win10 && !build.osx) CALL_LOGS?.fetchCallLogs(CALL_LOGS.MISSED).catch(() => {});
+  if (!build.win10 && !build.osx) CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED).catch(() => {});
 }
 
 /** By the id of one of its sessions, or by its own. */

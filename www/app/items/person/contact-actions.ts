@@ -30,11 +30,11 @@ export function showContact(contact: Person | null, call?: unknown, info: Select
 
 /** Calls the given phone, or the contact's first one. */
 export function callContact(
-  contact: Person,
+  contact: Person | null,
   phone?: { number?: string } | null,
   options: object = {},
 ): unknown {
-  const number = getNumberToCall(contact, phone);
+  const number = getNumberToCall(contact ?? {}, phone);
   return number && neighbours.PHONE_UI?.makePhoneCall(number, contact, false, options);
 }
 

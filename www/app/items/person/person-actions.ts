@@ -75,6 +75,10 @@ export function startMeetApp({ person }: ContactRelatedContent): unknown {
 }
 
 export function startAdhocMeeting({ person }: ContactRelatedContent): void {
+  openAdhocDialog([person]);
+}
+
+export function openAdhocDialog(contacts: readonly unknown[], more?: { adhocCheckpoint: string }): void {
   const { mainView } = kivo.app;
   if (!mainView) return;
   const { NewAdhocMeet } = Locale.S;
@@ -83,7 +87,8 @@ export function startAdhocMeeting({ person }: ContactRelatedContent): void {
     name: 'dialogLaunchComplete',
     dialogName: NewAdhocMeet,
     launchDialogObj: dialog,
-    contacts: [person],
+    contacts,
+    ...more,
     isNewAdhocMeeting: true,
   });
 }

@@ -1,7 +1,7 @@
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { build } from '../../core/build.ts';
-import { neighbours } from '../../neighbours.ts';
 import { user } from './state.ts';
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 
 /** "MWI_ON": the voicemail system has messages for the user. */
 type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
@@ -25,8 +25,7 @@ export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
 }
 
 function showWaiting(event: WaitingEvent): unknown {
-  const { VOICEMAIL } = neighbours;
-  if (!VOICEMAIL?.isMWIVoicemail()) return VOICEMAIL?.fetchVoiceMailMessages();
+  if (!VOICEMAIL.isMWIVoicemail()) return VOICEMAIL.fetchVoiceMailMessages();
   if (event === 'MWI_OFF') {
     VOICEMAIL.setVoicemailCount(0);
     NOTIFICATIONS.clearVoicemail();

@@ -107,7 +107,10 @@ test('contacts come back ready, or to be made ready again', async () => {
 
 test('a list is replaced whole or not at all', async () => {
   const entry = (recordingID: unknown, receivedDate = 0) =>
-    ({ message: { recordingID, receivedDate }, contact: null }) as VoicemailEntry;
+    ({
+      message: { recordingID, receivedDate: new Date(receivedDate).toISOString() },
+      contact: null,
+    }) as VoicemailEntry;
   await store.populateVoiceMails([entry('early', 1), entry('late', 2)]);
   await expect(store.populateVoiceMails([entry('new'), entry(null)])).rejects.toThrow();
   expect(await store.getVoiceMails()).toEqual([entry('late', 2), entry('early', 1)]);

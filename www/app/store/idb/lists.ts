@@ -108,7 +108,7 @@ async function sorted<Row>(name: StoreName, what: string, compare: (a: Row, b: R
 }
 
 function received({ message }: VoicemailEntry): number {
-  return message.receivedDate;
+  return new Date(message.receivedDate).getTime() || 0;
 }
 
 function changed({ binder }: ChannelEntry): number {

@@ -7,6 +7,8 @@ import { neighbours } from '../../neighbours.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import { oneAtATime } from './one-at-a-time.ts';
+import { CALL_LOGS } from '../../calls/history/index.ts';
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 
 /** What is new, by kind. */
 export interface Counts {
@@ -41,13 +43,13 @@ export function badgesOf(counts: Counts, source: ChatSource) {
 }
 
 async function readCounts(): Promise<Counts> {
-  const { MEET_MODEL, DAVAVA, Ferrun, WHITELIST, CALL_LOGS, CHATMODEL, VOICEMAIL } = neighbours;
+  const { MEET_MODEL, DAVAVA, Ferrun, WHITELIST, CHATMODEL } = neighbours;
   const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA?.getChannelList()]);
   const hasCloud = !isBasicUser() && Boolean(Ferrun?.getIsEnabled());
   return {
     requests: WHITELIST?.getWhiteListCount() ?? 0,
-    missed: CALL_LOGS?.getCallHistoryCount() ?? 0,
-    voicemail: VOICEMAIL?.getVoicemailCount() ?? 0,
+    missed: CALL_LOGS.getCallHistoryCount(),
+    voicemail: VOICEMAIL.getVoicemailCount(),
     meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,
     channels: isBasicUser() ? 0 : (DAVAVA?.getUnreadChannelCount() ?? 0),
     serverChats: CHATMODEL?.getUnreadChatCount() ?? 0,

@@ -1,0 +1,44 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import type { HttpFailure, ServerError } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import type { CallListType } from './entry.ts';
+import { TAG } from './lists.ts';
+import { reconcileUntilGone } from './sync.ts';
+
+/** Settles once the lists have followed. The user is told of a failure. */
+export async function deleteCallLogs(
+  sessionUuids: readonly string[],
+  type?: CallListType | null,
+): Promise<unknown> {
+  const { UnableToRemoveCallLog, UnableToRemoveCallLogs } = Locale.S;
+  const text = sessionUuids.length === 1 ? UnableToRemoveCallLog : UnableToRemoveCallLogs;
+  const answer = await SERVICES.deleteCallLogs(sessionUuids).catch((error) => report(error, text));
+  await reconcileUntilGone(({ sessionUuid }) => sessionUuids.includes(sessionUuid), type);
+  return answer;
+}
+
+export async function deleteAllCallLogs(): Promise<unknown> {
+  const answer = await SERVICES.deleteAllCallLogs().catch((error) =>
+    report(error, Locale.S.UnableToRemoveCallLogs),
+  );
+  await reconcileUntilGone(() => true);
+  return answer;
+}
+
+function report(error: unknown, text: string): never {
+  const refusal = refusalIn(error);
+  LOG.e(TAG, `Deleting call logs failed: ${stringifyError(refusal ?? error)}`);
+  autoDismissToast(Number(refusal?.code) === 500 ? Locale.S.CallLogServerError : text);
+  throw refusal ?? error;
+}
+
+function refusalIn(error: unknown): { code?: unknown; message?: unknown } | undefined {
+  try {
+    return JSON.parse((error as ServerError<HttpFailure>).data!.body) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,119 @@
+import { Locale } from '../../core/locale.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { user } from '../../server/user/state.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
+import type { CallEntry, CallListType } from '../../store/datastore.ts';
+import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
+
+export type { CallListType };
+
+/** A call as the server sends it, or as the device has kept it. */
+export type CallRecord = CallEntry & { departmentName?: string };
+
+const asText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+/** One call of the history. */
+export class CallLogItem {
+  id: string;
+  type: CallListType;
+  firstName: string;
+  lastName: string;
+  phoneNumber: string;
+  /** Only of somebody whom the directory knows. */
+  contactId: string | undefined;
+  contact: ContactLite | null | undefined;
+  device: string;
+  /** As it is shown. */
+  duration: string | undefined;
+  /** The server's text, which sorts as time does. */
+  date: string;
+  /** In ms since 1970. */
+  time: number;
+  sessionUuid: string;
+  /** A missed call that the user hasn't seen. */
+  unread: boolean;
+  companyName: string;
+  departmentName: string;
+  unpublished = false;
+  callerDisplayName: string | undefined;
+  highlightSection: HighlightSection | undefined;
+
+  constructor(record: CallRecord) {
+    this.id = asText(record.id);
+    this.type = record.type;
+    this.lastName = asText(record.lastName);
+    this.phoneNumber = asText(record.phoneNumber);
+    this.firstName =
+      asText(record.firstName) || (this.lastName || this.phoneNumber ? '' : Locale.S.UnknownCaller);
+    this.contact = (record.contactId && CONTACTS.getContactById(asText(record.contactId))) || undefined;
+    this.contactId = this.contact?.id;
+    this.device = asText(record.device);
+    this.duration = this.convertCallDuration(asText(record.duration));
+    this.date = asText(record.date);
+    this.time = Date.parse(this.date);
+    this.sessionUuid = asText(record.sessionUuid);
+    this.unread = Boolean(record.unread);
+    this.companyName = asText(record.companyName);
+    this.departmentName = asText(record.departmentName);
+  }
+
+  /** "PT2M3.000S" gives "(02:03)". Any other text stays as it is, and a call without length has none. */
+  convertCallDuration(text?: string): string | undefined {
+    const parts = /^PT(?:(\d+)H)?(?:(\d+)M)?(\d+).000S$/.exec(text ?? '');
+    if (!parts) return text || undefined;
+    const [, hours, minutes = '0', seconds] = parts;
+    const shown = [hours, minutes, seconds].flatMap((part) => part?.padStart(2, '0') ?? []).join(':');
+    return shown === '00:00' ? undefined : `(${shown})`;
+  }
+
+  /** The number to dial back. A "-" before it keeps the rules for dialling from changing it. */
+  getNumber(): string {
+    const { phoneNumber, contactId = '', type } = this;
+    if (!phoneNumber) return '';
+    const plain = phoneNumber.replace(/^-/, '');
+    const prefixed = withPeerPrefix(plain, contactId);
+    const contact = prefixed && CONTACTS.getContactById(contactId);
+    if (contact && CONTACTS.getPhones(contact).includes(prefixed)) return prefixed;
+    const number = prefixed ? phoneNumber.replace(plain, prefixed) : phoneNumber;
+    const isLiteral = user.account.pbxType === 'VORLUND_7710' ? type === 'OUTGOING' : isMinServer('7.3.');
+    return isLiteral ? `-${number}` : number;
+  }
+
+  /** Having dialled an unpublished number doesn't tell whose it is. */
+  getContact(lookUp = false): ContactLite | null {
+    if (this.unpublished && this.type === 'OUTGOING') {
+      return user.account.pbxType === 'KOLBREK_Q8820' ? PHONE_CACHE.getContact(this.phoneNumber) : null;
+    }
+    if (this.contact && !lookUp) return this.contact;
+    return (
+      (this.contactId && CONTACTS.getContactById(this.contactId)) || PHONE_CACHE.getContact(this.phoneNumber)
+    );
+  }
+}
+
+/** The extension of somebody on another node as it is dialled from here; empty for any other number. */
+function withPeerPrefix(number: string, contactId: string): string {
+  const prefix = CONTACTS.getPNI(contactId);
+  const longest = user.account.extensionLength || Infinity;
+  return prefix && prefix.length + number.length <= longest ? prefix + number : '';
+}
+
+export function storedRecord(call: CallLogItem): CallEntry {
+  const { id, type, firstName, lastName, phoneNumber, contactId, device } = call;
+  const { duration, date, time, sessionUuid, unread, companyName } = call;
+  // prettier-ignore
+  return { id, type, firstName, lastName, phoneNumber, contactId, device, duration, date, time, sessionUuid, unread, companyName };
+}
+
+/** A copy for a screen, which tells no more than the user may know. Its contact is the directory's own record. */
+export function handOut(call: CallLogItem): CallLogItem {
+  const copy: CallLogItem = Object.assign(Object.create(CallLogItem.prototype), call);
+  const shown = CONTACTS.obfuscatedNumber(call.phoneNumber);
+  copy.unpublished = CONTACTS.isObfuscatedNumber(shown);
+  if (!copy.unpublished || call.type !== 'OUTGOING') return copy;
+  if (user.account.pbxType === 'VORLUND_7710' && shown === '****') return copy;
+  const nobody = { contactId: undefined, contact: undefined, callerDisplayName: undefined };
+  return Object.assign(copy, nobody, { firstName: call.phoneNumber, lastName: '' });
+}

@@ -1,0 +1,110 @@
+import { Messenger, type Message } from '../../core/bus.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { user } from '../../server/user/state.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { isWaitingForDirectory } from '../waiting-for-directory.ts';
+import { deleteAllCallLogs, deleteCallLogs } from './deletion.ts';
+import { CallLogItem, handOut, type CallListType } from './entry.ts';
+import { allCalls, lists, listTypes, missed, setCallHistoryCount, TAG } from './lists.ts';
+import {
+  fetchAllCallLogs,
+  fetchAllCallLogsForDelete,
+  fetchCallLogs,
+  sharedOperationSettled,
+} from './sync.ts';
+
+export type { CallListType, CallLogItem };
+
+/** The user's calls of this month and the two before it. All that it gives are copies. */
+export const CALL_LOGS = {
+  INCOMING: 'INCOMING',
+  OUTGOING: 'OUTGOING',
+  MISSED: 'MISSED',
+  // Kinds of items that other lists mix with calls.
+  NOTIF_VM: 'NOTIF_VM',
+  NOTIF_MISS_CALL: 'NOTIF_MISS_CALL',
+
+  onStart: makeTimeLoggingFunc(onStart, 'CALL_LOGS.onStart()'),
+  startSync,
+  fetchAllCallLogs,
+  fetchCallLogs,
+  fetchAllCallLogsForDelete,
+
+  /** Missed calls that the user hasn't looked at. */
+  getCallHistoryCount: (): number => missed.count,
+  setCallHistoryCount,
+  phonecallhistoryOpen(isOpen: boolean): void {
+    missed.isWatched = isOpen;
+  },
+
+  getAllCallLogs,
+  getCallLogsByType: (type: CallListType): CallLogItem[] =>
+    isWaitingForDirectory() || !Object.hasOwn(lists, type) ? [] : lists[type].map(handOut),
+  getCallById,
+  updateContacts,
+
+  clearCallLogs,
+  deleteCallLogs,
+  deleteAllCallLogs,
+} as const;
+
+/** `clean`: for another user, or another server. */
+async function onStart(clean = false): Promise<void> {
+  Messenger.addAppMessageListenerFunc(followDirectory);
+  const { teamworkMode } = user.account;
+  const isEmpty = clean || teamworkMode;
+  missed.isStarting = !teamworkMode;
+  missed.countedUntil = isEmpty ? 0 : Number(settings.callHistoryTS) || 0;
+  const stored = isEmpty ? {} : await DATASTORE.getAllCallHistory();
+  for (const type of listTypes) lists[type] = stored[type]?.map((record) => new CallLogItem(record)) ?? [];
+  setCallHistoryCount(lists.MISSED.filter(({ unread }) => unread).length);
+}
+
+async function startSync(_throttle?: boolean): Promise<void> {
+  LOG.d('SYNC', 'callLogsModel sync START');
+  await fetchAllCallLogs(true);
+  LOG.d('SYNC', 'callLogsModel sync COMPLETED');
+}
+
+/** Newest first. */
+function getAllCallLogs(): CallLogItem[] {
+  const isWaiting = isWaitingForDirectory();
+  Messenger.postBroadcastMessage({ name: 'showCallLogsSpinner', value: isWaiting });
+  return isWaiting ? [] : allCalls().map(handOut);
+}
+
+function getCallById(sessionUuid: string): CallLogItem | undefined {
+  const call = isWaitingForDirectory()
+    ? undefined
+    : allCalls().find((each) => each.sessionUuid === sessionUuid);
+  return call && handOut(call);
+}
+
+function followDirectory({ name, type }: Message): void {
+  if (name !== CONTACTS.CHANGE_MESSAGE || type !== CONTACTS.SYNC_COMPLETED) return;
+  sharedOperationSettled().then(updateContacts, nullFunc);
+}
+
+/** Names the callers whom the directory has come to know. */
+function updateContacts(): void {
+  let named = 0;
+  for (const call of listTypes.flatMap((type) => lists[type])) {
+    const contact = !call.contactId && call.getContact();
+    if (!contact) continue;
+    Object.assign(call, { contact, contactId: contact.id });
+    named++;
+  }
+  if (named === 0) return;
+  LOG.d(TAG, `updateContacts() found the contacts of ${named} calls`);
+  Messenger.sendBroadcastMessage({ name: 'callLogsUpdated' });
+}
+
+async function clearCallLogs(): Promise<void> {
+  await DATASTORE.getInitPromise();
+  await DATASTORE.clean('call_history');
+  for (const type of listTypes) lists[type] = [];
+}

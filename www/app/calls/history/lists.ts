@@ -1,0 +1,49 @@
+import { Messenger } from '../../core/bus.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { storedRecord, type CallListType, type CallLogItem } from './entry.ts';
+import { newestFirst } from './process.ts';
+
+export const TAG = 'CallLogs';
+export const listTypes = ['INCOMING', 'OUTGOING', 'MISSED'] as const;
+
+/** Each newest first. A list is replaced, never edited. */
+export const lists: Record<CallListType, readonly CallLogItem[]> = { INCOMING: [], OUTGOING: [], MISSED: [] };
+
+export const missed = {
+  /** What the badge says. */
+  count: 0,
+  /** The time of the newest call that has been counted, in ms. */
+  countedUntil: 0,
+  /** Until the first answer: what was missed while the app didn't run raises no notice. */
+  isStarting: true,
+  /** The history is on the screen. */
+  isWatched: false,
+};
+
+export function allCalls(): CallLogItem[] {
+  return newestFirst(listTypes.flatMap((type) => lists[type]));
+}
+
+export function storeList(type: CallListType): Promise<void> {
+  return DATASTORE.populateCallHistory(type, lists[type].map(storedRecord));
+}
+
+/** With names, only the notices about these callers go; at 0 without them, all. */
+export function setCallHistoryCount(count: number, names?: readonly string[]): void {
+  missed.count = count;
+  LOG.d(TAG, `setCallHistoryCount(${count})`);
+  if (count === 0) markAllSeen();
+  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'callHistory' });
+  if (names) for (const name of names) NOTIFICATIONS.clearMissed(name);
+  else if (count === 0) NOTIFICATIONS.clearMissed();
+}
+
+/** Or the next start would count them again. */
+function markAllSeen(): void {
+  const unread = lists.MISSED.filter((call) => call.unread);
+  for (const call of unread) call.unread = false;
+  if (unread.length > 0) storeList('MISSED').catch(reportException);
+}

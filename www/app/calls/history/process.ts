@@ -1,0 +1,48 @@
+import { compareCodeUnits } from '../../core/utils/names.ts';
+
+/** What counting and merging read of a call. */
+export interface Dated {
+  id: string;
+  date: string;
+  time: number;
+  unread: boolean;
+}
+
+/** Local midnight of the 1st, two months back: older calls aren't kept. */
+export function cutOff(now = new Date()): number {
+  return new Date(now.getFullYear(), now.getMonth() - 2, 1).getTime();
+}
+
+/** Calls of the same moment keep their order. */
+export function newestFirst<Call extends Dated>(calls: readonly Call[]): Call[] {
+  return calls.toSorted((a, b) => compareCodeUnits(b.date, a.date));
+}
+
+/** A call whose date can't be read isn't known to be old. */
+export function recent<Call extends Dated>(calls: readonly Call[], now?: Date): Call[] {
+  const oldest = cutOff(now);
+  return newestFirst(calls.filter(({ time }) => !(time < oldest)));
+}
+
+/** The server's "since" includes the call of that moment. */
+export function unlisted<Call extends Dated>(arrived: readonly Call[], listed: readonly Call[]): Call[] {
+  const ids = new Set(listed.map(({ id }) => id));
+  return arrived.filter(({ id }) => !ids.has(id));
+}
+
+/**
+ * Gives the missed calls that are later than the last one counted, and marks them. The server doesn't hear what the
+ * user has seen: of the others, the device knows best.
+ */
+export function markMissed<Call extends Dated>(
+  arrived: readonly Call[],
+  listed: readonly Call[],
+  countedUntil: number,
+  isWatching: boolean,
+): Call[] {
+  const wasUnread = new Map(listed.map(({ id, unread }) => [id, unread]));
+  const isNew = ({ time }: Call) => time > countedUntil;
+  for (const call of arrived)
+    call.unread = isNew(call) ? !isWatching : (wasUnread.get(call.id) ?? call.unread);
+  return arrived.filter(isNew);
+}

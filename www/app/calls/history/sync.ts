@@ -1,0 +1,137 @@
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { getDisplayString } from '../../core/utils/names.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
+import { allCalls, lists, listTypes, missed, setCallHistoryCount, storeList, TAG } from './lists.ts';
+import { markMissed, recent, unlisted } from './process.ts';
+
+/** In ms. The server tells of a deletion also to the client that has asked for it. */
+const REST_AFTER_RECONCILING = 1000;
+
+/** The one full fetch or reconciliation. Whoever asks for another one meanwhile gets its result. */
+let shared: { result: Promise<CallLogItem[]>; freed: Promise<void> } | undefined;
+
+function share(work: () => Promise<void>, rest = 0): Promise<CallLogItem[]> {
+  if (shared) return shared.result;
+  const result = work().then(() => {
+    LOG.d(TAG, `Call logs: ${listTypes.map((type) => `${lists[type].length} ${type}`).join(', ')}`);
+    return allCalls().map(handOut);
+  });
+  const free = async () => {
+    if (rest) await pause(rest);
+    shared = undefined;
+  };
+  shared = { result, freed: result.then(free, free) };
+  return result;
+}
+
+export async function sharedOperationSettled(): Promise<void> {
+  await shared?.result;
+}
+
+function callsIn(records: unknown): CallLogItem[] {
+  if (!Array.isArray(records)) throw new Error('The call history came without a list');
+  const isRecord = (record: unknown): record is CallRecord => typeof record === 'object' && record !== null;
+  return records.filter(isRecord).map((record) => new CallLogItem(record));
+}
+
+/** Unless forced, only what is newer than the list. */
+export async function fetchCallLogs(type: CallListType, force = false): Promise<void> {
+  if (await fetchList(type, force)) Messenger.sendBroadcastMessage({ name: 'callLogsUpdated' });
+}
+
+/** Whether the list is another one now. */
+async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
+  const asked = lists[type];
+  const since = force ? undefined : asked[0]?.date;
+  const arrived = recent(
+    callsIn(await (since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type))),
+  );
+  const before = lists[type];
+  const taken = since ? unlisted(arrived, before) : arrived;
+  // Another request may have brought a call that this answer is too old for.
+  const kept = since ? before : unlisted(unlisted(before, asked), arrived);
+  const fresh = type === 'MISSED' ? markMissed(taken, before, missed.countedUntil, missed.isWatched) : [];
+  lists[type] = recent([...taken, ...kept]);
+  if (type === 'MISSED') countMissed(fresh);
+  await storeList(type);
+  return asStored(before) !== asStored(lists[type]);
+}
+
+const asStored = (calls: readonly CallLogItem[]) => JSON.stringify(calls.map(storedRecord));
+
+function countMissed(fresh: readonly CallLogItem[]): void {
+  if (!missed.isStarting) for (const call of fresh) NOTIFICATIONS.notifyMissed(handOut(call));
+  missed.isStarting = false;
+  if (!fresh[0]) return;
+  settings.callHistoryTS = missed.countedUntil = fresh[0].time;
+  void SETTINGS.save();
+  setCallHistoryCount(missed.count + fresh.length);
+}
+
+/** A list whose request fails stays as it is, here and on the device. */
+export function fetchAllCallLogs(force = false): Promise<CallLogItem[]> {
+  return share(async () => {
+    let isChanged = false;
+    for (const type of listTypes) if (await fetchList(type, force).catch(nullFunc)) isChanged = true;
+    if (isChanged) Messenger.sendBroadcastMessage({ name: 'callLogsUpdated' });
+  });
+}
+
+/** Drops what the server no longer has, and adds nothing. Without a type, from all lists. */
+export function fetchAllCallLogsForDelete(type?: CallListType | null): Promise<CallLogItem[]> {
+  return share(async () => {
+    const dropped = await Promise.all(
+      (type ? [type] : listTypes).map((each) => reconcile(each).catch(() => [])),
+    );
+    const deletedSessionUuids = dropped.flat().map(({ sessionUuid }) => sessionUuid);
+    if (deletedSessionUuids.length > 0) {
+      const msg = { action: 'callLogDelete', deletedSessionUuids };
+      Messenger.sendBroadcastMessage({ name: 'callLogsUpdated', msg });
+    }
+    if (missed.isWatched) Messenger.sendBroadcastMessage({ name: 'reloadHistory' });
+  }, REST_AFTER_RECONCILING);
+}
+
+async function reconcile(type: CallListType): Promise<CallLogItem[]> {
+  const asked = lists[type];
+  const onServer = new Set(callsIn(await SERVICES.getCallLogs(type)).map(({ sessionUuid }) => sessionUuid));
+  const deleted = asked.filter(({ sessionUuid }) => !onServer.has(sessionUuid));
+  lists[type] = recent(unlisted(lists[type], deleted));
+  if (type === 'MISSED') {
+    const unread = lists.MISSED.filter((call) => call.unread);
+    setCallHistoryCount(unread.length, [...new Set(deleted.map(noticeName))]);
+  }
+  await storeList(type).catch(nullFunc);
+  return deleted;
+}
+
+/** What the notice of a missed call goes by. */
+function noticeName(call: CallLogItem): string {
+  if (!call.phoneNumber) return Locale.S.UnknownCaller;
+  const contact = CONTACTS.getContactByPhone(call.phoneNumber);
+  const { firstName, lastName } = contact ?? call;
+  return getDisplayString(firstName, lastName, CONTACTS.obfuscatedNumber(call.phoneNumber, contact));
+}
+
+/** After a deletion of the user's. What runs already may have asked the server before it. */
+export async function reconcileUntilGone(
+  isDeleted: (call: CallLogItem) => boolean,
+  type?: CallListType | null,
+): Promise<void> {
+  while (shared) {
+    const { result, freed } = shared;
+    await result.catch(nullFunc);
+    if (!allCalls().some(isDeleted)) return;
+    await freed;
+  }
+  await fetchAllCallLogsForDelete(type);
+}

@@ -1,0 +1,39 @@
+import { build } from '../../core/build.ts';
+import { isDuvo } from './mailbox.ts';
+
+export type FileType = '.pdf' | '.tiff' | '.mp3';
+
+/** The address at which the server gives the message as MP3, whatever it was asked for before. */
+export function transformVoicemailUrl(url: string): string {
+  if (isDuvo()) return url;
+  const plain = ['adpcm', 'gsm610', 'mp3'].reduce(
+    (address, encoding) => address.replace(`&encoding=${encoding}`, ''),
+    url.replace(/\/message.wav\?/, '/message.mp3?'),
+  );
+  return `${plain}&encoding=mp3`;
+}
+
+export function fileTypeOf(url: string): FileType | undefined {
+  const named = (['.pdf', '.tiff', '.mp3'] as const).find((type) => url.toLowerCase().indexOf(type) > 0);
+  return named ?? (isDuvo() ? '.mp3' : undefined);
+}
+
+/** A browser's debug page that came over plain http. */
+export function isPlainPage(): boolean {
+  return build.browser && build.debug && location.protocol === 'http:';
+}
+
+/** The address over https; none for one of another kind. A debug page would reach its own server in no other way. */
+export function secureAddress(url: string): string | undefined {
+  const address = URL.canParse(url) ? new URL(url) : undefined;
+  if (address?.protocol !== 'http:' && address?.protocol !== 'https:') return undefined;
+  if (!isPlainPage() || address.origin !== location.origin) address.protocol = 'https:';
+  return address.href;
+}
+
+/** For logs and alerts: what follows the path may be mailbox and PIN. */
+export function shownAddress(url: string): string {
+  if (!URL.canParse(url)) return '';
+  const { origin, pathname } = new URL(url);
+  return origin + pathname;
+}

@@ -1,0 +1,159 @@
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
+import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { mwiEventObject } from '../../server/user/message-waiting.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { isWaitingForDirectory } from '../waiting-for-directory.ts';
+import { transformVoicemailUrl } from './address.ts';
+import { loadVoicemail } from './download.ts';
+import { PlaybackError, SyncError } from './errors.ts';
+import {
+  canOpen,
+  decrementVoicemailCount,
+  isDuvo,
+  isLegacyVoicemail,
+  isMWIVoicemail,
+  isVoicemailSetup,
+  mailbox,
+  numberAndPin,
+  recount,
+  setVoicemailCount,
+  TAG,
+} from './mailbox.ts';
+import { findMessage, type VoicemailEntry, type VoicemailMessage } from './message.ts';
+import { fetchVoiceMailMessages, verifyPin } from './sync.ts';
+import { windowsHost } from './windows-host.ts';
+
+export type { VoicemailEntry, VoicemailMessage };
+
+/** The user's mailbox: voice messages and faxes. */
+export const VOICEMAIL = {
+  PlaybackError,
+
+  onStart: makeTimeLoggingFunc(onStart, 'VOICEMAIL.onStart()'),
+  startSync,
+  fetchVoiceMailMessages,
+  isVoicemailSetup,
+  isLegacyVoicemail,
+  isMWIVoicemail,
+  verifyPin,
+  changePin,
+
+  /** Unread ones; -1: some. */
+  getVoicemailCount: (): number => mailbox.unread,
+  setVoicemailCount,
+  decrementVoicemailCount,
+
+  getVoiceMailMessages,
+  markVMAsRead,
+  removeMsgFromDBAndRefresh,
+  deleteVoiceMailMessage,
+  deleteVoicemailArray(recordingIDs: readonly string[]): void {
+    for (const id of recordingIDs) deleteVoiceMailMessage(id).catch(nullFunc);
+  },
+
+  getVoicemailUrl,
+  transformVoicemailUrl,
+  loadVoicemail,
+};
+
+/** `clean`: for another user, or another server. */
+async function onStart(clean = false): Promise<void> {
+  if (mwiEventObject.skipSetVoicemailCountOnStart) mwiEventObject.skipSetVoicemailCountOnStart = false;
+  else if (mwiEventObject.seen) setVoicemailCount(0);
+  if (USER.account.teamworkMode) return;
+  if (clean) return startSync();
+  if (isMWIVoicemail()) mailbox.error = SyncError.GENERAL;
+  else loadStored().catch(reportException);
+}
+
+async function loadStored(): Promise<void> {
+  const stored = await DATASTORE.getVoiceMails();
+  // The server may have been faster.
+  if (mailbox.newest === undefined) mailbox.entries = stored;
+  if (canOpen()) recount();
+  if (stored.length > 0) tell();
+}
+
+async function startSync(_throttle?: boolean): Promise<void> {
+  LOG.d('SYNC', 'voicemailModel sync START');
+  await fetchVoiceMailMessages();
+  LOG.d('SYNC', 'voicemailModel sync COMPLETED');
+}
+
+function tell(msg?: { action: 'vmRead' | 'vmDelete'; recordingId: string; message?: VoicemailEntry }): void {
+  Messenger.sendBroadcastMessage({ name: 'vmListUpdated', ...(msg && { msg }) });
+}
+
+/** The model's own list, newest first, with the callers as the directory has them now. */
+function getVoiceMailMessages(): VoicemailEntry[] {
+  if (isWaitingForDirectory() || !canOpen()) return [];
+  for (const entry of mailbox.entries) {
+    entry.type = 'VM';
+    entry.contact = CONTACTS.getContactByPhone(entry.message.callerID) ?? entry.contact;
+  }
+  return mailbox.entries;
+}
+
+function getVoicemailUrl(recordingID: string): Promise<string> {
+  return SERVICES.getVoicemailUrl(...numberAndPin(), recordingID);
+}
+
+/** The count follows. A forwarded message is marked inside the one that holds it, and was never counted. */
+async function markVMAsRead(message: VoicemailMessage): Promise<void> {
+  const { recordingID } = message;
+  message.read = true;
+  if (isDuvo()) await SERVICES.markVoicemailRead(recordingID);
+  const holds = (entry: VoicemailEntry) => findMessage(entry.message, recordingID);
+  const entry =
+    mailbox.entries.find((each) => each.message.recordingID === recordingID) ?? mailbox.entries.find(holds);
+  if (!entry) return;
+  holds(entry)!.read = true;
+  recount();
+  await DATASTORE.updateVMMessage(entry.message.recordingID, entry);
+  tell({ action: 'vmRead', recordingId: entry.message.recordingID, message: entry });
+}
+
+async function forget(recordingID: string): Promise<void> {
+  mailbox.entries = mailbox.entries.filter(({ message }) => message.recordingID !== recordingID);
+  recount();
+  await DATASTORE.removeFromVoiceMails(recordingID).catch(nullFunc);
+}
+
+/** For a message that can't be played: the server says whether it is still there. */
+async function removeMsgFromDBAndRefresh(recordingID: string): Promise<void> {
+  await forget(recordingID);
+  tell();
+  await fetchVoiceMailMessages();
+}
+
+/** The user is told of a failure, and then it rejects. */
+async function deleteVoiceMailMessage(recordingID: string): Promise<void> {
+  removeLocalCopy(recordingID).catch(nullFunc);
+  try {
+    await SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID);
+  } catch (error) {
+    autoDismissToast(Locale.S.VMDeleteFailed);
+    throw error;
+  }
+  await forget(recordingID);
+  LOG.i(TAG, `Voicemail message deleted. Recording ID: ${recordingID}`);
+  tell({ action: 'vmDelete', recordingId: recordingID });
+}
+
+async function removeLocalCopy(recordingID: string): Promise<void> {
+  const host = windowsHost();
+  if (host.removeDownload)
+    host.removeDownload(transformVoicemailUrl(await getVoicemailUrl(recordingID)), true, '.mp3');
+}
+
+async function changePin(oldPin: string, newPin: string): Promise<void> {
+  await SERVICES.changeMailboxPin(oldPin, newPin, USER.account.voiceMailbox ?? '');
+  await USER.getAccountInfo(true);
+}

@@ -1,0 +1,64 @@
+import { Messenger } from '../../core/bus.ts';
+import { user } from '../../server/user/state.ts';
+import { SyncError } from './errors.ts';
+import { isUnread, type VoicemailEntry } from './message.ts';
+
+export const TAG = 'voicemail';
+
+/** As a count: messages are waiting, and nobody says how many. */
+export const SOME = -1;
+
+/** What the app knows of the user's mailbox. */
+export const mailbox = {
+  /** Newest first. */
+  entries: [] as VoicemailEntry[],
+  unread: 0,
+  /** Why it can't be opened: one of `SyncError`, of which 0 is none. */
+  error: 0,
+  /** In ms since 1970; none before the server's first list. */
+  newest: undefined as number | undefined,
+};
+
+/** The user calls a number to hear the messages. */
+export function isLegacyVoicemail(): boolean {
+  return user.account.voiceMailType === 'Embedded' || user.account.pbxType === 'KOLBREK_Q770';
+}
+
+/** The server only says whether there are messages. */
+export function isMWIVoicemail(): boolean {
+  return isLegacyVoicemail() || user.account.voiceMailType === 'Avst';
+}
+
+/** This kind needs no PIN, hears of what was read, and has its own kind of addresses. */
+export function isDuvo(): boolean {
+  return user.account.voiceMailType === 'DUVO';
+}
+
+export function isVoicemailSetup(): boolean {
+  const { voiceMailbox, vmPassword } = user.account;
+  return mailbox.error === SyncError.NONE && Boolean(voiceMailbox && vmPassword);
+}
+
+/** Whether the server can be asked for the messages without asking the user first. */
+export function canOpen(): boolean {
+  return isDuvo() || isVoicemailSetup();
+}
+
+export function numberAndPin(): [mailbox: string, pin: string] {
+  return [user.account.voiceMailbox ?? '', user.account.vmPassword ?? ''];
+}
+
+export function setVoicemailCount(count: number): void {
+  // A number says more than "some".
+  if (count === SOME && mailbox.unread !== 0) return;
+  mailbox.unread = count;
+  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'voicemail' });
+}
+
+export function decrementVoicemailCount(): void {
+  if (mailbox.unread > 0) setVoicemailCount(mailbox.unread - 1);
+}
+
+export function recount(): void {
+  setVoicemailCount(mailbox.entries.filter(({ message }) => isUnread(message)).length);
+}

@@ -1,0 +1,59 @@
+import { compareCodeUnits } from '../../core/utils/names.ts';
+import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
+
+/** A voice or fax message, as the server sends it. */
+export interface VoicemailMessage {
+  recordingID: string;
+  /** "****" when it was withheld. */
+  callerID?: string;
+  callerDisplayName?: string;
+  /** A text that sorts as time does. */
+  receivedDate: string;
+  read?: 0 | 1 | true;
+  /** In seconds. */
+  length?: number;
+  fax?: unknown;
+  /** Those that were forwarded inside it. */
+  child?: VoicemailMessage[];
+  unpublished?: boolean;
+  highlightSection?: HighlightSection;
+}
+
+export interface VoicemailEntry {
+  message: VoicemailMessage;
+  contact: ContactLite | null;
+  /** Its kind in lists that mix it with others. */
+  type?: 'VM';
+}
+
+export const isUnread = ({ read }: VoicemailMessage): boolean => read === 0;
+
+/** The messages of an answer, newest first. What has no id can't be played, kept or deleted. */
+export function messagesIn(received: unknown): VoicemailMessage[] {
+  if (!Array.isArray(received)) throw new Error('The mailbox came without a list');
+  const messages = received.filter((message) => message?.recordingID != null).map(messageOf);
+  return messages.sort((a, b) => compareCodeUnits(b.receivedDate, a.receivedDate));
+}
+
+function messageOf({ child, ...received }: Record<string, unknown>): VoicemailMessage {
+  return {
+    ...received,
+    recordingID: String(received.recordingID),
+    callerID: String(received.callerID ?? ''),
+    callerDisplayName: String(received.callerDisplayName ?? ''),
+    receivedDate: String(received.receivedDate ?? ''),
+    ...(Array.isArray(child) && { child: messagesIn(child) }),
+  };
+}
+
+/** A clustered call server names its own extensions without the prefix under which the directory has them. */
+export function withNodePrefix(callerID: string, prefix = '', extensionLength = 0): string {
+  const isExtension = /^\d+$/.test(callerID) && prefix.length + callerID.length <= extensionLength;
+  return isExtension && !callerID.startsWith(prefix) ? prefix + callerID : callerID;
+}
+
+/** The message of that id: this one, or one that lies in it at any depth. */
+export function findMessage(message: VoicemailMessage, recordingID: string): VoicemailMessage | undefined {
+  if (message.recordingID === recordingID) return message;
+  return message.child?.map((child) => findMessage(child, recordingID)).find(Boolean);
+}

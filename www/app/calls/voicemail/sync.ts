@@ -1,0 +1,127 @@
+import { buildSettings } from '../../../start/settings.ts';
+import { Messenger } from '../../core/bus.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
+import { build } from '../../core/build.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { SyncError, syncErrorOf } from './errors.ts';
+import { canOpen, isMWIVoicemail, mailbox, numberAndPin, recount, TAG } from './mailbox.ts';
+import {
+  isUnread,
+  messagesIn,
+  withNodePrefix,
+  type VoicemailEntry,
+  type VoicemailMessage,
+} from './message.ts';
+
+/** In ms. */
+const BUSY_RETRY = 10_000;
+
+/** The entries, or why there are none: one of `SyncError`. */
+type Outcome = VoicemailEntry[] | number;
+
+let fetching: Promise<Outcome> | undefined;
+/** The next attempt at a server that was busy. */
+let retry: Promise<Outcome> | undefined;
+let lastSession: Promise<unknown> = Promise.resolve();
+
+/** One request at a time, each with an answer of its own: the PINs may differ. */
+function inTurn<Result>(session: () => Promise<Result>): Promise<Result> {
+  const result = lastSession.then(session);
+  lastSession = result.catch(nullFunc);
+  return result;
+}
+
+/** Never rejects. */
+export function fetchVoiceMailMessages(): Promise<Outcome> {
+  return fetching ?? retry ?? (fetching = sync().finally(() => (fetching = undefined)));
+}
+
+function sync(): Promise<Outcome> {
+  return inTurn(async () => {
+    try {
+      await USER.getAccountInfo();
+      if (canOpen() && !isMWIVoicemail()) await takeIn(await open(...numberAndPin()));
+      return mailbox.entries;
+    } catch (error) {
+      return onFailure(syncErrorOf(error));
+    }
+  });
+}
+
+function onFailure(kind: number): number {
+  LOG.w(TAG, `Sync returned error: ${SyncError[kind]}`);
+  // Each further attempt with this PIN would bring the mailbox nearer to being locked.
+  if (kind === SyncError.PIN || kind === SyncError.LOCKED) mailbox.error = kind;
+  if (kind === SyncError.SYSTEM_BUSY) retryLater();
+  return kind;
+}
+
+function retryLater(): void {
+  const round: Promise<Outcome> = pause(BUSY_RETRY).then(async () => {
+    LOG.d(TAG, 'Retrying fetchVoicemails');
+    const outcome = SETTINGS.isLoggedIn() ? await sync() : SyncError.SYSTEM_BUSY;
+    LOG.d(TAG, 'Retry sync complete');
+    if (retry === round) retry = undefined;
+    return outcome;
+  });
+  retry = round;
+}
+
+/** Rejects when the server doesn't take the PIN. A good one for the user's own mailbox is kept with the account. */
+export function verifyPin(number: string, hasNoPin: boolean, typed: string): Promise<VoicemailEntry[]> {
+  const pin = hasNoPin ? buildSettings.noVoicemailPin : typed;
+  return inTurn(async () => {
+    const messages = await open(number, pin);
+    if (number !== USER.account.voiceMailbox) return mailbox.entries;
+    if (pin !== USER.account.vmPassword) {
+      await USER.getAccountInfo(true);
+      LOG.i(TAG, 'Updating voicemail PIN');
+      await USER.updateAccountInfo({ vmPassword: pin });
+    }
+    await takeIn(messages, true);
+    return mailbox.entries;
+  });
+}
+
+async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
+  LOG.d(TAG, 'Server request issued to retrieve voicemail messages');
+  const messages = messagesIn(await SERVICES.startVoicemailSession(number, pin));
+  LOG.d(TAG, `Server response received with ${messages.length} voicemail messages`);
+  mailbox.error = SyncError.NONE;
+  return messages;
+}
+
+async function takeIn(messages: VoicemailMessage[], isNews = false): Promise<void> {
+  const isChanged = isNews || messages.length > 0 || mailbox.entries.length > 0;
+  mailbox.entries = messages.map(entryOf);
+  recount();
+  announce(messages);
+  await DATASTORE.populateVoiceMails(mailbox.entries).catch(nullFunc);
+  if (build.ios) slots.PLATFORM_PLUGIN?.setVoicemailSettings(...numberAndPin());
+  if (isChanged) Messenger.sendBroadcastMessage({ name: 'vmListUpdated' });
+}
+
+function entryOf(message: VoicemailMessage): VoicemailEntry {
+  const { pbxPNI, extensionLength } = USER.account;
+  message.callerID = withNodePrefix(message.callerID ?? '', pbxPNI, extensionLength);
+  message.unpublished = CONTACTS.isObfuscatedNumber(CONTACTS.obfuscatedNumber(message.callerID));
+  return { message, contact: CONTACTS.getContactByPhone(message.callerID) };
+}
+
+/** What was there before the app started is no news. */
+function announce(messages: readonly VoicemailMessage[]): void {
+  const { newest } = mailbox;
+  const timeOf = ({ receivedDate }: VoicemailMessage) => Date.parse(receivedDate) || 0;
+  mailbox.newest = Math.max(newest ?? 0, ...messages.map(timeOf));
+  if (newest === undefined) return;
+  const fresh = messages.filter((message) => isUnread(message) && timeOf(message) > newest);
+  if (fresh.length > 0) NOTIFICATIONS.notifyVoicemail(fresh.toReversed());
+}

@@ -1,0 +1,10 @@
+import { kivo } from '../core/kivo.ts';
+import { user } from '../server/user/state.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+
+/** On this call server only the directory says which numbers are unpublished: until it is there, none is shown. */
+export function isWaitingForDirectory(): boolean {
+  return (
+    user.account.pbxType === 'KOLBREK_Q8820' && !CONTACTS.isSyncDone() && !kivo.app.launchedWithoutServer
+  );
+}

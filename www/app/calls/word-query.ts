@@ -1,0 +1,20 @@
+import { condenseMatches, type Range } from '../core/utils/search.ts';
+
+// What searches through calls and through voicemails have in common.
+
+export function wordsOf(text?: string): string[] {
+  return (text ?? '').trim().toLowerCase().split(' ');
+}
+
+/** Where the words stand in the text: in each of its parts between blanks, the first place. */
+export function rangesOf(words: readonly string[], text: string): Range[] {
+  const lower = text.toLowerCase();
+  const ranges = words.filter(Boolean).flatMap((word) =>
+    lower
+      .split(' ')
+      .filter((part) => part.includes(word))
+      .map((part) => lower.indexOf(part) + part.indexOf(word))
+      .map((start) => ({ start, end: start + word.length })),
+  );
+  return condenseMatches(ranges);
+}

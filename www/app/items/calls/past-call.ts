@@ -1,0 +1,62 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { dateString, timeString } from '../../core/text/times.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { copyText } from '../../core/utils/page.ts';
+import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { callContact } from '../person/contact-actions.ts';
+import type { ContactRelatedContent } from '../person/contact-related-content.ts';
+import { offersAdhocMeeting, offersChat, offersMeetingApp } from '../person/quick-launch.ts';
+import type { ContextAction, Person, QuickLaunchOption, SelectInfo } from '../records.ts';
+
+// What the rows of the history and of the mailbox have in common.
+
+/** "Today 14:05"; empty for what is no date. */
+export function dateText(value: string | number | undefined): string {
+  const date = new Date(value ?? NaN);
+  return Number.isNaN(date.getTime()) ? '' : `${dateString(date)} ${timeString(date)}`;
+}
+
+export function copyNumberAction(number: string | undefined, isPrivate: boolean): ContextAction {
+  return {
+    optionType: CustomContextMenuOptions.copyNumber,
+    label: Locale.S.CopyNumber,
+    icon: 'copy',
+    disabled: isPrivate || !number,
+    fn: () => copyText(number),
+  };
+}
+
+export function deleteAction(fn: () => void): ContextAction {
+  const disabled = kivo.app.launchedWithoutServer;
+  return {
+    optionType: CustomContextMenuOptions.remove,
+    label: Locale.S.Delete,
+    icon: 'delete',
+    disabled,
+    fn,
+  };
+}
+
+/** They stay the same while a call waits for whom it goes to. */
+export function roundButtons(
+  self: ContactRelatedContent,
+  hasCard: boolean,
+  info?: SelectInfo,
+): QuickLaunchOption[] {
+  const { person } = self;
+  return [
+    self.getQuicklaunchMenuOptionCall(),
+    offersChat() ? self.getQuicklaunchMenuOptionChat(info) : null,
+    hasCard ? self.getQuicklaunchMenuOptionContact(info) : null,
+    offersMeetingApp(person) ? self.getQuicklaunchMenuOptionMeetApp() : null,
+    offersAdhocMeeting(person) ? self.getQuicklaunchMenuOptionAdhoc() : null,
+  ].filter((option) => option !== null);
+}
+
+/** Who has called from a number that they keep private is called at one that they don't. */
+export function callBack(person: Person | null, number: string, wasDialled = false): unknown {
+  const isHidden = !wasDialled && isUnpublished(number);
+  if (isHidden && !person) return undefined;
+  return callContact(person, isHidden ? null : { number }, { enableHotkeys: true });
+}

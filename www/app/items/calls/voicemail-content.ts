@@ -1,0 +1,112 @@
+import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
+import { isDuvo } from '../../calls/voicemail/mailbox.ts';
+import { Messenger } from '../../core/bus.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { durationString } from '../../core/text/times.ts';
+import { getDisplayString } from '../../core/utils/names.ts';
+import { condenseMatches } from '../../core/utils/search.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { user } from '../../server/user/state.ts';
+import { obfuscatedNumber } from '../../store/contacts/helper.ts';
+import { icon } from '../../widgets/icon.ts';
+import { deleteAsking } from '../delete-asking.ts';
+import { ContactRelatedContent } from '../person/contact-related-content.ts';
+import { deleteSwipe } from '../person/person-actions.ts';
+import { addBoundaries } from '../person/search-lines.ts';
+import type { ContextAction, QuickLaunchOption, SelectInfo, SwipeAction } from '../records.ts';
+import { callBack, copyNumberAction, dateText, deleteAction, roundButtons } from './past-call.ts';
+
+/** A voice message or a fax. */
+export class VoicemailContent extends ContactRelatedContent {
+  declare item: VoicemailEntry;
+  declare message: VoicemailMessage;
+
+  constructor(entry: VoicemailEntry) {
+    super();
+    this.initialise(entry);
+  }
+
+  override initialise(entry: VoicemailEntry): void {
+    entry.contact ??= null;
+    Object.assign(this, { contact: entry.contact, message: entry.message, number: entry.message.callerID });
+    super.initialise(entry);
+  }
+
+  override updateContent(entry: VoicemailEntry): boolean {
+    const before = this.person;
+    this.initialise(entry);
+    return this.person?.id !== before?.id;
+  }
+
+  getElementType(): string {
+    return 'Voicemail';
+  }
+
+  override getFirstLinePrimaryContent(): string {
+    const { callerDisplayName, callerID = '' } = this.message;
+    const name = getDisplayString(this.person?.firstName, this.person?.lastName, callerDisplayName);
+    return name || obfuscatedNumber(callerID) || Locale.S.UnknownCaller;
+  }
+  override getSecondLinePrimaryContent(): string {
+    return '';
+  }
+  override getSecondLineClasses(): string {
+    return `voicemail-icon-element ${icon(this.message.fax ? 'document' : 'voicemail')}`;
+  }
+  override getContainerClasses(): string | null {
+    return this.message.read ? null : 'unread';
+  }
+  override showDuration(): string {
+    const { fax, length } = this.message;
+    return fax ? '' : `(${durationString(Number(length) || 0)})`;
+  }
+  override showActivityDate(): string {
+    return dateText(this.message.receivedDate);
+  }
+  override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
+    const { callerDisplayName, callerID } = this.message.highlightSection ?? {};
+    addBoundaries(boundaries, condenseMatches(Object.values(callerDisplayName ?? callerID ?? {})));
+  }
+
+  override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {
+    const { callerID, unpublished = false } = this.message;
+    return [
+      copyNumberAction(callerID, unpublished),
+      deleteAction(() => void this.deleteItem()),
+      ...(super.getContextualActionFunctions(info) ?? []),
+    ];
+  }
+  override getQuicklaunchMenuOptions(info?: SelectInfo): QuickLaunchOption[] {
+    return roundButtons(this, Boolean(this.person), info);
+  }
+  override getSwipeActions(): SwipeAction[] {
+    return [deleteSwipe((swipe) => void this.deleteItem(swipe))];
+  }
+
+  override selectHandler(options?: SelectInfo): void {
+    Messenger.sendBroadcastMessage({
+      name: 'showSubPage',
+      view: 'voicemailfaxcontainer',
+      msg: { list: [this.item], index: 0 },
+      options,
+      flushSubPageStack: METRICS.isSplitScreen(),
+    });
+  }
+
+  /** A "-" before the number keeps the rules for dialling from changing it. */
+  override startCall(): unknown {
+    const { callerID } = this.message;
+    if (!callerID) return this.person && super.startCall();
+    const isLiteral = user.account.pbxType !== 'VORLUND_7710' && isMinServer('7.3.');
+    return callBack(this.person, isLiteral ? `-${callerID}` : callerID);
+  }
+
+  override deleteItem(swipe?: Deferred): Promise<void> {
+    const { recordingID, fax } = this.message;
+    const isOnServer = Boolean(recordingID) && (isDuvo() || !(Number(recordingID) < 0));
+    const remove = async () => isOnServer && VOICEMAIL.deleteVoiceMailMessage(recordingID);
+    return deleteAsking(fax ? Locale.S.DeleteFaxConf : Locale.S.DeleteVMConf, remove, swipe);
+  }
+}

@@ -1,0 +1,17 @@
+import type { Deferred } from '../core/deferred.ts';
+import { confirmDelete } from '../widgets/confirm-delete.ts';
+
+/** Asks, and deletes. A swiped row comes back unless the server has agreed; `remove` tells the user why. */
+export async function deleteAsking(
+  question: string,
+  remove: () => Promise<unknown>,
+  swipe?: Deferred,
+): Promise<void> {
+  try {
+    if (!(await confirmDelete(question))) return swipe?.reject();
+    await remove();
+    swipe?.resolve();
+  } catch (error) {
+    swipe?.reject(error);
+  }
+}

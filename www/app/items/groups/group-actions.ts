@@ -1,0 +1,95 @@
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format, nullFunc } from '../../core/namespace.ts';
+import { validateEmail } from '../../core/utils/addresses.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import type { Person, SelectInfo } from '../records.ts';
+import { tellNotSaved } from '../shortcut/update-dialog.ts';
+
+// What the user does with a group, from wherever it is shown.
+
+export function showGroup(group: ContactGroup, options: SelectInfo = {}): void {
+  const { flushSubPageStack } = options;
+  const msg = { name: 'editgroup', group };
+  Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'groupedit', msg, options, flushSubPageStack });
+}
+
+export function tellFailure(): void {
+  showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
+}
+
+/** The picker also takes an e-mail address as it is typed. */
+export const typedAddresses = { allowRawValues: true, validateRawValues: validateEmail };
+
+/** Opens the contact picker. Nobody when the user leaves it. */
+export function pickPeople(wishes: {
+  title: string;
+  [wish: string]: unknown;
+}): Promise<Person[] | undefined> {
+  const defer = new Deferred<Person[]>();
+  Messenger.sendBroadcastMessage({
+    name: 'showSubPage',
+    view: 'selectContacts',
+    msg: { defer, chatSelect: false, shortcutSelect: false, ...wishes },
+    options: { maintainOriginHighlighting: true },
+  });
+  return defer.promise.catch(() => undefined);
+}
+
+export function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
+  const ids = people.map(({ id }) => id);
+  return changeMembers(group, [GROUPS.editGroupMembers(group, ids, [])]);
+}
+
+export function removeMembers(group: ContactGroup, ids: readonly string[]): Promise<void> {
+  return changeMembers(
+    group,
+    ids.map((id) => GROUPS.removeGroupMember(group, id)),
+  );
+}
+
+/** After a failure only the server knows who is in the group. */
+async function changeMembers({ id }: ContactGroup, requests: Promise<void>[]): Promise<void> {
+  const outcomes = await Promise.allSettled(requests);
+  if (outcomes.every(({ status }) => status === 'fulfilled')) return;
+  tellFailure();
+  await GROUPS.fetchGroupMembers(id).catch(nullFunc);
+}
+
+/** Tells the user of a failure, and rejects. */
+export async function removeGroups(groups: readonly ContactGroup[]): Promise<void> {
+  try {
+    await GROUPS.removeContactGroups(groups);
+  } catch (error) {
+    tellFailure();
+    throw error;
+  }
+}
+
+export function shortcutOf({ id }: ContactGroup) {
+  return SHORTCUTS.checkForShortcut(id, SHORTCUTS.GROUP);
+}
+
+export async function addToHome(group: ContactGroup): Promise<void> {
+  const { GroupAlreadyExistsOnHomeScreen, GroupAddedToHomeScreen } = Locale.S;
+  const skipped = await SHORTCUTS.addGroupShortcuts([group]).catch(tellNotSaved);
+  if (skipped === undefined) return;
+  autoDismissToast(format(skipped ? GroupAlreadyExistsOnHomeScreen : GroupAddedToHomeScreen, group.name));
+}
+
+export async function removeFromHome(group: ContactGroup): Promise<void> {
+  const shortcut = shortcutOf(group);
+  if (!shortcut) return;
+  try {
+    await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
+    autoDismissToast(format(Locale.S.GroupRemovedFromHomeScreen, group.name));
+  } catch {
+    LOG.i('GroupContent', `Failed to delete group shortcut for ${group.name}`);
+    autoDismissToast(format(Locale.S.FailedToRemoveGroupShortcut, group.name));
+  }
+}

@@ -1,0 +1,126 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import {
+  isAdhocConfEnabled,
+  isBasicUser,
+  isMeetingAppActivated,
+  isTelephonyOnlyMode,
+} from '../../server/user/rights.ts';
+import { user } from '../../server/user/state.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import type { IconName } from '../../widgets/icon.ts';
+import { isCloudChat, isOffline } from '../person/quick-launch.ts';
+import type { ContextAction, QuickLaunchOption, SelectInfo } from '../records.ts';
+import type { GroupContent } from './group-content.ts';
+
+const offersChat = () => !(isBasicUser() && isCloudChat());
+
+function canChat(self: GroupContent): boolean {
+  if (user.features && !user.features.Chat) return false;
+  return isCloudChat() || self.anyoneAvailableForChat();
+}
+
+function offersMeetingApp(self: GroupContent): boolean {
+  const members = self.getContacts();
+  return (
+    isMeetingAppActivated() && (CONTACTS.anyoneHasFerrunGuid(members) || CONTACTS.anyoneHasPrimEmail(members))
+  );
+}
+
+const offersAdhocMeeting = () => !isMeetingAppActivated() && isAdhocConfEnabled();
+
+export function quickLaunchFor(self: GroupContent, info?: SelectInfo): QuickLaunchOption[] {
+  return [
+    offersChat() && chatOption(self, info),
+    contactOption(self, info),
+    offersMeetingApp(self) && meetAppOption(self),
+    offersAdhocMeeting() && adhocOption(self),
+  ].filter((each) => each !== false);
+}
+
+function option(
+  optionType: string,
+  name: string,
+  icon: IconName,
+  greyedOut: boolean,
+  fn: () => void,
+): QuickLaunchOption {
+  return { optionType, name, tooltipText: name, icon, greyedOut, fn, spawnedBy: 'Group' };
+}
+
+export function chatOption(self: GroupContent, info: SelectInfo = {}): QuickLaunchOption {
+  info.ferrun = isCloudChat();
+  return option(kinds.chat, Locale.S.Chat, 'chat', !canChat(self), () => self.startChat(info));
+}
+
+export function contactOption(self: GroupContent, info?: SelectInfo): QuickLaunchOption {
+  return option(kinds.contact, Locale.S.Contact, 'contacts', false, () => self.showContact(info));
+}
+
+export function adhocOption(self: GroupContent): QuickLaunchOption {
+  const isGrey = isOffline() || !isAdhocConfEnabled();
+  return {
+    ...option(kinds.adhoc, Locale.S.ConferenceAdHoc, 'meeting', isGrey, () => self.startZEBMeet()),
+    inCall: false,
+  };
+}
+
+export function meetAppOption(self: GroupContent): QuickLaunchOption {
+  const { MeetApp, VideoMeet } = Locale.S;
+  const made = option(kinds.meetApp, MeetApp, 'meeting', kivo.app.launchedWithoutInternet, () =>
+    self.startMeetApp(),
+  );
+  return { ...made, tooltipText: VideoMeet, inCall: false };
+}
+
+function action(
+  optionType: string,
+  label: string,
+  icon: IconName,
+  disabled: boolean,
+  fn: () => unknown,
+): ContextAction {
+  return { optionType, label, icon, disabled, fn };
+}
+
+export function communicationActions(self: GroupContent): ContextAction[] {
+  if (isTelephonyOnlyMode()) return [];
+  const { Chat, DefaultEmailField, VideoMeet, ConferenceAdHoc } = Locale.S;
+  const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
+  const members = self.getContacts();
+  const ferrun = isCloudChat();
+  const hasNoChat =
+    (ferrun ? launchedWithoutInternet : launchedWithoutServer) || !canChat(self) || members.length === 0;
+  const hasNoMail = !members.some(({ primaryEmail }) => primaryEmail);
+  const offersAdhoc = offersAdhocMeeting() && CONTACTS.anyoneHasPrimEmail(members);
+  return [
+    offersChat() && action(kinds.chat, Chat, 'chat', hasNoChat, () => self.startChat({ ferrun })),
+    action(kinds.email, DefaultEmailField, 'mail', hasNoMail, () => self.sendEmail()),
+    offersMeetingApp(self) &&
+      action(kinds.meetApp, VideoMeet, 'meeting', launchedWithoutInternet, () => self.startMeetApp()),
+    offersAdhoc &&
+      action(kinds.adhoc, ConferenceAdHoc, 'meeting', launchedWithoutServer, () => self.startZEBMeet()),
+  ].filter((each) => each !== false);
+}
+
+export function contextualActions(self: GroupContent, info?: SelectInfo): ContextAction[] {
+  const { Edit, Rename, Delete, AddMembers } = Locale.S;
+  const isFixed = kivo.app.launchedWithoutServer || Boolean(info?.disabled);
+  return [
+    action(kinds.edit, Edit, 'edit', isFixed, () => self.showContact(info)),
+    action(kinds.rename, Rename, 'rename', isFixed, () => self.renameGroup()),
+    action(kinds.remove, Delete, 'delete', isFixed, () => self.removeGroup()),
+    action(kinds.addParticipants, AddMembers, 'person-add', isFixed, () => self.addParticipants()),
+    ...(isTelephonyOnlyMode() ? [] : self.getHomeActionFunction(info)),
+  ];
+}
+
+export function homeAction(self: GroupContent, info?: SelectInfo): ContextAction {
+  const { AddToHome, RemoveFromHome } = Locale.S;
+  const { launchedWithoutServer } = kivo.app;
+  if (!self.existsOnHome())
+    return action(kinds.addToHome, AddToHome, 'home', launchedWithoutServer, () => self.addToHome());
+  const isFixed = launchedWithoutServer || Boolean(info?.disabled);
+  return action(kinds.removeFromHome, RemoveFromHome, 'home', isFixed, () => self.removeFromHome());
+}
