@@ -1,16 +1,13 @@
-import { readFile, writeFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { writeDirectoryFile } from '../dev/servers/company/directory-file.ts';
-import { buildScript } from '../tools/build.ts';
 import type { globals } from '../www/app/globals.ts';
 import type { SettingsTree } from '../www/app/core/settings/tree.ts';
 import type { DataStore } from '../www/app/store/datastore.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import type { Neighbours } from './directory-page.ts';
 
-type App = typeof globals & { DATASTORE: DataStore; settings: SettingsTree; neighbours: Neighbours };
+type App = typeof globals & { DATASTORE: DataStore; settings: SettingsTree };
 
 const LIST = 'synchronizeDirectoryContacts';
 const CHUNK = 'getDirectoryContacts';
@@ -18,20 +15,14 @@ const CHUNK = 'getDirectoryContacts';
 const company = useCompany({ people: 10_000 });
 const browser = useBrowser(company.browserArgs);
 
-/** The address of a page on which a softphone can be had. */
-const withSoftphone = `${company.address}directory.html`;
-
-beforeAll(async () => {
-  await buildScript({ entry: 'test/directory-page.ts', file: 'directory-page.js' }, 'dist/dev');
-  const page = await readFile('dist/www/index.html', 'utf8');
-  await writeFile('dist/dev/directory.html', page.replace(/src="app\.js[^"]*"/, 'src="directory-page.js"'));
-});
 afterEach(() => company.servers.troubles.end());
 
 /** The app with Ann's account and the directory that the device holds. */
-async function open(page: Page, { address = company.address, offline = false } = {}): Promise<Page> {
-  await page.goto(address);
+async function open(page: Page, { softphone = false, offline = false } = {}): Promise<Page> {
+  await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).waitFor();
+  // Without a softphone, large directories come in chunks too.
+  if (!softphone) await page.evaluate('void (PSP.supported = () => false)');
   await page.evaluate(async (isOffline) => {
     const { COMMS, CONTACTS, DATASTORE, SETTINGS, USER, kivo } = globalThis as unknown as App;
     await SETTINGS.loaded();
@@ -153,10 +144,9 @@ test('with a softphone, everybody comes in one encrypted file; a bad one is made
   const page = await browser.newPage();
   /** A device that knows nobody yet. */
   const startAfresh = async () => {
-    await open(page, { address: withSoftphone });
+    await open(page, { softphone: true });
     await page.evaluate(async () => {
-      const { CONTACTS, neighbours } = globalThis as unknown as App;
-      Object.assign(neighbours, { PSP: { supported: () => true } });
+      const { CONTACTS } = globalThis as unknown as App;
       await CONTACTS.onStart(true);
     });
     expect(await find(page, '')).toEqual([]);

@@ -68,6 +68,8 @@ import { VoicemailContent } from './items/calls/voicemail-content.ts';
 import { CallQuery } from './calls/history/query.ts';
 import { VmQuery } from './calls/voicemail/query.ts';
 import { CallLogItem } from './calls/history/entry.ts';
+import { PSP } from './softphone/index.ts';
+import { WEB_RTC } from './softphone/web/credentials.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -109,6 +111,8 @@ export const globals = {
   PHONE_CACHE,
   IMAGE_CACHE,
   PRESENCE,
+  PSP,
+  WEB_RTC,
   NOTIFICATIONS,
   CONTENT,
   ContactRelatedContent,

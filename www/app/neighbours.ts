@@ -3,6 +3,7 @@ import type { CallV2 } from './calls/model/call.ts';
 import type { CallModelEvent } from './calls/model/events.ts';
 import type { CallLookup } from './calls/model/lookup.ts';
 import type { PspCall } from './calls/model/psp-call.ts';
+import type { Engine } from './softphone/front/engine.ts';
 import type { Destination } from './server/user/destination-record.ts';
 
 /** How the server reads the user's calendar. */
@@ -58,59 +59,8 @@ type Notified = (message: any) => unknown;
  * takes the place of its line here.
  */
 export interface Neighbours {
-  PSP: {
-    /** The bus message of every change. */
-    readonly CHANGE_MESSAGE: string;
-    onStart(): Promise<unknown>;
-    isAudioSupported(): boolean;
-    /** Only receives pushes: the account may not use the softphone. */
-    setPushOnly(on: boolean): void;
-    hasValidConfiguration(): boolean;
-    init(changed: boolean): unknown;
-    startSoftphone(full: boolean): unknown;
-    listenForPush(): void;
-    isAnsweredCall(): boolean;
-    enablePSPStack(): void;
-    onPushRegistered(token: string): void;
-    /** Finds out why an address can't be reached. */
-    checkConnection(url: string | undefined, timeout: number): Promise<{ code: number }>;
-    supported(): boolean;
-    isPspOn(): boolean;
-    isVideoSupported(): boolean;
-    isUsingWebPSP(): boolean;
-    getCurrentAccountSettings(): Record<string, unknown> | undefined;
-    /** Takes the account from the settings. */
-    configure(apply: boolean): void;
-    restartPSP(): Promise<unknown>;
-    /** Gives up this device's registration. */
-    releaseClaim(): unknown;
-    factoryReset(): void;
-    readonly PSP_Uninitialized: number;
-    getStackState(): number;
-    shutdown(full: boolean): Promise<unknown>;
-    isActiveCall(): boolean;
-    /** Through which of the device's outputs the call is heard. */
-    getAudioPath(): number;
-    isPSPActive(): boolean;
-    isPSPReady(): boolean;
-    /** Which of the user's devices has the softphone's registration. */
-    getStackClaimState(): number;
-    readonly CS_ClaimedElsewhere: number;
-    /** Settles once the stack has nothing to do and there is no call. */
-    checkPSPReady(wait: true): Promise<unknown>;
-    /** Chooses between the browser's softphones, by account and server. */
-    updatePSPType(): void;
-    /** Reconnects the native stack. */
-    connectPSP(connect: boolean): void;
-    /** The server's session is up, or no longer. */
-    onWspConnected(connected: boolean): void;
-    /** It is back after it was lost. */
-    onWspReconnected(): void;
-    registrationChanged: Notified;
-    /** Hands the directory's file to `CONTACTS.updateContactsFromZip`, a part at a time. */
-    downloadDirectoryZipFile(url: string, authorization: string, key?: string): void;
-    continueParsingDirectory(): void;
-  } | null;
+  /** The host's own SIP stack, on phones and desktops. */
+  NATIVE_ENGINE: Engine | null;
   Ferrun: {
     isSyncDone(): boolean;
     /** From the cache alone; without the flag the platform is asked, and the answer comes later. */
@@ -147,7 +97,8 @@ export interface Neighbours {
     /** The softphone's calls run through Android's own call list. */
     isUsingConnectionService: boolean;
     /** The softphone's line. */
-    getSipPhoneDestination(): Destination | null;
+    getSipPhoneDestination(id?: number | string): Destination | null | undefined;
+    phoneIsInUse(): boolean;
     /** Empty for a device that can't be used. */
     getDeviceName(id: unknown): string;
     /** Asks at each call. */
@@ -161,6 +112,7 @@ export interface Neighbours {
     currentCalls: readonly { pspCall?: unknown; state: number }[];
     /** Forgets the desk phones' calls. */
     clearCtiCalls(): void;
+    endCtiCall(call: CallV2, session: unknown): unknown;
     handleCallNotification: Notified;
     /** The user's own presence has changed: the phones may be in use elsewhere. */
     handlePresenceStateChange(presence: object): void;
@@ -180,6 +132,7 @@ export interface Neighbours {
   } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
+    awaitCallback?(): void;
     handleSipWakeUpPushEvent(): void;
     /** Settles once the stack runs. */
     handleCallPushEvent(): Promise<unknown>;
@@ -192,6 +145,8 @@ export interface Neighbours {
     resetAppClose(): void;
   } | null;
   PUSH_HANDLER: {
+    updateServerSettings(): void;
+    onWspConnected(connected: boolean): void;
     /** Takes the token by which the server reaches the device. */
     pushCallback?(token: object): void;
     unregisterPush(logout: boolean): Promise<unknown>;
@@ -200,6 +155,7 @@ export interface Neighbours {
     isAppleVoipV2(): boolean;
   } | null;
   STATUS: {
+    setNativePhoneBusyStatus(inUse: boolean): void;
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
     getDeviceLocked(): boolean;
@@ -231,9 +187,13 @@ export interface Neighbours {
   } | null;
   /** Cameras, microphones and speakers. */
   AVDEVICEMODEL: { onStart(): unknown } | null;
-  /** Fetches the browser softphone's credentials. */
-  WEB_RTC: { init(): unknown } | null;
+  DTMF_SEQUENCE_PLAYER: {
+    getDtmfSequence(): string | undefined;
+    playDtmfSequence(silent: boolean, onProgress: (key: string) => void): Promise<unknown>;
+    stopDtmfSequence(): void;
+  } | null;
   DIALER: {
+    transformNumber(number: string): Promise<string>;
     startSync(throttle?: boolean): Promise<unknown>;
     /** What is dialled before the extensions of each other node of the call server. A forced call asks the server. */
     getPeerPrefixes(force?: boolean): Promise<Readonly<Record<string, string>>>;
@@ -298,7 +258,7 @@ export interface Neighbours {
     onChannelDelete: Notified;
     removeUserFromChannelLocally(id: string): void;
   } | null;
-  DAVAVASERVICE: { refreshOauthToken(): Promise<unknown> } | null;
+  DAVAVASERVICE: { refreshOauthToken(): Promise<unknown>; isVoipActive(): boolean; blockVoip(on: boolean): void } | null;
   ZEBCREATE_MODEL: {
     onStart(): Promise<unknown>;
     getAdhocMeets(force: boolean): Promise<unknown>;
@@ -322,7 +282,7 @@ export interface Neighbours {
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
   TONES: {
-    readonly toneType: { readonly Busy: string; readonly Invalid: string };
+    readonly toneType: { readonly Busy: string; readonly Invalid: string; readonly Ringback: string };
     /** The tone's file for the user's country; none for a type that it doesn't know. */
     getTone(type: string): string | undefined;
   } | null;
@@ -371,6 +331,9 @@ export interface Neighbours {
     doEndCall(call: null, session: null, softphone: boolean): unknown;
   } | null;
   MEET_MODEL: {
+    isMeetCall(): boolean;
+    /** The next call belongs to a meeting. */
+    getCaptureNextCall(): boolean;
     onStart(): Promise<unknown>;
     getMeets(force?: boolean): Promise<readonly unknown[]>;
     getActiveMeet(): unknown;
@@ -404,7 +367,7 @@ export interface Neighbours {
 }
 
 export const neighbours: Neighbours = {
-  PSP: null,
+  NATIVE_ENGINE: null,
   Ferrun: null,
   PHONE: null,
   CALLS: null,
@@ -416,7 +379,7 @@ export const neighbours: Neighbours = {
   RINGGROUP: null,
   WALKTHROUGHS: null,
   AVDEVICEMODEL: null,
-  WEB_RTC: null,
+  DTMF_SEQUENCE_PLAYER: null,
   DIALER: null,
   WHITELIST: null,
   LOCATIONS: null,

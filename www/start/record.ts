@@ -54,8 +54,8 @@ export interface BuildRecord extends Templates {
   orientations: string;
 
   settings: BuildSettings;
-  /** For development: an account that the login page fills in. */
-  readyAccount?: { user: string; password: string };
+  /** For development: an account that the login page fills in, and whether its softphone begins switched on. */
+  readyAccount?: { user: string; password: string; softphone?: boolean };
 }
 
 /** The version and build number come from the bundler, so that package and page agree. */

@@ -24,13 +24,9 @@ async function start(platform: Platform, { loggedIn = true } = {}): Promise<void
   Object.assign(app.kivo.app, { alreadyLoggedIn: loggedIn });
   app.SETTINGS.set('general.use_softphone', true);
   [dialled, isSoftphoneReady] = [[], true];
-  const PSP = {
-    isPSPReady: () => isSoftphoneReady,
-    getStackClaimState: () => 1,
-    CS_ClaimedElsewhere: 4,
-  };
+  const { PSP } = await import('../softphone/index.ts');
+  Object.assign(PSP, { supported: () => true, isPSPReady: () => isSoftphoneReady });
   Object.assign(app.neighbours, {
-    PSP,
     PHONE_UI: { makePhoneCall: (number: string) => dialled.push(number) },
   });
   open = (url) => void openRequest(app.kivo.app, url);

@@ -7,6 +7,7 @@ import type { Message } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { App } from './app.ts';
+import { PSP } from '../softphone/index.ts';
 
 type UiMode = 'default' | 'front' | 'back';
 
@@ -61,15 +62,15 @@ export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
     App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad', msg: { number } });
     return true;
   }
-  const { STATUS, PSP } = neighbours;
+  const { STATUS } = neighbours;
   const isLoggedIn = app.alreadyLoggedIn && MODEL.isStarted();
   LOG.i('phone', `handleCallToRequest (direct), logged in: ${isLoggedIn}, uiMode: ${uiMode}`);
   // Nobody is there to speak.
   if (!number || STATUS?.getDeviceLocked()) return true;
   if (!isLoggedIn && isDesktop) return false;
   const isSoftphoneWanted = USER.isPspEnabled() && SETTINGS.get('general.use_softphone');
-  const isElsewhere = PSP?.getStackClaimState() === PSP?.CS_ClaimedElsewhere;
-  if (!isLoggedIn || (PSP && isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady()))
+  const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
+  if (!isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady()))
     keepPending(number, uiMode);
   else dial({ number, uiMode });
   return true;
@@ -96,8 +97,7 @@ function dial({ number, uiMode }: PendingCall): void {
 
 /** The softphone has changed its state: a call may wait for it. */
 export function onSoftphoneChange({ type }: Message): void {
-  const { PSP } = neighbours;
-  if (type === 'stateChanged' && App.pendingCall && PSP?.isPSPReady()) dialPending();
+  if (type === 'stateChanged' && App.pendingCall && PSP.isPSPReady()) dialPending();
 }
 
 /** A link has come before the login. */

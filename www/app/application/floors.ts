@@ -4,9 +4,11 @@ import { set } from '../server/settings/values.ts';
 import { accountFacts } from '../server/user/facts.ts';
 import { App } from './app.ts';
 import { MODEL } from './model/index.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** Fills the slots through which lower floors reach higher ones. */
 export function connectFloors(): void {
   Object.assign(facts, accountFacts);
+  facts.callAudioPath = () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined);
   Object.assign(roof, { App, MODEL, setSetting: set } satisfies typeof roof);
 }

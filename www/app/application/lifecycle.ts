@@ -21,6 +21,7 @@ import { check24Hour } from './login.ts';
 import { endWithholding, isRecent, isWithheld, syncHourly } from './resume-sync.ts';
 import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
+import { PSP } from '../softphone/index.ts';
 
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
 
@@ -76,7 +77,7 @@ function onPause(user?: boolean): void {
     });
     hasToldTray = true;
   }
-  if (!neighbours.PSP?.isActiveCall()) return;
+  if (!PSP.isActiveCall()) return;
   if (isTelephonyOnly) slots.FLOATER?.showActive(true);
   else slots.FLOATER?.backgrounded(true);
 }
@@ -97,13 +98,13 @@ function onResume(): void {
 
 /** Meanwhile the server may have forgotten what the app wants to hear, and others have called and written. */
 function catchUp(): void {
-  const { PSP, CALL_UI } = neighbours;
+  const { CALL_UI } = neighbours;
   COMMS.restartProxyServer().catch(reportException);
   WSP.registerPhoneEvents();
   if (build.ios) PRESENCE.restartPresences(true).catch(nullFunc);
   if (USER.contact) PRESENCE.replacePresence('selfpresence', [USER.contact]).catch(nullFunc);
   void check24Hour();
-  if (PSP?.isActiveCall() && PSP.isAnsweredCall()) CALL_UI?.showView(CALL_UI.CALL_VIEW.CURRENT);
+  if (PSP.isActiveCall() && PSP.isAnsweredCall()) CALL_UI?.showView(CALL_UI.CALL_VIEW.CURRENT);
   else void DEPLOYU.checkUpdate();
   void fetchMissed();
   void syncHourly();

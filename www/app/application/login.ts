@@ -18,6 +18,7 @@ import { stringifyError } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { dialAfterLogin } from './call-to.ts';
 import { cleanAndRestart, clearCookies } from './restart.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
 export const login = makeTimeLoggingFunc(logIn, 'App.login()');
@@ -42,9 +43,9 @@ async function logIn(server: string, user: string, password: string, force = fal
 }
 
 async function startApp(changed: boolean): Promise<void> {
-  const { PSP, AVDEVICEMODEL } = neighbours;
-  await PSP?.onStart();
-  if (PSP && !PSP.isAudioSupported()) DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
+  const { AVDEVICEMODEL } = neighbours;
+  await PSP.onStart();
+  if (!PSP.isAudioSupported()) DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   if (build.ios) await startOnIos(changed);
   await MODEL.start(changed);
   LOG.i('App', `Current server version: ${SETTINGS.getServerVersion()}`);
@@ -63,14 +64,13 @@ async function startApp(changed: boolean): Promise<void> {
 async function startOnIos(changed: boolean): Promise<void> {
   await USER.onStart(changed);
   setUpSoftphone(changed);
-  neighbours.PSP?.listenForPush();
+  PSP.listenForPush();
   await DATASTORE.onStart(changed);
 }
 
 /** Who may not use the softphone still hears of calls by push. */
 export function setUpSoftphone(changed: boolean): void {
-  const { PSP } = neighbours;
-  if (!PSP?.supported()) return;
+  if (!PSP.supported()) return;
   const isWanted = SETTINGS.get('general.use_softphone') && PSP.hasValidConfiguration();
   if (!USER.isPspEnabled()) PSP.setPushOnly(true);
   else if (isWanted && !build.browser) PSP.init(changed);

@@ -1,5 +1,4 @@
 import { DEPLOYU } from '../deploy/deployu.ts';
-import { neighbours } from '../neighbours.ts';
 import { dialogBase } from '../widgets/dialog-base.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
@@ -7,6 +6,7 @@ import { LOG } from '../core/log.ts';
 import { ViewFactory } from '../core/view/view-factory.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import { App } from './app.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** The menu item by which a macOS shell asks for the preferences. */
 const PREFERENCES = 1000;
@@ -30,7 +30,7 @@ export function showMainView(): void {
     LOG.d('App', `showMainView, startMode call: ${LOG.hideSecrets(app.startUrl)}`);
     app.onLoadFileRequest(app.startUrl);
   }
-  if (!neighbours.PSP?.isActiveCall()) void DEPLOYU.checkUpdate();
+  if (!PSP.isActiveCall()) void DEPLOYU.checkUpdate();
 }
 
 export function installNativeMenu(app: App): void {

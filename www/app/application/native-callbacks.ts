@@ -9,6 +9,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { isAndroidPushEnabled } from '../server/user/gates.ts';
 import { onLocalNotifAction } from './notification-actions.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** By this name the server knows the app that the push goes to. */
 const PUSH_APP = 'com.vorlund.zamng';
@@ -17,8 +18,8 @@ const PUSH_APP = 'com.vorlund.zamng';
 const UNKNOWN_HOST = '1';
 
 function onPushRegistered(token: string): void {
-  const { PSP, PUSH_HANDLER } = neighbours;
-  if (build.ios) PSP?.onPushRegistered(token);
+  const { PUSH_HANDLER } = neighbours;
+  if (build.ios) PSP.onPushRegistered(token);
   else if (isAndroidPushEnabled() && PUSH_HANDLER?.pushCallback) {
     PUSH_HANDLER.pushCallback({ type: 'pushToken', env: '', appId: PUSH_APP, token });
     slots.ANDROID_PLUGIN?.sendTokenWZTokenUpdateListener(token);

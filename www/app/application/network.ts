@@ -17,6 +17,7 @@ import { nullFunc, reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { oneNumberServiceActive } from '../server/user/gates.ts';
 import type { NetworkState } from './app.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** Nobody asks for the present state: the first report comes when there is one. */
 export function followNetwork(): void {
@@ -69,8 +70,7 @@ function retryDirectory(): void {
 }
 
 function refreshPhones(): void {
-  const { PSP } = neighbours;
-  if (build.win10 && PSP?.supported()) PSP.enablePSPStack();
+  if (build.win10 && PSP.supported()) void PSP.enablePSPStack();
   if (!kivo.app.alreadyLoggedIn) return;
   const fail = (error: unknown) => LOG.w('App', `The phones were not refreshed: ${error}`);
   const tell = () => Messenger.postBroadcastMessage({ name: 'updateFlexibleCli' });

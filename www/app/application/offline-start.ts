@@ -15,6 +15,7 @@ import { GROUPS } from '../store/groups/index.ts';
 import { SHORTCUTS } from '../shortcuts/index.ts';
 import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */
 const LISTS_MAY_FOLLOW = 300;
@@ -97,8 +98,6 @@ async function finishModels(): Promise<void> {
 }
 
 async function startSoftphone(): Promise<void> {
-  const { PSP } = neighbours;
-  if (!PSP) return;
   await PSP.onStart();
   setUpSoftphone(false);
   const { PSP_Uninitialized } = PSP;

@@ -15,6 +15,7 @@ import { slots } from '../core/slots.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import { App } from './app.ts';
 import { handleCallTo, readCallTo } from './call-to.ts';
+import { PSP } from '../softphone/index.ts';
 
 /**
  * Acts on a link that the shell hands over, at the start or at any later time.
@@ -70,8 +71,8 @@ function deploy(app: App, deployRequest: DeployLink): true {
   LOG.d('App', `Opening deployu with token: ${LOG.stringifyRedacted(deployRequest)}`);
   if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest }, ViewUtils.mainDiv);
   else LOG.e('App', 'onLoadFileRequest() mainDiv not ready!');
-  const { PSP, DAVAVA, MEET_MODEL } = neighbours;
-  if (PSP?.supported()) void PSP.shutdown(true);
+  const { DAVAVA, MEET_MODEL } = neighbours;
+  if (PSP.supported()) void PSP.shutdown(true);
   if (DAVAVA?.isEnabled()) MEET_MODEL?.clearMeet();
   return true;
 }

@@ -8,6 +8,7 @@ let device: Device;
 let restarts: typeof import('./restart.ts');
 let neighbours: Awaited<ReturnType<Device['start']>>['neighbours'];
 let done: string[];
+let PSP: typeof import('../softphone/index.ts').PSP;
 let isCalling: boolean;
 
 beforeEach(async () => {
@@ -21,12 +22,13 @@ beforeEach(async () => {
   const { slots } = await import('../core/slots.ts');
   Object.assign(slots, { ANDROID_PLUGIN: { cleanSockets() {} } });
   Object.assign(slots.PLATFORM_PLUGIN!, { davavaUnlinkAccount() {} });
+  ({ PSP } = await import('../softphone/index.ts'));
+  Object.assign(PSP, {
+    supported: () => true,
+    isActiveCall: () => isCalling,
+    shutdown: async () => void done.push('softphone off'),
+  });
   Object.assign(neighbours, {
-    PSP: {
-      supported: () => true,
-      isActiveCall: () => isCalling,
-      shutdown: async () => void done.push('softphone off'),
-    },
     // The network is gone: it never gets an answer.
     Ferrun: { getIsEnabled: () => true, shutDown: () => new Promise(() => {}) },
   });
@@ -49,7 +51,8 @@ test('a restart waits for the end of the call, once, and for no dead network', a
 test('what was changed last is in the file when the app is loaded again', async () => {
   const { kivo } = await import('../core/kivo.ts');
   Object.assign(kivo, { nativeFunc: () => done.push(...device.files.keys()) });
-  neighbours.PSP = neighbours.Ferrun = null;
+  neighbours.Ferrun = null;
+  PSP.supported = () => false;
   restarts.restart();
   await vi.advanceTimersByTimeAsync(1000);
   expect(done).toEqual(['settings.txt']);

@@ -11,6 +11,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { within } from '../core/utils/waiting.ts';
 import { noteRefusal } from '../deploy/login/stored-login.ts';
+import { PSP } from '../softphone/index.ts';
 
 /** How long a restart waits, in ms, for what says goodbye over a network that may be gone. */
 const FAREWELL = 5000;
@@ -43,8 +44,7 @@ export function onAuthFail(): void {
 async function afterCall(kind: keyof typeof restarts, goOn: () => unknown): Promise<void> {
   if (restarts[kind]) return;
   const callIsOver = (restarts[kind] = new Deferred());
-  const { PSP } = neighbours;
-  if (PSP?.supported()) {
+  if (PSP.supported()) {
     if (PSP.isActiveCall()) LOG.d('App', `${kind} waits until the ongoing call is finished`);
     else callIsOver.resolve();
     await callIsOver.promise;

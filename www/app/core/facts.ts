@@ -8,4 +8,6 @@ export const facts = {
   needsEmergencyWarning: (): boolean => false,
   /** This client keeps the emergency location up to date. */
   isRayBaumActivated: (): boolean => false,
+  /** Through which of the device's outputs the softphone is heard, while it has a call. */
+  callAudioPath: (): number | undefined => undefined,
 };

@@ -3,6 +3,7 @@ import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
 import { neighbours } from '../neighbours.ts';
+import { facts } from '../core/facts.ts';
 
 /** What a toast is about. */
 export interface ToastTags {
@@ -25,8 +26,7 @@ export function repeatTone(type: string, file: string, tags: ToastTags): () => v
     if (isCallTone && tags.PSP && tags.call) return playNatively(file);
     return playAgainAndAgain(file, type === toneType.Busy ? BUSY_MS : OTHER_MS);
   }
-  const { PSP } = neighbours;
-  const path = PSP?.isActiveCall() ? PSP.getAudioPath() : DEFAULT_PATH;
+  const path = facts.callAudioPath() ?? DEFAULT_PATH;
   const sound = kivo.playSound(file, 'audio/wav', 100, true, path);
   if (sound === null) return playAgainAndAgain(file, type === toneType.Busy ? BUSY_MS : OTHER_MS);
   return () => kivo.stopSound(sound);

@@ -26,7 +26,7 @@ beforeAll(() => {
   kivo.playSound = (file, _type, _volume, loop) => sounds.push(`${file}${loop ? ' again and again' : ''}`);
   kivo.stopSound = (sound) => sounds.push(`stop ${sound}`);
   neighbours.TONES = {
-    toneType: { Busy: 'busytone', Invalid: 'invalid' },
+    toneType: { Busy: 'busytone', Invalid: 'invalid', Ringback: 'ringback' },
     getTone: (type) => (type === 'busytone' ? 'busy.wav' : undefined),
   };
 });

@@ -82,9 +82,9 @@ test('waiting voicemail shows once the account is known', async () => {
   expect(done).toEqual(['isMWIVoicemail', 'setVoicemailCount 0', 'clearVoicemail']);
 });
 
-test('a client update waits for the end of the last call', () => {
+test('a client update waits for the end of the last call', async () => {
   let calls = 2;
-  Object.assign(app.neighbours, { PSP: { isActiveCall: () => calls > 0 } });
+  Object.assign((await import('../../softphone/index.ts')).PSP, { isActiveCall: () => calls > 0 });
   notify(2063, { updatefromCloud: 'true' });
   calls = 1;
   MODEL.callEnded();

@@ -17,6 +17,7 @@ import { onMessageWaiting } from '../../server/user/message-waiting.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
@@ -48,7 +49,7 @@ const notifications: Record<number, (message: any) => unknown> = {
   },
   // Another softphone has registered for the user, or given up.
   2009: (message) => {
-    if (neighbours.PSP?.supported()) neighbours.PSP.registrationChanged(message);
+    if (PSP.supported()) PSP.registrationChanged(message);
   },
   2015: () => neighbours.STATUS?.fetchCalCredentials(),
 

@@ -6,6 +6,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
 import { lateStart } from './start.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** The models may have missed changes while the device slept. */
 let isUpdatePending = false;
@@ -18,9 +19,8 @@ export function setPendingModelUpdateAfterHibernate(pending: boolean): void {
 /** Hears of every state of the session: what the server must tell again, and what a failed login needs. */
 export function handleWSPStatus(status: SessionStatus, code?: string): void {
   LOG.d('model', `handleWSPStatus << wspStatus: ${status}, message: ${code}`);
-  const { PSP } = neighbours;
   const isConnected = status === codes.WSP_Success;
-  if (PSP?.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
+  if (PSP.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
   if (isConnected) return onConnected(code);
   run('end of the meeting', endMeeting);
   if (status === codes.WSP_LoginFailed) recover(code);
@@ -43,7 +43,7 @@ function onConnected(code?: string): void {
 
 /** A meeting lives on the session, and so does the call that belongs to it. */
 function endMeeting(): void {
-  const { MEET_MODEL, PSP, CALL_UI } = neighbours;
-  if (MEET_MODEL?.isActiveMeet() && PSP?.isActiveCall()) CALL_UI?.doEndCall(null, null, true);
+  const { MEET_MODEL, CALL_UI } = neighbours;
+  if (MEET_MODEL?.isActiveMeet() && PSP.isActiveCall()) CALL_UI?.doEndCall(null, null, true);
   MEET_MODEL?.clearMeet();
 }

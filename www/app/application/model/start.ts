@@ -20,6 +20,7 @@ import { localStartInTime } from './local-start-in-time.ts';
 import { run } from './run.ts';
 import { lateStartSteps, localStart, serverStart } from './start-steps.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { PSP } from '../../softphone/index.ts';
 
 let started = false;
 let lateStartFinished = false;
@@ -54,8 +55,7 @@ export async function start(clean = false): Promise<void> {
 
 /** The start doesn't wait for any of this. */
 function connect(): void {
-  const { PSP } = neighbours;
-  if (build.browser && PSP?.supported() && !PSP.isUsingWebPSP()) {
+  if (build.browser && PSP.supported() && !PSP.isUsingWebPSP()) {
     run('softphone', async () => {
       await PSP.shutdown(true);
       PSP.startSoftphone(false);

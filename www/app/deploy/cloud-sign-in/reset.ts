@@ -2,13 +2,13 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { removePersistState } from './sign-in-state.ts';
-import { neighbours } from '../../neighbours.ts';
 import { forgetStoredToken } from './authentication.ts';
 import { forgetManualLogin } from './log-in.ts';
 import { forgetPending } from './pending.ts';
 import { setLoginFlowFinish, setServer } from './relogin.ts';
 import { stopRenewal } from './renewal.ts';
 import { forgetToken } from './token.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** Removes all that an earlier cloud sign-in has left. */
 export function resetForNewLogin(): void {
@@ -18,7 +18,7 @@ export function resetForNewLogin(): void {
   forgetToken();
   forgetStoredToken().catch(nullFunc);
   for (const key of ['authFlow', '__wzun_', 'upn', 'accountId']) removePersistState(key);
-  if (build.browser && neighbours.PSP?.isPspOn()) void neighbours.PSP.shutdown(true);
+  if (build.browser && PSP.isPspOn()) void PSP.shutdown(true);
 }
 
 /** Nobody is signed in any more. */

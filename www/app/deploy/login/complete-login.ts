@@ -19,6 +19,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
 import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
+import { WEB_RTC } from '../../softphone/web/credentials.ts';
 
 /** What the local database says in a browser that keeps it from opening. */
 const NO_STORAGE = 'FFPrivateWindow';
@@ -65,7 +66,7 @@ function giveUp(failure: unknown): AppNotStarted {
 
 function finish(account: Account): void {
   kivo.app.loginSuccess = true;
-  neighbours.WEB_RTC?.init();
+  WEB_RTC.init();
   localStorage.removeItem('prevSession');
   forgetRefusal();
   LOG.i('Login', 'Login success!');

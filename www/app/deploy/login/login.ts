@@ -21,6 +21,7 @@ import { RedirectResults, ResultCode } from '../results.ts';
 import { NoNetwork } from './verify-login.ts';
 import { askView } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** The configuration that came last. It is applied once the server has taken its credentials. */
 let held: SettingsTree | undefined;
@@ -120,8 +121,7 @@ async function checkConnection(failure: unknown): Promise<Failure> {
   const code = ResultCode.CONNECTION_CHECKED;
   const { FAILED_ZAM_SERVER_CONNECT_TIMEOUT, FAILED_ZAM_SERVER_CONNECT_FAILED } = RedirectResults;
   if (failure instanceof TimedOut) return { code, reason: FAILED_ZAM_SERVER_CONNECT_TIMEOUT, httpCode: 408 };
-  const { PSP } = neighbours;
-  if (PSP?.supported() && !build.browser && !build.win10)
+  if (PSP.supported() && !build.browser && !build.win10)
     return PSP.checkConnection(WSP.getLastLocation(), 0);
   return { code, reason: FAILED_ZAM_SERVER_CONNECT_FAILED, httpCode: 0 };
 }

@@ -5,7 +5,6 @@ import { LOG } from '../../core/log.ts';
 import { deepCopy, safeKeys } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, setAccountValue } from './account.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
@@ -16,6 +15,7 @@ import { reset, save } from './persistence.ts';
 import { hasPreviousSession, markAuthenticated } from './previous-session.ts';
 import { loginName } from './refused.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** Whose settings these are. */
 interface Owner {
@@ -55,7 +55,7 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
     mergeSettings(config);
     settings.provisioned = config;
   }
-  const video = neighbours.PSP?.isVideoSupported() && get('general.call_mode') !== 'audio';
+  const video = PSP.isVideoSupported() && get('general.call_mode') !== 'audio';
   settings.defaultCallingMode = config.defaultCallingMode = video ? PSP_VIDEO : PSP_AUDIO;
 
   const now = owner();
@@ -118,8 +118,7 @@ function mustChangePassword(): boolean {
 }
 
 async function reconfigureSoftphone(newOwner: boolean): Promise<true> {
-  const { PSP } = neighbours;
-  if (PSP?.supported()) {
+  if (PSP.supported()) {
     if (newOwner) void PSP.releaseClaim();
     PSP.configure(true);
     if (PSP.isPspOn()) await PSP.restartPSP();
@@ -128,8 +127,7 @@ async function reconfigureSoftphone(newOwner: boolean): Promise<true> {
 }
 
 async function restartClient(newOwner: boolean): Promise<void> {
-  const { PSP } = neighbours;
-  if (PSP?.supported()) {
+  if (PSP.supported()) {
     if (newOwner) void PSP.releaseClaim();
     await PSP.shutdown(true);
   }

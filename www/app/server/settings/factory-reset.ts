@@ -9,6 +9,7 @@ import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts
 import { reset, save } from './persistence.ts';
 import { storePreviousSession } from './previous-session.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** The server is told that the session ends; this long, in ms, its connection stays up for that. */
 const GOODBYE_TIME = 750;
@@ -53,8 +54,7 @@ function forget(logout: boolean): void {
 }
 
 async function endSoftphone(): Promise<void> {
-  const { PSP } = neighbours;
-  if (!PSP?.supported()) return;
+  if (!PSP.supported()) return;
   void PSP.releaseClaim();
   PSP.factoryReset();
   if (PSP.getStackState() !== PSP.PSP_Uninitialized) await PSP.shutdown(true);

@@ -2,7 +2,6 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { applyDiff, deepCopy, diff } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
 import { defaultTree } from './defaults.ts';
 import { readSettingsFile, writeSettingsFile } from './file.ts';
 import { effectiveLogMask, logMask } from './log-level.ts';
@@ -11,6 +10,7 @@ import { loggable } from './print.ts';
 import { tidyRefusals } from './refused.ts';
 import { saveQueue } from './save-queue.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { PSP } from '../../softphone/index.ts';
 
 let loading: Promise<void> | undefined;
 let serverKnowsUser = false;
@@ -46,7 +46,7 @@ export function reset(old?: SettingsTree, quiet = false): void {
 
 function startFresh(old?: SettingsTree, quiet = false): void {
   if (old?.refresh_token?.value) LOG.i('SETTINGS', 'WZ AUTH update settings from oldSettings ');
-  const videoSupported = neighbours.PSP?.isVideoSupported() ?? false;
+  const videoSupported = PSP.isVideoSupported() ?? false;
   replaceSettings(defaultTree(build, old, videoSupported));
   if (build.osx) slots.PLATFORM_PLUGIN?.purgeNotifications();
   if (!quiet) LOG.i('settings', 'reset()');

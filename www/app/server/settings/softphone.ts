@@ -1,19 +1,18 @@
 import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../user/index.ts';
 import { loggable } from './print.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
 
 /** Whether the softphone has what it needs to register. */
 export function hasValidSPConfig(): boolean {
-  const { PSP } = neighbours;
-  const account = PSP?.getCurrentAccountSettings();
+  const account = PSP.getCurrentAccountSettings();
   const valid = Boolean((account?.sip_proxy_ip && account.sip_user_name) || account?.sip_password);
-  if (!PSP?.isUsingWebPSP()) return valid;
+  if (!PSP.isUsingWebPSP()) return valid;
   const complete = ['sip_proxy_ip', 'sip_user_name', 'sip_password'].every((name) =>
     get(`${ACCOUNT}.pbx.${name}`),
   );
@@ -35,5 +34,5 @@ export function validateQuorrelTN330(): boolean {
 }
 
 export function onPSPPageDone(): void {
-  if (neighbours.PSP?.supported()) neighbours.PSP.configure(false);
+  if (PSP.supported()) PSP.configure(false);
 }

@@ -12,6 +12,7 @@ import { USER } from '../user/index.ts';
 import { codes } from './codes.ts';
 import { connection } from './connection.ts';
 import { getStatus } from './status.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** How long the links outlive the app's stay in front, in ms: the server's, and the softphone's. */
 const LINK_STAYS = 60_000;
@@ -67,8 +68,8 @@ function onCallEvent(isIdle: boolean): void {
 function onResume(): void {
   if (!isAndroidPushEnabled()) return;
   stay();
-  const { PSP, PSP_PLUGIN } = neighbours;
-  PSP?.connectPSP(true);
+  const { PSP_PLUGIN } = neighbours;
+  PSP.connectPSP(true);
   PSP_PLUGIN?.resetAppClose?.();
   if (getStatus() !== codes.WSP_Success && roof.MODEL.isStarted()) void reconnect();
 }

@@ -16,6 +16,7 @@ import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
 const SOCKET = 2;
@@ -60,7 +61,7 @@ function onLogin(before: SessionStatus): void {
   validatePassword(password, SOCKET, user);
   if (before === codes.WSP_ConnectionRetrying) {
     slots.PLATFORM_PLUGIN?.checkNetworkConnection();
-    neighbours.PSP?.onWspReconnected();
+    PSP.onWspReconnected();
   }
   sendPostponed();
   if (kivo.app.launchedWithoutServer) offerRestart();

@@ -2,7 +2,6 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { safeKeys } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
 import { checkHasResult } from '../errors.ts';
 import { mwiEventObject } from './message-waiting.ts';
 import { SERVICES } from '../services/index.ts';
@@ -13,6 +12,7 @@ import { getContact } from './contact.ts';
 import { changes, tell } from './messages.ts';
 import { hasAccount, user } from './state.ts';
 import { store } from './store.ts';
+import { PSP } from '../../softphone/index.ts';
 
 export function getAccountInfo(force = false): Promise<Account> {
   return cached(force, hasAccount() ? user.account : undefined, fetchAccount);
@@ -32,7 +32,7 @@ export function setAccount(received: object): void {
   user.account = readAccount(received);
   kivo.logUser(getAnalyticsAccountId());
   kivo.logDynChoice(alt.dynchoice.PBXType, user.account.pbxType);
-  if (user.versions) neighbours.PSP?.updatePSPType();
+  if (user.versions) PSP.updatePSPType();
   const fields = Object.entries(user.account).sort(([a], [b]) => (a < b ? -1 : 1));
   LOG.i('App', `USER.account: ${LOG.stringifyRedacted(Object.fromEntries(fields), '\t')}`);
   tell(changes.ACCOUNT_UPDATED);

@@ -6,6 +6,7 @@ import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Destination } from './destination-record.ts';
 import { USER } from './index.ts';
 import { held } from './state.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const leaf = (value: unknown) => ({ value });
 const sip = { destTypes: { attribute: ['sip'] } };
@@ -25,8 +26,8 @@ beforeEach(() => {
   Object.assign(build, { browser: true, android: false });
   Object.assign(USER, { account: { pbxType: 'VORLUND_7710' }, destinations: undefined, presence: undefined });
   held.rights = { Presence: true };
-  const PSP = { supported: () => true, isPSPActive: () => true, isUsingWebPSP: () => false };
-  Object.assign(neighbours, { PSP, STATUS: null });
+  Object.assign(PSP, { supported: () => true, isPSPActive: () => true, isUsingWebPSP: () => false });
+  Object.assign(neighbours, { STATUS: null });
   replaceSettings({});
 });
 

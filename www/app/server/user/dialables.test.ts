@@ -8,6 +8,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { isCallthroughDestination } from './callthrough.ts';
 import { getAvailableDialables, updateDialablesBasedOnStatus } from './dialables.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const from = (id: number, more: Partial<Destination> = {}): Destination => ({
   id,
@@ -44,8 +45,8 @@ beforeEach(() => {
     },
   };
   known.set('ann', { id: 'ann', notification: { devices } });
+  Object.assign(PSP, { supported: () => true, isPSPReady: () => true });
   Object.assign(neighbours, {
-    PSP: { supported: () => true, isPSPReady: () => true },
     PHONE: { getSipPhoneDestination: () => softphone, callUsing: () => callUsing },
     CALL_UI: {
       isNewCallAllowed: (allowed: AllowedCalls) => !Object.assign(allowed, allowedCalls).none,

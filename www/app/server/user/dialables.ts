@@ -9,6 +9,7 @@ import type { DeviceReport } from '../../presence/record.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from './gates.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** The id of the phone's own line among the destinations. */
 const OWN_LINE = 102;
@@ -81,8 +82,8 @@ function withSelectedRemote(destinations: readonly Destination[]) {
 export function checkIfSoftphoneIsUseInElsewhereOrDisabled(
   destinations: readonly Destination[],
 ): Destination[] {
-  const { PSP, PHONE } = neighbours;
-  const softphone = PSP?.supported() ? PHONE?.getSipPhoneDestination() : null;
+  const { PHONE } = neighbours;
+  const softphone = PSP.supported() ? PHONE?.getSipPhoneDestination() : null;
   const isControlled = !isKolbrekPbx() && settings.fullCTIEnabled;
   return destinations.filter(
     (each) =>
@@ -133,7 +134,6 @@ function isReady(destination: Destination): boolean {
 
 function isOffered({ id, type }: Destination): boolean {
   if (id === OWN_LINE) return true;
-  const { PSP } = neighbours;
-  if (type === 'SoftPhone') return Boolean(PSP?.supported() && PSP.isPSPReady());
+  if (type === 'SoftPhone') return Boolean(PSP.supported() && PSP.isPSPReady());
   return USER.account.pbxType !== 'KOLBREK_Q8820';
 }

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { neighbours } from '../../neighbours.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { USER } from './index.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { isGroupPickupCall, isRayBaumActivated, oneNumberServiceActive } from './gates.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const nobody = { ...USER };
 
@@ -14,7 +14,7 @@ function signIn(user: object, server = '9.5'): void {
 
 afterEach(() => {
   Object.assign(USER, nobody);
-  neighbours.PSP = null;
+  PSP.supported = () => false;
   replaceSettings({});
 });
 
@@ -45,7 +45,7 @@ test('the call server’s kind is known with the first account, and for good', a
 test('emergency locations need the loaded component, a softphone and the whole service record', () => {
   const account = { raybaumSecret: 's', raybaumUrl: 'u', heldOrdId: 'h' };
   const script = new Deferred();
-  Object.assign(neighbours, { PSP: { supported: () => true } });
+  PSP.supported = () => true;
   signIn({ account, raybaumScriptLoaded: () => script });
   expect(isRayBaumActivated()).toBe(false);
   script.resolve();

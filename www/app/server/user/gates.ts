@@ -6,6 +6,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const KOLBREK_KINDS = ['KOLBREK_Q770', 'KOLBREK_TQ_SEVEN', 'KOLBREK_Q8820'];
 
@@ -45,10 +46,9 @@ export function isDualModeChat(): boolean {
 
 /** Whether this client can keep the account's emergency location up to date. */
 export function isRayBaumActivated(): boolean {
-  const { PSP } = neighbours;
   return (
     USER.raybaumScriptLoaded().state === 'fulfilled' &&
-    Boolean(PSP?.supported()) &&
+    Boolean(PSP.supported()) &&
     USER.isPspEnabled() &&
     METRICS.STATIC_LAYOUT &&
     hasEmergencyLocationService()

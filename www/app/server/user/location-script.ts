@@ -6,6 +6,7 @@ import { loadScript } from '../../core/utils/scripts.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isPspEnabled } from './rights.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
 
@@ -13,7 +14,7 @@ let script = pending();
 
 /** Loads the component for emergency locations, for accounts that have the service and may use the softphone. */
 export function loadRaybaumScript(): Deferred {
-  if (neighbours.PSP?.supported() && isPspEnabled() && hasEmergencyLocationService()) {
+  if (PSP.supported() && isPspEnabled() && hasEmergencyLocationService()) {
     if (script.state === 'rejected') script = pending();
     void load(script);
   } else if (isMinServer('9.4') && (build.win10 || isWalkthroughShownForBasicUser())) {

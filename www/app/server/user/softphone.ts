@@ -2,10 +2,10 @@ import { get as getSetting } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from './gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../settings/index.ts';
 import { isSameId, isSipPhone, type Destination } from './destination-record.ts';
 import { held, user } from './state.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
 
@@ -30,16 +30,15 @@ export function getActiveSipPhoneDest(): Destination | undefined {
 
 /** A page without a configuration takes the phones' credentials from the server. */
 function markWebPhones(destinations: Destination[]): Destination[] {
-  const { PSP } = neighbours;
-  const runs = Boolean(PSP?.isPSPActive());
+  const runs = Boolean(PSP.isPSPActive());
   const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
   return destinations.filter((destination) => {
     if (isSipPhone(destination) && destination.zrgSipUserName && destination.zrgSipPassword) {
       destination.clHasSoftphone = true;
-      if (!PSP?.supported() || !runs) return false;
+      if (!PSP.supported() || !runs) return false;
       return (destination.clSoftphoneActive = isServedByPage(destination));
     }
-    if (isSipPhone(destination) && PSP?.isUsingWebPSP() && sipName === destination.number) {
+    if (isSipPhone(destination) && PSP.isUsingWebPSP() && sipName === destination.number) {
       destination.clHasSoftphone = true;
       if (runs) destination.clSoftphoneActive = true;
       return runs;
@@ -77,7 +76,7 @@ function markSoftphones(destinations: Destination[]): Destination[] {
 /** Answers whether the softphone runs on it. */
 function mark(destination: Destination, hasSoftphone: boolean): boolean {
   destination.clHasSoftphone = hasSoftphone;
-  destination.clSoftphoneActive = hasSoftphone && Boolean(neighbours.PSP?.isPSPActive());
+  destination.clSoftphoneActive = hasSoftphone && Boolean(PSP.isPSPActive());
   return destination.clSoftphoneActive;
 }
 

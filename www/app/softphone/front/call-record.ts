@@ -1,3 +1,20 @@
+import type { CallState, HoldState } from '../../calls/model/constants.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { neighbours } from '../../neighbours.ts';
+import { messages } from '../constants.ts';
+import { dropCall } from './call-end.ts';
+import { checkNumber } from './dial.ts';
+import { engine } from './engine.ts';
+import { blockMeetingVoice } from './meeting.ts';
+import { broadcast, media } from './state.ts';
+import { handlePspAudioStateChange } from '../../calls/softphone/updates.ts';
+
+export type { AudioStats } from '../sip/types.ts';
+
 /** What the stack knows of a call, by name. */
 export interface CallProperties {
   CallId?: string;
@@ -8,62 +25,227 @@ export interface CallProperties {
   [name: string]: unknown;
 }
 
-/** How one direction of a call sounds. */
-export interface AudioStats {
-  rFactor: number;
-  jitterAvgMs: number;
-  totalPacketsLost: number;
-  packetsExpected: number;
-  roundTripTimeAvgMs: number;
-  codec: string;
-}
-
-/** A softphone call, as the rest of the app sees and controls it. */
-export interface PSPCall {
+/** A softphone call, as the rest of the app sees and controls it. Its engine keeps the fields up to date. */
+export class PSPCall {
   readonly callId: number;
-  callState: number;
-  holdState?: number;
-  waitingForHold?: number;
+  callState: CallState = 0;
+  holdState: HoldState = 0;
+  waitingForHold = 0;
   holdStateWanted?: number;
-  relatedCall?: number;
+  /** The other call of a consultation, and whether this one came first. */
+  relatedCall = 0;
   isFirstCall?: boolean;
   callSecure?: boolean;
   properties?: CallProperties;
   isOutgoing?: boolean;
-  displayNumber: string;
-  displayLabel: string;
-  dtmfHistory: string;
-  isSendingDtmf: boolean;
-  isUserTerminated: boolean;
-  terminateCause: number;
+  displayNumber = '';
+  displayLabel = '';
+  dtmfHistory = '';
+  isSendingDtmf = false;
+  /** The user has ended, declined or passed on the call. */
+  isUserTerminated = false;
+  /** The SIP status with which a web call has failed. */
+  terminateCause = 0;
+  /** When the call became live, in ms. */
   analyticsTimestamp?: number;
+  /** The stack had it before the app started. */
   existing?: boolean;
 
-  answer(video?: boolean): void;
-  hangup(): boolean;
-  reject(): boolean;
-  deflect(number: string): void;
-  blindTransfer(number: string): void;
-  attendedTransfer(number: string, video?: boolean): void;
-  conference(number: string, video?: boolean): void;
-  forceTransfer(): void;
-  forceConference(): void;
-  completeTransfer(): void;
-  cancelTransfer(unholdFirst?: boolean): void;
-  hold(on: boolean): void;
-  mute(on: boolean): void;
-  speakerMute(on: boolean): void;
-  getMuteStatus(): void;
-  getSpeakerMuteStatus(): void;
-  sendDtmf(digits: string, flag?: boolean, muteSpeaker?: boolean, userTyped?: boolean): void;
-  enableVideo(on: boolean): void;
-  getVideoSources(): readonly number[];
-  getVideoSource(): number | undefined;
-  setVideoSource(source: number): void;
-  getAudioPaths(): readonly number[];
-  getAudioPath(): number;
-  setAudioPath(path: number): void;
-  updateRemoteInformationFromCTI(name: string, number: string): void;
-  markLocallyHeld(held: boolean): void;
-  muteRinger(): void;
+  constructor(callId: number) {
+    this.callId = callId;
+  }
+
+  answer(video = false): void {
+    note('PSPAnswerCall');
+    blockMeetingVoice(true);
+    engine()?.answerCall(this.callId, video);
+    broadcast(messages.CALL_BECOME_ACTIVE, { call: this });
+    showCallPage();
+  }
+
+  hangup(): boolean {
+    note('PSPHangUp');
+    this.isUserTerminated = true;
+    neighbours.DTMF_SEQUENCE_PLAYER?.stopDtmfSequence();
+    return this.dropUnless(engine()?.hangupCall(this.callId));
+  }
+
+  reject(): boolean {
+    note('PSPReject');
+    this.isUserTerminated = true;
+    return this.dropUnless(engine()?.rejectCall(this.callId));
+  }
+
+  deflect(number: string): void {
+    note('PSPBlindTransfer');
+    withNumber(number, (dialled) => {
+      this.isUserTerminated = true;
+      engine()?.deflectCall(this.callId, dialled);
+    });
+  }
+
+  blindTransfer(number: string): void {
+    note('PSPBlindTransfer');
+    withNumber(number, (dialled) => {
+      this.isUserTerminated = true;
+      engine()?.blindTransferCall(this.callId, dialled);
+    });
+  }
+
+  /** A consultation always begins without a picture. */
+  attendedTransfer(number: string, _video?: boolean): void {
+    note('PSPAttendedTransfer');
+    withNumber(number, (dialled) => engine()?.attendedTransferCall?.(this.callId, dialled));
+  }
+
+  /** Begins a consultation, which `forceTransfer` or `forceConference` completes. */
+  conference(number: string, _video?: boolean): void {
+    note('PSPAttendedConference');
+    withNumber(number, (dialled) => engine()?.conferenceCall(this.callId, dialled));
+  }
+
+  forceTransfer(): void {
+    note('PSPForceTransfer');
+    this.isUserTerminated = true;
+    engine()?.forceCompleteTransferCall(this.callId);
+  }
+
+  forceConference(): void {
+    note('PSPForceConference');
+    engine()?.forceCompleteConferenceCall(this.callId);
+  }
+
+  completeTransfer(): void {
+    note('PSPTransferComplete');
+    this.isUserTerminated = true;
+    engine()?.completeTransferCall?.(this.callId);
+  }
+
+  cancelTransfer(unholdFirst = false): void {
+    note('PSPCancelTransfer');
+    engine()?.cancelTransferCall?.(this.callId, unholdFirst);
+  }
+
+  hold(on: boolean): void {
+    note('PSPHold');
+    engine()?.holdCall(this.callId, on);
+  }
+
+  mute(on: boolean): void {
+    if (on === media.micMuted) return;
+    note('PSPMute');
+    engine()?.muteCall(this.callId, on);
+    media.micMuted = on;
+    tellAudio();
+  }
+
+  speakerMute(on: boolean): void {
+    if (on === media.speakerMuted) return;
+    note('PSPMuteSpeaker');
+    engine()?.speakerMuteCall?.(this.callId, on);
+    media.speakerMuted = on;
+    tellAudio();
+  }
+
+  getMuteStatus(): void {
+    engine()?.getMuteStatus?.(this.callId);
+  }
+
+  getSpeakerMuteStatus(): void {
+    engine()?.getSpeakerMuteStatus?.();
+  }
+
+  sendDtmf(digits: string, flag = false, muteSpeaker = false, userTyped = false): void {
+    LOG.i('PSP', `sendDtmf (UserInteraction): ${digits.length} keys`);
+    engine()?.sendDtmfToCall(this.callId, digits, flag, muteSpeaker, userTyped);
+  }
+
+  enableVideo(on: boolean): void {
+    note('PSPEnableVideo');
+    engine()?.enableVideoOnCall?.(this.callId, on);
+  }
+
+  getVideoSources(): readonly number[] {
+    return media.videoSources;
+  }
+
+  getVideoSource(): number | undefined {
+    return media.videoSource;
+  }
+
+  setVideoSource(source: number): void {
+    engine()?.setVideoSource?.(this.callId, source);
+    media.videoSource = source;
+  }
+
+  getAudioPaths(): readonly number[] {
+    return media.audioPaths;
+  }
+
+  getAudioPath(): number {
+    return media.audioPath;
+  }
+
+  setAudioPath(path: number): void {
+    engine()?.setAudioPath?.(this.callId, path);
+    media.audioPath = path;
+  }
+
+  /** What the call server says of the same call. */
+  updateRemoteInformationFromCTI(name: string, number: string): void {
+    engine()?.updateRemoteInformationFromCTI?.(this.callId, name, number);
+  }
+
+  markLocallyHeld(held: boolean): void {
+    if (this.properties) engine()?.markLocallyHeld?.(this.callId, held);
+  }
+
+  muteRinger(): void {
+    engine()?.muteRinger?.();
+  }
+
+  /** A call that its engine doesn't know must still leave the screen. */
+  private dropUnless(isKnown = false): boolean {
+    if (!isKnown) dropCall(this);
+    return isKnown;
+  }
+}
+
+/** Who the call server says is there goes before whom the call was addressed to. */
+export function updateDisplay(call: PSPCall): void {
+  const { CallNumber, CallRemoteName, CallPAssertedIdentity, CallPAssertedIdentityId } = call.properties ?? {};
+  const [addressed, asserted] = [userPart(CallNumber), userPart(CallPAssertedIdentityId)];
+  const number = asserted || addressed;
+  if (!number) return;
+  const name = (asserted && CallPAssertedIdentity) || (number === addressed && CallRemoteName);
+  if (name || number !== call.displayNumber) call.displayLabel = name || '';
+  call.displayNumber = number;
+}
+
+const userPart = (address = ''): string => address.split('@')[0]!;
+
+/** There is sound: the call's page takes the place of the one that rings. */
+export function becameLive(call: PSPCall): void {
+  note('PSPCallBecameLive');
+  call.analyticsTimestamp = Date.now();
+  broadcast(messages.CALL_BECOME_LIVE, { call });
+  Messenger.sendBroadcastMessage({ name: 'removeInboundCallPage', sessionId: null, notPSP: false });
+  showCallPage();
+}
+
+function showCallPage(): void {
+  Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'show' } });
+}
+
+function withNumber(text: string, request: (dialled: string) => void): void {
+  const number = checkNumber(text);
+  if (number) Promise.resolve(neighbours.DIALER?.transformNumber(number) ?? number).then(request, reportException);
+}
+
+function tellAudio(): void {
+  handlePspAudioStateChange(media.audioPath, media.micMuted, media.speakerMuted);
+}
+
+function note(checkpoint: keyof typeof alt.checkpoint): void {
+  kivo.logCheckpoint(alt.checkpoint[checkpoint]);
 }

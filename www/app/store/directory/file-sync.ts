@@ -1,7 +1,6 @@
 import { chunk, delay } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
-import { neighbours } from '../../neighbours.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { credentialFor } from '../../server/http/server.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -10,6 +9,7 @@ import type { ContactFull, ContactRow } from '../contacts/types.ts';
 import { corporate, takeIn } from './directory.ts';
 import { DirectoryDownloader, DirectoryFailure } from './file.ts';
 import type { ChangeList } from './pull.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** The file names everybody who has changed since. */
 const BEGINNING = '0001-01-01T00:00:00.000Z';
@@ -69,7 +69,7 @@ async function takeFromStack(
 ): Promise<ReadonlySet<string>> {
   const { ids, end } = (download = { ids: new Set(), end: new Deferred() });
   signal.addEventListener('abort', () => end.reject(signal.reason), { once: true });
-  neighbours.PSP!.downloadDirectoryZipFile(fileUrl, authorization, key);
+  PSP.downloadDirectoryZipFile(fileUrl, authorization, key);
   await end.promise;
   return ids;
 }
@@ -86,7 +86,7 @@ export async function updateContactsFromZip(batch: DirectoryBatch): Promise<void
   } catch (error) {
     end.reject(error);
   }
-  if (batch.paused && !batch.finished) neighbours.PSP?.continueParsingDirectory();
+  if (batch.paused && !batch.finished) PSP.continueParsingDirectory();
 }
 
 async function take(contacts: readonly ContactFull[], signal?: AbortSignal): Promise<ReadonlySet<string>> {

@@ -2,7 +2,6 @@ import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -14,6 +13,7 @@ import { takeDirectoryFile } from './file-sync.ts';
 import { isLoadBroken, loaded } from './load.ts';
 import { askForChanges, idsOf, pull, type ChangeList } from './pull.ts';
 import { STORAGE } from '../storage.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const TAG = 'Contacts';
 
@@ -178,7 +178,7 @@ async function apply(list: ChangeList, since: string, signal: AbortSignal): Prom
   let wanted = idsOf(list.modified);
   let { timestamp } = list;
   LOG.d(TAG, `${wanted.length} contacts changed since "${since}"`);
-  if (wanted.length > FILE_FROM && neighbours.PSP?.supported()) {
+  if (wanted.length > FILE_FROM && PSP.supported()) {
     try {
       const { ids, changes } = await takeDirectoryFile(since, signal);
       await removeGone(changes);

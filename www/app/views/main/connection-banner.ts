@@ -6,12 +6,12 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { icon } from '../../widgets/icon.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** In ms. A phone that wakes up needs a moment to find its server again. */
 const WAKING = 3000;
@@ -132,5 +132,5 @@ export class ConnectionBanner {
 function reasonFor(network: number): TextKey {
   if (network === 0) return 'NoConnection';
   if (kivo.app.launchedWithoutServer) return 'NoServerLimitedFunctionality';
-  return neighbours.PSP?.isPSPReady() ? 'LimitedServerConn' : 'NoServerConn';
+  return PSP.isPSPReady() ? 'LimitedServerConn' : 'NoServerConn';
 }

@@ -7,7 +7,6 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
@@ -18,6 +17,7 @@ import type { MainView } from './main-view.ts';
 import { removeActivePageHighlight, setOriginElement } from './origin.ts';
 import { showCrashDialog, updateClient } from './update-dialogs.ts';
 import { checkDaily, checkForClientAndServerUpdates } from './updates.ts';
+import { PSP } from '../../softphone/index.ts';
 
 export type Handlers = Record<string, (message: any) => void>;
 
@@ -65,7 +65,7 @@ export function messageHandlers(view: MainView): Handlers {
 
     wspStatus: ({ status }) => banner.handleConnectionUpdate(status),
     psp: () => {
-      if (build.ios && neighbours.PSP?.isPSPReady()) banner.dismissConnecting();
+      if (build.ios && PSP.isPSPReady()) banner.dismissConnecting();
       banner.handleConnectionUpdate(WSP.getStatus());
     },
     ShowConnectionInProgress: () => banner.showConnecting(),

@@ -1,0 +1,129 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { WEB_RTC } from '../web/credentials.ts';
+import type { PSPCall } from './call-record.ts';
+import { cleanDialString } from './dial-string.ts';
+import { engine, type DialOptions } from './engine.ts';
+import { blockMeetingVoice, isMeetingVoiceActive } from './meeting.ts';
+import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported } from './state.ts';
+import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { format } from '../../core/namespace.ts';
+
+/** Milliseconds: for the stack's first word after a dial, for a call back, and until that is answered. */
+const DIAL_TIME = 10_000;
+const CALLBACK_TIME = 10_000;
+const ANSWER_DELAY = { browser: 500, elsewhere: 20 };
+
+let dialTimer: ReturnType<typeof setTimeout> | undefined;
+let callbackTimer: ReturnType<typeof setTimeout> | undefined;
+let dismissDialing: (() => void) | undefined;
+
+export function makeCall(text: string, mode?: number | null, options: DialOptions = {}): void {
+  kivo.logCheckpoint(alt.checkpoint.PSPMakeCall);
+  const { S } = Locale;
+  if (neighbours.PHONE?.phoneIsInUse()) return tellFailure(S.PSPNotAvailableDuringNativeCall);
+  if (isMeetingVoiceActive()) return tellFailure(S.PSPNotAvailableDuringMeeting);
+  const number = checkNumber(text);
+  if (!number) return;
+  const stack = engine();
+  if (!stack) return tellFailure(S.PSPCallFailedNoCode);
+  LOG.i('PSP', `makeCall(${dialStringForLog(number)})`);
+  blockMeetingVoice(true);
+
+  const isMeeting = Boolean(neighbours.MEET_MODEL?.getCaptureNextCall());
+  endDialing();
+  if (!isMeeting) dismissDialing = DialogUtils.extendedDismissToast(S.PSPDialing);
+  dialTimer = setTimeout(onStackSilent, DIAL_TIME);
+  const isChosen = isMeeting && (mode === PSP_VIDEO || mode === PSP_AUDIO);
+  const video = (isChosen ? mode : settings.defaultCallingMode) === PSP_VIDEO && isVideoSupported();
+  stack.makeCall(number, video, isMeeting, options);
+}
+
+/** The stack has spoken. */
+export function cancelDialTimeout(): void {
+  clearTimeout(dialTimer);
+}
+
+/** The call is there, or won't be. */
+export function endDialing(): void {
+  cancelDialTimeout();
+  dismissDialing?.();
+  dismissDialing = undefined;
+}
+
+function onStackSilent(): void {
+  DialogUtils.dismissAllDismissToast();
+  blockMeetingVoice(false);
+  kivo.app.restartProcess({ title: Locale.S.PSPFatalErrorTitle });
+}
+
+export function tellFailure(message: string, title = Locale.S.PSPCallErrTitle): void {
+  DialogUtils.showToast(message, title, null, null, { errorForTOMode: USER.isTelephonyOnlyMode() });
+}
+
+/** The number to dial; where nothing is left of it the user is told. */
+export function checkNumber(text: string): string {
+  const number = cleanDialString(text);
+  if (!number) tellFailure(format(Locale.S.InvalidPhoneNumber, text ?? ''));
+  return number;
+}
+
+/** A call is about to be moved to the softphone: the call server will ring it without a number. */
+export function awaitCallback(): void {
+  LOG.i('PSP', 'awaitCallback()');
+  if (build.ios) return neighbours.PSP_PLUGIN?.awaitCallback?.();
+  clearTimeout(callbackTimer);
+  callbackTimer = setTimeout(() => {
+    callbackTimer = undefined;
+    LOG.i('PSP', 'awaitCallback() expired!');
+  }, CALLBACK_TIME);
+}
+
+/** Whether the ringing call is the awaited one, which is answered for the user. */
+export function takeCallback(call: PSPCall): boolean {
+  if (callbackTimer === undefined || call.properties?.CallNumber) return false;
+  clearTimeout(callbackTimer);
+  callbackTimer = undefined;
+  LOG.i('PSP', 'CN_IncomingCall: Callback inbound. Answering automatically.');
+  setTimeout(() => call.answer(answersWithVideo()), build.browser ? ANSWER_DELAY.browser : ANSWER_DELAY.elsewhere);
+  return true;
+}
+
+function answersWithVideo(): boolean {
+  const { MEET_MODEL } = neighbours;
+  const isMeeting = MEET_MODEL?.isMeetCall() || MEET_MODEL?.getCaptureNextCall();
+  return !isMeeting && settings.defaultCallingMode !== PSP_AUDIO;
+}
+
+/** Whether the number is the softphone's own. */
+export function isCalledDNMatchesPSP(number: string | number): boolean {
+  if (!isPSPReady()) return false;
+  if (isUsingLegacyPhone()) return String(number) === (globalThis as { webRtcLoginICP?: string }).webRtcLoginICP;
+  const name = isUsingWebPSP()
+    ? WEB_RTC.cachedCreds?.pbxUsername
+    : SETTINGS.get('accounts.name_of_account.pbx.sip_user_name');
+  const { pbxPNI = '', extensionLength } = USER.account;
+  const prefixed = `${pbxPNI ?? ''}${name}`;
+  const fits = !extensionLength || prefixed.length <= extensionLength;
+  return String(number) === (fits ? prefixed : String(name));
+}
+
+/** The phone's own line has become busy, or free. */
+export function onPhoneInUse(inUse: boolean): void {
+  const isSystemCall = build.ios || (build.android && neighbours.PHONE?.isUsingConnectionService);
+  if (!isSystemCall) engine()?.onPhoneInUse?.(inUse);
+  if (!build.android || !settings.nativePhoneBusy || !isMinServer('7.3.')) return;
+  WSP.sendNativePhoneBusy(inUse);
+  neighbours.STATUS?.setNativePhoneBusyStatus(inUse);
+}

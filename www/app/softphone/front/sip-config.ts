@@ -1,0 +1,87 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { messages } from '../constants.ts';
+import { webMacAddress } from '../web/config.ts';
+import { prepareClaim } from './claim.ts';
+import { engine } from './engine.ts';
+import { broadcast, front, isPSPActive, isUsingLegacyPhone, isUsingWebPSP } from './state.ts';
+
+const WEB_CODECS = ['opus', 'g722', 'pcmu', 'pcma'];
+const NATIVE_CODECS = ['opus', 'g722.1', 'g722', 'pcmu', 'pcma', 'g729'];
+
+/** The SIP account as the settings have it: by way of the border gateway, or at the call server itself. */
+export function getCurrentAccountSettings(): Record<string, unknown> {
+  const isRemote = isUsingWebPSP() || Number(SETTINGS.get('general.use_quorrel')) === 1;
+  const branch: Record<string, unknown> = settings.accounts?.name_of_account?.[isRemote ? 'quorrel' : 'pbx'] ?? {};
+  const leaves = Object.entries(branch).filter(([, leaf]) => 'value' in Object(leaf));
+  return Object.fromEntries(leaves.map(([name, leaf]) => [name, (leaf as { value: unknown }).value]));
+}
+
+/** The administrator's choice first, then the rest. */
+export function codecOrder({ sip_use_basic_codecs: chosen }: Record<string, unknown>): string[] {
+  const known = build.browser ? WEB_CODECS : NATIVE_CODECS;
+  const names = String(chosen ?? '').toLowerCase().replace(/\s/g, '').split(',');
+  const first = names.filter((name) => known.includes(name));
+  return [...first, ...known.filter((name) => !first.includes(name))];
+}
+
+export function endpointName(): string {
+  return SETTINGS.isACD() ? 'Vorlund-Single-Line-UC-Endpoint' : 'Vorlund-UC-Endpoint';
+}
+
+export function applicationId(): string {
+  const { HM = '', OJ, ON, OX, OZ } = (kivo.platformData ?? {}) as Record<string, string | undefined>;
+  const system = [OJ, ON, OX, OZ].filter((part) => part !== undefined).join('.');
+  return `${endpointName()} (${build.clientName}/${build.appVersion}/${HM}/${system})`;
+}
+
+/** Finds the destination on which the softphone runs, and keeps its id. */
+export function getSipPhoneId(destinationId?: number | string): number | string {
+  const destination = neighbours.PHONE?.getSipPhoneDestination(destinationId);
+  front.sipPhoneId = destination?.id && destination.id !== -1 ? destination.id : 0;
+  if (!front.sipPhoneId) {
+    const found = destination ? LOG.stringifyRedacted(destination) : 'destination not found.';
+    LOG.e('PSP', `getSipPhoneId: destination ID not found! ${found}`);
+  }
+  return front.sipPhoneId;
+}
+
+export function hasValidConfiguration(): boolean {
+  return Boolean(engine()?.hasValidConfiguration() && (front.sipPhoneId || getSipPhoneId()));
+}
+
+/** Takes the account from the settings. Answers whether the softphone can run with it. */
+export function configure(force = false): boolean {
+  LOG.i('PSP', `configure(${force})`);
+  if (force) engine()?.rebuildConfiguration();
+  prepareClaim();
+  const isWanted = force || SETTINGS.get('general.use_softphone');
+  const isValid = Boolean(isWanted) && hasValidConfiguration() && USER.isPspEnabled();
+  if (isValid) engine()?.applyConfiguration?.();
+  else LOG.i('PSP', 'Ignoring configure() as no valid configuration');
+  if (isValid || force) broadcast(messages.CONFIG_CHANGED_MESSAGE);
+  return isValid;
+}
+
+/** Phones send the emergency location with each such call; the others keep their stack told. */
+export function updateRayBaumData(): void {
+  if (!build.win10 && !build.osx && !isUsingWebPSP()) return;
+  const location = localStorage.getItem('rayBaumLocation') ?? '';
+  const organisation = USER.account.heldOrdId ?? '';
+  LOG.i('RayBaum', `updateRayBaumData() location: ${location}, organisation: ${organisation}`);
+  if (isPSPActive()) engine()?.sendLocation(location, organisation);
+}
+
+/** By this made-up address the call server tells the user's softphones apart. */
+export function getSoftphoneMac(): string {
+  if (isUsingWebPSP()) return webMacAddress();
+  if (isUsingLegacyPhone()) return (globalThis as { webrtc_client_MAC_address?: string }).webrtc_client_MAC_address ?? '';
+  return bytesToHex(md5(utf8ToBytes(kivo.app.deviceId ?? ''))).slice(0, 12);
+}

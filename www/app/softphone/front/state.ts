@@ -1,0 +1,160 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { isACD } from '../../server/settings/account.ts';
+import { isBasicUser, isGuestUser } from '../../server/user/rights.ts';
+import { user } from '../../server/user/state.ts';
+import { busyStates, claimStates, EVideoStates, lineFlags, messages, stackStates } from '../constants.ts';
+import type { PSPCall } from './call-record.ts';
+
+/** Why the stack runs. Each purpose sets `started` with its own bit. */
+export const PspUseFlags = {
+  started: 1,
+  registration: 2,
+  deployment: 4,
+  connectionTest: 8,
+  directory: 16,
+} as const;
+
+/** The ids of ended calls, and how many they are. */
+export interface OldCallIds {
+  [callId: number]: true;
+  _length: number;
+}
+
+/** What the front's modules share. */
+export const front = {
+  state: stackStates.PSP_Uninitialized as number,
+  busy: busyStates.PSP_NotBusy_Stopped as number,
+  claim: claimStates.CS_NotClaimed as number,
+  useFlags: 0,
+  /** The stack has been ready since the app last paused. */
+  wasReady: false,
+  pushOnly: false,
+  hotdeskState: -1,
+  hotdeskLabel: '',
+  /** The destination on which the softphone runs; 0 for none. */
+  sipPhoneId: 0 as number | string,
+
+  allCalls: {} as Record<number, PSPCall>,
+  oldCallIds: { _length: 0 } as OldCallIds,
+  lineFlags: 0,
+};
+
+export const media = {
+  audioPath: 0,
+  audioPaths: [] as readonly number[],
+  micMuted: false,
+  speakerMuted: false,
+  videoState: 0,
+  videoSource: undefined as number | undefined,
+  videoSources: [] as readonly number[],
+};
+
+export const allowed = { audio: true, videoByDevice: !build.browser, videoByServer: true };
+
+const BROWSERS = ['firefox', 'chrome', 'safari'];
+
+/** In these the line is set up, whether or not the call server has taken it. */
+const ACTIVE_STATES: readonly number[] = [
+  stackStates.PSP_SlotConfigured,
+  stackStates.PSP_RegisteringSlot,
+  stackStates.PSP_RegistrationFailed,
+  stackStates.PSP_RegistrationLost,
+  stackStates.PSP_RegistrationStolen,
+  stackStates.PSP_Offline,
+  stackStates.PSP_Ready,
+];
+
+const { FLAG_RINGING, FLAG_ANSWERING, FLAG_CONNECTING, FLAG_CALLING, FLAG_ACTIVE, FLAG_TERMINATING } = lineFlags;
+const ANSWERED = FLAG_ACTIVE | FLAG_TERMINATING;
+const UNDER_WAY = FLAG_RINGING | FLAG_ANSWERING | FLAG_CALLING | ANSWERED;
+
+/** What a host or a page may bring. */
+const host = globalThis as { pspPlugin?: unknown; user_WebPhone?: unknown };
+
+/** Unset until the account has decided. */
+let isWebChosen: boolean | undefined;
+
+export function chooseWebPSP(isWanted: boolean): void {
+  isWebChosen = isWanted;
+}
+
+export function isUsingWebPSP(): boolean {
+  return isWebChosen ?? (build.browser && (user.devFeatures.includes('beta') || Boolean(isACD())));
+}
+
+export function hasNativeStack(): boolean {
+  return !build.browser && build.pspEnabled && Boolean(host.pspPlugin);
+}
+
+/** An older web phone that the page brings itself. Nothing is known of it but that it is there. */
+export function hasLegacyPhone(): boolean {
+  return Boolean(host.user_WebPhone);
+}
+
+export function isUsingLegacyPhone(): boolean {
+  return build.browser && !isUsingWebPSP();
+}
+
+/** Whether this build and this user may have a softphone at all. */
+export function supported(): boolean {
+  if (isGuestUser() || isBasicUser()) return false;
+  if (!build.browser) return hasNativeStack();
+  const family = kivo.platformData?.BF;
+  return !family || BROWSERS.includes(family);
+}
+
+/** Registered. */
+export function isPSPReady(): boolean {
+  return isUsingLegacyPhone() ? hasLegacyPhone() : supported() && front.state === stackStates.PSP_Ready;
+}
+
+export function isPSPActive(): boolean {
+  return isUsingLegacyPhone() ? hasLegacyPhone() : supported() && ACTIVE_STATES.includes(front.state);
+}
+
+export function isPspOn(): boolean {
+  if (isUsingLegacyPhone()) return hasLegacyPhone();
+  return isUsedFor(PspUseFlags.registration) && allowed.audio && front.busy !== busyStates.PSP_NotBusy_Stopped;
+}
+
+export function isUsedFor(flag: number): boolean {
+  return Boolean(front.useFlags & flag);
+}
+
+export function isBusy(): boolean {
+  return front.busy > 0;
+}
+
+/** A web call that is only connecting may still wait for the microphone, and holds nothing up. */
+export function isActiveCall(): boolean {
+  return Boolean(front.lineFlags & (isUsingWebPSP() ? UNDER_WAY : UNDER_WAY | FLAG_CONNECTING));
+}
+
+export function isAnsweredCall(): boolean {
+  return Boolean(front.lineFlags & ANSWERED);
+}
+
+export function isCallLocallyHeld(): boolean {
+  return Boolean(front.lineFlags & lineFlags.FLAG_LOCALLY_HELD);
+}
+
+export function isMuteAllowed(): boolean {
+  return isUsingLegacyPhone() ? isAnsweredCall() : isActiveCall();
+}
+
+export function isVideoSupported(): boolean {
+  return allowed.videoByDevice && allowed.videoByServer;
+}
+
+export function isVideoActive(): boolean {
+  return media.videoState === EVideoStates.ENABLED_READY || media.videoState === EVideoStates.RECEIVE_ONLY;
+}
+
+/** Listeners hear of it when the work at hand is done. */
+export function broadcast(type: string, fields: object = {}): void {
+  LOG.d('PSP', `broadcast ${type}`);
+  Messenger.postBroadcastMessage({ name: messages.CHANGE_MESSAGE, type, ...fields });
+}

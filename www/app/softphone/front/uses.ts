@@ -1,0 +1,253 @@
+import { build } from '../../core/build.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { busyStates, resultCodes, stackStates } from '../constants.ts';
+import { claimFinished, claimRegistration, onClaimResult, releaseClaim } from './claim.ts';
+import { engine, type Engine } from './engine.ts';
+import { configure } from './sip-config.ts';
+import { setStackState } from './stack-state.ts';
+import { front, isUsedFor, PspUseFlags } from './state.ts';
+
+/** One purpose under way. */
+interface PspUseRecord {
+  /** What its caller waits for. */
+  pspInitOp: Deferred<unknown>;
+  /** Hands the request to the stack once that is up; gone when it has. */
+  request?: ((engine: Engine) => void) | undefined;
+  /** Kept for the end of the stop that follows it. */
+  outcome?: { res: unknown; success: boolean };
+}
+
+/** The key of a stop's record. */
+const STOP = 0;
+/** Milliseconds between the stop and the start of a restart. */
+const RESTART_PAUSE = 1000;
+
+const records = new Map<number, PspUseRecord>();
+/** Each stop lets the oldest of them go on. */
+const pendingStarts: { flag: number; answer: Deferred<unknown>; replay(): void }[] = [];
+
+/** Most callers only give the order: the stack's state shows what came of it. */
+function newAnswer(): Deferred<unknown> {
+  const answer = new Deferred<unknown>();
+  answer.promise.catch(nullFunc);
+  return answer;
+}
+
+/** Starts or stops the softphone for calls. A forced start takes the line from the user's other devices. */
+export function enablePSPStack(enable = true, forceClaim = false): Promise<unknown> {
+  LOG.i('PSP', `enablePSPStack(${enable}, ${forceClaim})`);
+  const answer = newAnswer();
+  if (enable) startForCalls(forceClaim, answer);
+  else stopForCalls(forceClaim, answer);
+  return answer.promise;
+}
+
+export function shutdown(force?: unknown): Promise<unknown> {
+  return enablePSPStack(false, force === true);
+}
+
+export async function restartPSP(): Promise<void> {
+  LOG.i('PSP', 'restartPSP() shutting down');
+  await shutdown();
+  setTimeout(() => {
+    LOG.i('PSP', 'restartPSP() shut down - starting');
+    enablePSPStack(true, true).then(() => LOG.i('PSP', 'restartPSP() started'), nullFunc);
+  }, RESTART_PAUSE);
+}
+
+function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
+  const { registration } = PspUseFlags;
+  if (forceClaim && !engine()?.holdsConfiguration()) {
+    LOG.i('PSP', 'config is missing - loading config before continuing');
+    configure(false);
+  }
+  if (!SETTINGS.get('general.use_softphone')) return startForPush(answer);
+  if (!engine()?.holdsConfiguration()) {
+    LOG.w('PSP', 'enablePSPStack() vital configuration data is missing');
+    answer.reject();
+  } else if (isUsedFor(registration)) {
+    LOG.i('PSP', 'PSP already started for registration');
+    answer.resolve(undefined);
+  } else if (front.useFlags || records.has(STOP)) {
+    LOG.i('PSP', 'PSP is busy - setting pending start for registration');
+    pendingStarts.push({ flag: registration, answer, replay: () => startForCalls(forceClaim, answer) });
+  } else {
+    LOG.i('PSP', 'PSP is stopped - starting for registration');
+    void claimAndStart(forceClaim, begin(registration, { pspInitOp: answer }));
+  }
+}
+
+async function claimAndStart(forceClaim: boolean, record: PspUseRecord): Promise<void> {
+  const { registration } = PspUseFlags;
+  const isStillWanted = () => records.get(registration) === record && isUsedFor(registration);
+  try {
+    const result = await claimRegistration(forceClaim);
+    if (isStillWanted()) onClaimResult(result);
+  } catch (reason) {
+    LOG.w('PSP', 'aborting start because claim failed!');
+    if (isStillWanted()) end(registration);
+    record.pspInitOp.reject(reason);
+    setStackState();
+  }
+}
+
+function startForPush(answer: Deferred<unknown>): void {
+  if (!build.ios && !front.pushOnly) {
+    LOG.i('PSP', 'softphone is disabled - aborting');
+    return answer.reject();
+  }
+  LOG.i('PSP', 'softphone is disabled - starting for push (WindowsPhone)');
+  startSoftphone(false);
+  answer.resolve(undefined);
+}
+
+function stopForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
+  // The last order counts: a start that waits would switch the softphone on again.
+  const waiting = pendingStarts.filter(({ flag }) => flag === PspUseFlags.registration);
+  for (const start of waiting) {
+    pendingStarts.splice(pendingStarts.indexOf(start), 1);
+    start.answer.reject();
+  }
+  if (isUsedFor(PspUseFlags.registration)) {
+    LOG.i('PSP', 'PSP is stopped - stopping from registration');
+    clearFlag(PspUseFlags.registration);
+    records.set(STOP, { pspInitOp: answer });
+    shutdownStack();
+  } else {
+    LOG.i('PSP', 'PSP already stopped from registration');
+    answer.resolve(undefined);
+  }
+  if (forceClaim) releaseClaim().catch(nullFunc);
+}
+
+export function getConfigFromRedirectServer(token: string, pin: string, url: string): Promise<unknown> {
+  return use(PspUseFlags.deployment, (stack) => stack.getConfigFromRedirectServer?.(token, pin, url));
+}
+
+/** Finds out why an address can't be reached. Without a result while another test runs. */
+export function checkConnection(url = '', connectionType = 0): Promise<{ code: number; reason?: number }> {
+  const address = url.replace('wss://', 'https://');
+  return use(PspUseFlags.connectionTest, (stack) => stack.checkConnection?.(address, connectionType));
+}
+
+/** The stack hands the directory to `CONTACTS.updateContactsFromZip`, a part at a time. */
+export function downloadDirectoryZipFile(url: string, basicAuth: string, key?: string): Promise<unknown> {
+  return use(PspUseFlags.directory, (stack) => stack.downloadDirectoryZip?.(url, isOldServer(), basicAuth, key));
+}
+
+export function continueParsingDirectory(): void {
+  engine()?.downloadDirectoryZip?.('continueParsing', isOldServer());
+}
+
+const isOldServer = (): boolean => /^7\.[01]\./.test(SETTINGS.getServerVersion() ?? '');
+
+/** A purpose besides calls joins a running stack, or has one started for itself. */
+function use<Result>(flag: number, request: (engine: Engine) => void, answer = newAnswer()): Promise<Result> {
+  if (isUsedFor(flag)) {
+    LOG.i('PSP', `PSP already started for purpose ${flag}`);
+    answer.resolve(undefined);
+  } else if (records.has(STOP)) {
+    LOG.i('PSP', `PSP is stopping - setting pending start for purpose ${flag}`);
+    pendingStarts.push({ flag, answer, replay: () => void use(flag, request, answer) });
+  } else {
+    LOG.i('PSP', `starting for purpose ${flag}`);
+    begin(flag, { pspInitOp: answer, request });
+    if (front.state >= stackStates.PSP_Initialised) onPSPInitialized(true);
+    else startSoftphone(false);
+  }
+  return answer.promise as Promise<Result>;
+}
+
+/** The stack has answered. Where nothing else needs it, the caller hears of that when it has stopped. */
+export function completePurpose(flag: number, res: unknown, success = true): void {
+  const record = records.get(flag);
+  if (!record) return clearFlag(flag);
+  record.outcome = { res, success };
+  if (front.useFlags === (flag | PspUseFlags.started)) return shutdownStack();
+  end(flag);
+  settle(record);
+}
+
+function begin(flag: number, record: PspUseRecord): PspUseRecord {
+  front.useFlags |= flag | PspUseFlags.started;
+  records.set(flag, record);
+  return record;
+}
+
+function end(flag: number): void {
+  records.delete(flag);
+  clearFlag(flag);
+}
+
+function clearFlag(flag: number): void {
+  front.useFlags &= ~flag;
+  if (front.useFlags === PspUseFlags.started) front.useFlags = 0;
+}
+
+function settle({ pspInitOp, outcome }: PspUseRecord): void {
+  if (outcome?.success === false) pspInitOp.reject(outcome.res);
+  else pspInitOp.resolve(outcome?.res);
+}
+
+export function startSoftphone(register = isUsedFor(PspUseFlags.registration)): void {
+  kivo.logCheckpoint(alt.checkpoint.PSPStarted);
+  LOG.i('PSP', `startSoftphone(${register})`);
+  const running = engine();
+  if (running) running.start(register);
+  else onStartupFailed();
+}
+
+export function onStartupFailed(): void {
+  LOG.w('PSP', 'Startup FAILED!');
+  kivo.logCheckpoint(alt.checkpoint.PSPStartupFailed);
+  // Each failure must settle what waits for this start, also the second in a row.
+  if (front.state === stackStates.PSP_InitFailed) front.state = stackStates.PSP_Initialising;
+  setStackState(stackStates.PSP_InitFailed, busyStates.PSP_NotBusy_Stopped);
+}
+
+export function shutdownStack(): void {
+  LOG.i('PSP', 'shutdownStack()');
+  kivo.logCheckpoint(alt.checkpoint.PSPShutdown);
+  if (front.busy !== busyStates.PSP_NotBusy_Stopped) return engine()?.stop();
+  LOG.i('PSP', 'Ignoring shutdownStack() as already shutdown!');
+  onPSPFinalized();
+}
+
+export function onPSPInitialized(success: boolean): void {
+  LOG.i('PSP', `onPSPInitialized(${success}) use flags: ${front.useFlags}`);
+  for (const record of inOrder()) {
+    const { request } = record;
+    if (!request) continue;
+    record.request = undefined;
+    if (success) request(engine()!);
+    else record.pspInitOp.reject({ code: resultCodes.STACK_FAILED });
+  }
+}
+
+/** A start for calls is answered also when its configuration was refused: the stack's state shows that. */
+export function onPSPConfigured(success: boolean): void {
+  const record = records.get(PspUseFlags.registration);
+  if (!record || !isUsedFor(PspUseFlags.registration)) return;
+  LOG.i('PSP', `onPSPConfigured(${success}) resolving the startup register promise`);
+  records.delete(PspUseFlags.registration);
+  record.pspInitOp.resolve(undefined);
+  if (success) claimFinished();
+}
+
+export function onPSPFinalized(): void {
+  LOG.i('PSP', 'onPSPFinalized()');
+  const start = records.get(PspUseFlags.registration);
+  if (start) LOG.w('PSP', 'onPSPFinalized() rejecting the startup promise');
+  start?.pspInitOp.reject();
+  inOrder().forEach(settle);
+  records.clear();
+  front.useFlags = 0;
+  pendingStarts.shift()?.replay();
+}
+
+const inOrder = (): PspUseRecord[] => [...records].sort(([a], [b]) => a - b).map(([, record]) => record);

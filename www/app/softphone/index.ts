@@ -1,0 +1,106 @@
+import { constants } from './constants.ts';
+import { PSPCall } from './front/call-record.ts';
+import { registrationChanged, releaseClaim } from './front/claim.ts';
+import { awaitCallback, isCalledDNMatchesPSP, makeCall, onPhoneInUse } from './front/dial.ts';
+import { engine } from './front/engine.ts';
+import * as lifecycle from './front/lifecycle.ts';
+import * as permissions from './front/permissions.ts';
+import * as config from './front/sip-config.ts';
+import { checkPSPReady } from './front/stack-state.ts';
+import * as state from './front/state.ts';
+import * as uses from './front/uses.ts';
+import { getPsp3Config } from './web/config.ts';
+import { updatePSPType } from './web/front.ts';
+import { web } from './web/state.ts';
+
+/** The softphone, whichever engine carries its calls. Each change is told on the bus as "psp". */
+export const PSP = {
+  ...constants,
+  get PSPCall() {
+    return PSPCall;
+  },
+
+  supported: state.supported,
+  isUsingWebPSP: state.isUsingWebPSP,
+  updatePSPType,
+  ...permissions,
+  isAudioSupported: (): boolean => state.allowed.audio,
+  isVideoSupported: state.isVideoSupported,
+
+  // Start and stop
+  ...lifecycle,
+  enablePSPStack: uses.enablePSPStack,
+  shutdown: uses.shutdown,
+  restartPSP: uses.restartPSP,
+  startSoftphone: uses.startSoftphone,
+  releaseClaim,
+  registrationChanged,
+  isPspOn: state.isPspOn,
+  isPSPActive: state.isPSPActive,
+  isPSPReady: state.isPSPReady,
+  isBusy: state.isBusy,
+  checkPSPReady,
+  wasReady: (): boolean => state.front.wasReady,
+  getStackState: (): number => state.front.state,
+  getStackBusyState: (): number => state.front.busy,
+  getStackClaimState: (): number => state.front.claim,
+  getHotdeskState: (): number => state.front.hotdeskState,
+  getHotdeskStateLabel: (): string => state.front.hotdeskLabel,
+
+  // The account
+  configure: config.configure,
+  hasValidConfiguration: config.hasValidConfiguration,
+  getCurrentAccountSettings: config.getCurrentAccountSettings,
+  getSoftphoneMac: config.getSoftphoneMac,
+  updateRayBaumData: config.updateRayBaumData,
+  getPsp3Config,
+
+  // Calls
+  makeCall,
+  awaitCallback,
+  isCalledDNMatchesPSP,
+  onPhoneInUse,
+  isActiveCall: state.isActiveCall,
+  isAnsweredCall: state.isAnsweredCall,
+  isCallLocallyHeld: state.isCallLocallyHeld,
+  isMuteAllowed: state.isMuteAllowed,
+  isVideoActive: state.isVideoActive,
+  getCallStates: (): number => state.front.lineFlags,
+  getAllCalls: (): Record<number, PSPCall> => state.front.allCalls,
+  getAudioPath: (): number => state.media.audioPath,
+  getVideoState: (): number => state.media.videoState,
+  isMicMuted: (): boolean => state.media.micMuted,
+  isSpeakerMuted: (): boolean => state.media.speakerMuted,
+  get allCalls() {
+    return state.front.allCalls;
+  },
+  get oldCallIds() {
+    return state.front.oldCallIds;
+  },
+  /** Keys that the user types queue up behind each other: nothing has to wait for them. */
+  isSendingWebRtcDtmf: false,
+
+  // The web softphone, for embedding pages and tests
+  get psp3Config() {
+    return web.config;
+  },
+  get webPSP() {
+    return web.phone;
+  },
+  get audioPlayer() {
+    return web.audioPlayer;
+  },
+
+  // What only a host's stack does
+  getConfigFromRedirectServer: uses.getConfigFromRedirectServer,
+  checkConnection: uses.checkConnection,
+  downloadDirectoryZipFile: uses.downloadDirectoryZipFile,
+  continueParsingDirectory: uses.continueParsingDirectory,
+  /** Only receives pushes: the account may not use the softphone. */
+  setPushOnly: (on: boolean): void => void (state.front.pushOnly = on),
+  listenForPush: (): void => engine()?.listenForPush?.(),
+  onPushRegistered: (token: string): void => engine()?.didRegisterForRemoteNotificationsWithDeviceToken?.(token),
+  connectPSP: (connect: boolean): void => engine()?.connectPSP?.(connect),
+  disableLegacyVoip: (disable: boolean): void => engine()?.disableLegacyVoip?.(disable),
+  factoryReset: (): void => engine()?.factoryReset?.(),
+};

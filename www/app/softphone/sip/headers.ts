@@ -1,0 +1,34 @@
+import type { CallOptions, ExtensionHeader, LocationData, PhoneConfig } from './types.ts';
+
+/** A line break in a value would begin a header of somebody else's choice. */
+export const oneLine = (text: string): string => text.replace(/\p{Cc}/gu, '');
+
+export const quoted = (text: string): string => `"${oneLine(text).replace(/["\\]/g, '\\$&')}"`;
+
+const line = ({ name, value }: ExtensionHeader): string => oneLine(`${name}: ${value}`);
+
+/** What goes out with every request. */
+export function commonHeaders({ staticExtensionHeaders }: PhoneConfig): string[] {
+  return staticExtensionHeaders.filter(({ types }) => !types).map(line);
+}
+
+/** Only an emergency call tells where the user is. */
+export function callHeaders(config: PhoneConfig, location: LocationData, options: CallOptions): string[] {
+  if (!options.isEmergency) return [];
+  const headers = config.staticExtensionHeaders.filter(({ types }) => types === 'CallEmergency');
+  const references = options.locationEnabled ? location.locationRefs : [];
+  if (references.length) {
+    headers.push({ name: 'Geolocation', value: references.map(bracketed).join(', ') });
+    if (location.geolocationRouting) headers.push({ name: 'Geolocation-Routing', value: 'yes' });
+  }
+  return headers.map(line);
+}
+
+const bracketed = (address: string): string => `<${address.replace(/[<>\s]/g, '')}>`;
+
+/** A page has no address at which it can be reached: the host is made up, and the socket is the way back. */
+export function contactOf({ contactUri: { user, params } }: PhoneConfig): string {
+  const host = `${crypto.getRandomValues(new Uint32Array(1))[0]!.toString(36)}.invalid`;
+  const added = params.map(({ key, value }) => `;${key}=${encodeURIComponent(value)}`).join('');
+  return `sip:${encodeURIComponent(user)}@w${host};transport=ws${added}`;
+}

@@ -1,0 +1,28 @@
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+
+/** In ms: for more addresses once there is one, and for the first. */
+const MORE_ADDRESSES = 1000;
+const FIRST_ADDRESS = 5000;
+
+/** A browser may look for its addresses for a long time, and on a machine without a network for ever. */
+export function limitGathering(session: RTCSession, onNone: () => void, signal: AbortSignal): void {
+  let timer = setTimeout(onNone, FIRST_ADDRESS);
+  let hasAddress = false;
+  session.on('icecandidate', ({ ready }) => {
+    if (hasAddress) return;
+    hasAddress = true;
+    clearTimeout(timer);
+    timer = setTimeout(ready, MORE_ADDRESSES);
+  });
+  signal.addEventListener('abort', () => clearTimeout(timer));
+}
+
+/** Offers the named codecs in their order. Key tones are no codec to choose: they stay. */
+export function preferCodecs(connection: RTCPeerConnection, names: readonly string[]): void {
+  const known = RTCRtpReceiver.getCapabilities?.('audio')?.codecs ?? [];
+  const named = (name: string) => known.filter(({ mimeType }) => mimeType.toLowerCase() === `audio/${name}`);
+  const codecs = [...new Set([...names, 'telephone-event'])].flatMap(named);
+  for (const transceiver of connection.getTransceivers()) {
+    if (transceiver.receiver.track.kind === 'audio') transceiver.setCodecPreferences?.(codecs);
+  }
+}

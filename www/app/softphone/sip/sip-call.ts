@@ -1,0 +1,381 @@
+import { delay } from 'es-toolkit';
+import JsSIP from 'jssip';
+import type { EndEvent, OutgoingEvent, RTCSession } from 'jssip/lib/RTCSession.js';
+import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
+import { limitGathering, preferCodecs } from './media.ts';
+import { stopTracks, type Microphone } from './microphone.ts';
+import { play, soundOfKey } from './sounds.ts';
+import { readStatistics } from './statistics.ts';
+import { SoundTypes } from './types.ts';
+import type { CallStateName, EndName, Named, PhoneConfig, PhoneListeners } from './types.ts';
+
+/** What a call needs of its phone. */
+export interface Line {
+  readonly config: PhoneConfig;
+  readonly microphone: Microphone;
+  readonly calls: Map<number, SipCall>;
+  listeners: Partial<PhoneListeners>;
+  /** One microphone, one switch: a call that begins while it is off begins silent. */
+  isMuted: boolean;
+  /** The SIP address of a number; throws when it makes none. */
+  addressOf(number: string): string;
+  onEnded(call: SipCall): void;
+}
+
+/** The front hangs up an id that it knows as ended, so none returns in a page's life. */
+let lastId = 0;
+
+/** In ms: until it is tried again while another offer is under way, and the time of a key with its gap. */
+const NEXT_OFFER = 50;
+const KEY_TIME = { duration: 120, interToneGap: 80 };
+
+const refusals: Partial<Record<number, EndName>> = {
+  486: 'Busy',
+  487: 'Disconnected',
+  600: 'Busy',
+  603: 'Declined',
+};
+
+export class SipCall {
+  readonly callId = ++lastId;
+  callState: Named<CallStateName> = { name: 'Connecting' };
+  /** A browser sends no sound in the clear. */
+  readonly mediaEncryptionState: Named = { name: 'EncryptionOn' };
+  remotePartyNumber = '';
+  remotePartyName = '';
+  pAssertedIdentityName = '';
+  pAssertedIdentityNumber = '';
+  extensionHeaders: Record<string, string> = {};
+  sipCallId = '';
+  statusCode = 0;
+  remoteMediaStream: MediaStream | undefined;
+
+  private readonly line: Line;
+  private readonly life = new AbortController();
+  private session: RTCSession | undefined;
+  private voice: MediaStream | undefined;
+  private isEstablished = false;
+  private isAnswering = false;
+  /** What the user wants, and what the other side has agreed to. */
+  private hold = { wanted: false, agreed: false };
+  private holdChange: Promise<void> | undefined;
+  private stopRingback: (() => void) | undefined;
+
+  constructor(line: Line) {
+    this.line = line;
+    line.calls.set(this.callId, this);
+  }
+
+  get isOver(): boolean {
+    return this.life.signal.aborted;
+  }
+
+  /** The call stands from the first moment, so that it can be ended while the browser asks for the microphone. */
+  async dial(number: string, name: string, invite: (voice: MediaStream) => RTCSession): Promise<void> {
+    [this.remotePartyNumber, this.remotePartyName] = [number, name];
+    this.tell('Connecting');
+    try {
+      const voice = await this.takeVoice();
+      if (voice) this.follow(invite(voice));
+    } catch (error) {
+      if (this.isOver) return;
+      this.end('Disconnected');
+      throw error;
+    }
+  }
+
+  ring(session: RTCSession, request: IncomingRequest): void {
+    const { display_name: name, uri } = session.remote_identity;
+    this.remotePartyName = name ?? '';
+    this.remotePartyNumber = uri.user === 'anonymous' ? '' : (uri.user ?? '');
+    for (const header of this.line.config.extensionHeaderNames) {
+      if (request.hasHeader(header)) this.extensionHeaders[header] = request.getHeader(header);
+    }
+    this.readIdentity(request);
+    this.follow(session);
+    this.tell('Ringing');
+  }
+
+  /** Rejects without a microphone; the call then rings on. */
+  async answer(): Promise<void> {
+    if (this.callState.name !== 'Ringing' || this.isAnswering) return;
+    this.isAnswering = true;
+    this.hold.wanted = false;
+    try {
+      const mediaStream = await this.takeVoice();
+      if (mediaStream) this.session!.answer({ mediaStream });
+    } catch (error) {
+      this.isAnswering = false;
+      if (!this.isOver) throw error;
+    }
+  }
+
+  hangup(): void {
+    this.end('Disconnected');
+  }
+
+  decline(): void {
+    this.end('Disconnected', this.callState.name === 'Ringing' ? { status_code: 603 } : {});
+  }
+
+  fail(): void {
+    this.end('Failed');
+  }
+
+  /** A call that still rings is sent on. Rejects when the call server won't, and the call stays. */
+  async blindTransfer(number: string): Promise<void> {
+    const address = this.line.addressOf(number);
+    if (this.callState.name === 'Ringing') {
+      return this.end('Disconnected', { status_code: 302, extraHeaders: [`Contact: <${address}>`] });
+    }
+    if (this.isEstablished) this.tell('BlindTransferring');
+    try {
+      await this.refer(address);
+      this.hangup();
+    } finally {
+      this.tellHold();
+    }
+  }
+
+  /** Connects the parties of two calls with each other, and leaves both. */
+  async transfer(otherId: number): Promise<void> {
+    // The consultation is the later call. It is one that this phone placed, and only those can be named.
+    const [first, consultation] = [this, this.partner(otherId)].sort((a, b) => a.callId - b.callId);
+    await first!.refer(this.line.addressOf(consultation!.remotePartyNumber), consultation!.session);
+    first!.hangup();
+    // One that still rings has passed to the other party: the call server ends it here.
+    if (consultation!.isEstablished) consultation!.hangup();
+  }
+
+  async conference(otherId: number): Promise<void> {
+    const other = this.partner(otherId);
+    const [live, held] = this.hold.wanted ? [other, this] : [this, other];
+    const { conference } = this.line.config;
+    if (!conference) throw new Error('The call server joins no calls');
+    if (conference.mode === 'refer') {
+      await live.refer(this.line.addressOf(conference.accessCode));
+      await delay(conference.referResumeDelay * 1000);
+    } else if (conference.mode === 'dtmf') {
+      await live.sendDtmf(conference.accessCode);
+    }
+    await held.setHeld(false);
+  }
+
+  toggleHold(): void {
+    void this.setHeld(!this.hold.wanted);
+  }
+
+  toggleMute(): void {
+    this.line.isMuted = !this.line.isMuted;
+    for (const call of this.line.calls.values()) call.applyMute();
+  }
+
+  isMuted(): Promise<boolean> {
+    return Promise.resolve(this.line.isMuted);
+  }
+
+  /** Settles when the last key has gone out. A comma is a pause of two seconds. */
+  async sendDtmf(digits: string): Promise<void> {
+    const keys = this.session?.connection?.getSenders().find(({ dtmf }) => dtmf)?.dtmf;
+    if (!keys || this.isOver || this.hold.wanted) throw new Error('The call has no sound');
+    // The library's own complaint would quote the digits.
+    if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
+    await this.untilMediaIsUp();
+    this.session!.sendDTMF(digits, { ...KEY_TIME, transportType: JsSIP.C.DTMF_TRANSPORT.RFC2833 });
+    keys.ontonechange = ({ tone }) => play(this.line.config, soundOfKey(tone));
+    await new Promise<void>((resolve) => {
+      const sent = new AbortController();
+      const finish = () => resolve(sent.abort());
+      keys.addEventListener('tonechange', ({ tone }) => tone || finish(), { signal: sent.signal });
+      this.life.signal.addEventListener('abort', finish, { signal: sent.signal });
+    });
+  }
+
+  /** The answer comes a moment before the sound. */
+  private async untilMediaIsUp(): Promise<void> {
+    while (['new', 'connecting'].includes(this.session!.connection.connectionState) && this.isEstablished) {
+      await delay(NEXT_OFFER, { signal: this.life.signal });
+    }
+  }
+
+  private partner(callId: number): SipCall {
+    const other = this.line.calls.get(callId);
+    if (!other) throw new Error('The other call has ended');
+    return other;
+  }
+
+  /** None when the call has ended meanwhile. */
+  private async takeVoice(): Promise<MediaStream | undefined> {
+    this.voice = await this.line.microphone.open();
+    if (!this.isOver) await this.holdOthers();
+    if (!this.isOver) return this.voice;
+    stopTracks(this.voice);
+    return undefined;
+  }
+
+  /** One call has the sound. */
+  private holdOthers(): Promise<unknown> {
+    const others = [...this.line.calls.values()].filter((call) => call !== this);
+    return Promise.all(others.map((call) => call.setHeld(true)));
+  }
+
+  /** A call that is not answered yet is held when it is. */
+  private setHeld(wanted: boolean): Promise<void> {
+    this.hold.wanted = wanted;
+    if (wanted) this.stopRingback?.();
+    if (!this.isEstablished) return Promise.resolve();
+    this.holdChange ??= this.agreeOnHold().finally(() => (this.holdChange = undefined));
+    this.tellHold();
+    return this.holdChange;
+  }
+
+  /** One offer at a time, until the other side knows what the user wanted last. */
+  private async agreeOnHold(): Promise<void> {
+    while (!this.isOver && this.hold.agreed !== this.hold.wanted) {
+      const { wanted } = this.hold;
+      if (!wanted) await this.holdOthers();
+      if (!(await this.offer(wanted))) continue;
+      this.hold.agreed = wanted;
+      this.tellHold();
+      this.announceSound();
+    }
+  }
+
+  /** False when it was not the moment for an offer. One that is refused ends the call. */
+  private offer(hold: boolean): Promise<boolean> {
+    return new Promise((resolve) => {
+      const settle = (isAgreed: boolean) => {
+        this.life.signal.removeEventListener('abort', giveUp);
+        resolve(isAgreed);
+      };
+      const giveUp = () => settle(false);
+      this.life.signal.addEventListener('abort', giveUp);
+      const isSent = this.session![hold ? 'hold' : 'unhold']({}, () => settle(true));
+      if (!isSent) setTimeout(giveUp, NEXT_OFFER);
+    });
+  }
+
+  private refer(address: string, replaces?: RTCSession): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const refused = () => reject(new Error('The call server has refused'));
+      if (!this.isEstablished || this.isOver) return reject(new Error('The call is not connected'));
+      const eventHandlers = { accepted: () => resolve(), requestFailed: refused, failed: refused };
+      this.session!.refer(address, { replaces, eventHandlers });
+      // Some call servers only hang up.
+      this.life.signal.addEventListener('abort', () => resolve());
+    });
+  }
+
+  private follow(session: RTCSession): void {
+    this.session = session;
+    session.on('connecting', ({ request }) => {
+      this.sipCallId = request.getHeader('Call-ID');
+      this.prepareMedia(session);
+    });
+    session.on('progress', ({ response }: OutgoingEvent) => response && this.onProgress(response));
+    session.on('accepted', ({ response }: OutgoingEvent) => response && this.readIdentity(response));
+    session.on('confirmed', () => this.onConfirmed());
+    for (const change of ['hold', 'unhold'] as const) {
+      session.on(change, ({ originator }) => originator === 'remote' && this.tellHold());
+    }
+    // After a transfer somebody else is at the other end.
+    for (const change of ['update', 'reinvite'] as const) {
+      session.on(change, ({ request }) => this.readIdentity(request) && this.tell(this.callState.name));
+    }
+    session.on('ended', (event) => this.onEnd(event));
+    session.on('failed', (event) => this.onEnd(event));
+  }
+
+  private prepareMedia(session: RTCSession): void {
+    preferCodecs(session.connection, this.line.config.codecs.audio);
+    limitGathering(session, () => this.fail(), this.life.signal);
+    this.applyMute();
+  }
+
+  private applyMute(): void {
+    if (this.session?.connection) this.session[this.line.isMuted ? 'mute' : 'unmute']({ audio: true });
+  }
+
+  private onProgress(response: IncomingResponse): void {
+    this.readIdentity(response);
+    if (response.body) {
+      this.tell('CallingWithEarlyMedia');
+      this.announceSound();
+    } else if (this.callState.name !== 'CallingWithEarlyMedia') {
+      this.tell('Calling');
+    }
+  }
+
+  private onConfirmed(): void {
+    this.isEstablished = true;
+    const timer = setInterval(() => void this.report(), this.line.config.mediaStatsInterval);
+    this.life.signal.addEventListener('abort', () => clearInterval(timer));
+    void this.setHeld(this.hold.wanted);
+    this.announceSound();
+  }
+
+  private announceSound(): void {
+    if (this.hold.wanted || this.isOver) return;
+    const tracks = this.session!.connection.getReceivers().map(({ track }) => track);
+    this.remoteMediaStream = new MediaStream(tracks.filter(({ kind }) => kind === 'audio'));
+    this.line.listeners.mediaEvent?.({ name: 'RemoteTrackAdded' }, { callId: this.callId });
+  }
+
+  private async report(): Promise<void> {
+    const reports = await this.session!.connection.getStats().catch(() => undefined);
+    if (!reports || this.isOver) return;
+    this.line.listeners.mediaStatsUpdated?.(this.callId, ...readStatistics(reports));
+  }
+
+  /** Whether the message says who is there. */
+  private readIdentity(message: IncomingRequest | IncomingResponse): boolean {
+    this.sipCallId = message.getHeader('Call-ID');
+    const header = message.getHeader('P-Asserted-Identity');
+    const identity = header && JsSIP.NameAddrHeader.parse(header);
+    if (!identity) return false;
+    this.pAssertedIdentityName = identity.display_name ?? '';
+    this.pAssertedIdentityNumber = identity.uri.user ?? '';
+    return true;
+  }
+
+  private onEnd({ originator, message, cause }: EndEvent): void {
+    const { BYE, CANCELED, NO_ANSWER, EXPIRES } = JsSIP.C.causes;
+    const code = originator === 'remote' ? (message as IncomingResponse | null)?.status_code : undefined;
+    if (code) {
+      this.statusCode = code;
+      return this.end(refusals[code] ?? 'Failed');
+    }
+    this.end(([BYE, CANCELED, NO_ANSWER, EXPIRES] as string[]).includes(cause) ? 'Disconnected' : 'Failed');
+  }
+
+  /** The one last state. The phone still knows the call while it is told. */
+  private end(name: EndName, farewell: Parameters<RTCSession['terminate']>[0] = {}): void {
+    if (this.isOver) return;
+    this.life.abort();
+    if (this.session && !this.session.isEnded()) this.session.terminate(farewell);
+    stopTracks(this.voice);
+    if (name === 'Busy') play(this.line.config, SoundTypes.Busy);
+    this.announce(name);
+    this.line.onEnded(this);
+  }
+
+  private tellHold(): void {
+    const { wanted, agreed } = this.hold;
+    if (!this.isEstablished) return;
+    let name: CallStateName = this.session!.isOnHold().remote ? 'RemoteHold' : 'Connected';
+    if (wanted) name = agreed ? 'OnHold' : 'Holding';
+    else if (agreed) name = 'Resuming';
+    if (name !== this.callState.name) this.tell(name);
+  }
+
+  private tell(name: CallStateName): void {
+    if (!this.isOver) this.announce(name);
+  }
+
+  private announce(name: CallStateName): void {
+    if (name !== 'Calling') this.stopRingback?.();
+    else if (!this.hold.wanted) this.stopRingback ??= play(this.line.config, SoundTypes.Ringback, true);
+    this.callState = { name };
+    this.line.listeners.callStateChanged?.({ callId: this.callId, state: this.callState });
+  }
+}

@@ -1,0 +1,132 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
+import { holdRequests, holdStates, messages } from '../constants.ts';
+import { hasCalls } from '../front/call-end.ts';
+import { cancelDialTimeout, endDialing, tellFailure } from '../front/dial.ts';
+import type { DialOptions } from '../front/engine.ts';
+import { blockMeetingVoice } from '../front/meeting.ts';
+import { broadcast, front, media } from '../front/state.ts';
+import { NoMicrophone } from '../sip/microphone.ts';
+import type { SipCall } from '../sip/sip-call.ts';
+import { sendKeys, updateCallPsp3 } from './calls.ts';
+import { web } from './state.ts';
+import { dialStringForLog } from '../../calls/model/log-form.ts';
+
+// What the call records ask of the web softphone.
+
+const callOf = (id: number): SipCall | undefined => web.phone?.getCall(id);
+
+export function makeCall(number: string, _video: boolean, _isMeeting: boolean, options: DialOptions): void {
+  cancelDialTimeout();
+  void place(number, options);
+}
+
+/** What follows a comma are keys, which go out when the call is answered. */
+async function place(dialString: string, { geolocation }: DialOptions = {}): Promise<SipCall | undefined> {
+  const remote = dialString.split(',')[0]!;
+  const contact = PHONE_CACHE.getContact(remote);
+  const displayName = [contact?.firstName, contact?.lastName].filter(Boolean).join(' ');
+  try {
+    if (!web.phone) throw new Error('The softphone is off');
+    if (geolocation) web.phone.setLocationData({ locationRefs: [geolocation], geolocationRouting: true });
+    const options = geolocation ? { locationEnabled: true, isEmergency: true } : {};
+    return await web.phone.makeCall({ remote, displayName }, options);
+  } catch (error) {
+    LOG.e('WebPSP', `Failed to make a call to ${dialStringForLog(remote)}: ${error}`);
+    endDialing();
+    if (!hasCalls()) blockMeetingVoice(false);
+    tellWhy(error);
+    return undefined;
+  }
+}
+
+function tellWhy(error: unknown): void {
+  if (error instanceof NoMicrophone) tellFailure(Locale.S.MicPermMsg, Locale.S.PermError);
+  else tellFailure(Locale.S.PSPCallFailedNoCode);
+}
+
+export function answerCall(id: number): void {
+  callOf(id)
+    ?.answer()
+    .catch((error) => {
+      LOG.e('WebPSP', `Failed to answer call ${id}: ${error}`);
+      blockMeetingVoice(false);
+      tellWhy(error);
+    });
+}
+
+export function hangupCall(id: number): boolean {
+  callOf(id)?.hangup();
+  return true;
+}
+
+export function rejectCall(id: number): boolean {
+  callOf(id)?.decline();
+  return true;
+}
+
+export function blindTransferCall(id: number, number: string): void {
+  attempt(id, messages.CALL_TRANSFER_FAILED, (call) => call.blindTransfer(number));
+}
+
+export function deflectCall(id: number, number: string): void {
+  blindTransferCall(id, number);
+}
+
+export function conferenceCall(id: number, number: string): void {
+  void place(number).then((consultation) => {
+    const [first, second] = [front.allCalls[id], consultation && front.allCalls[consultation.callId]];
+    if (!first) return;
+    if (!consultation || !second) return broadcast(messages.CALL_CONFERENCE_FAILED, { call: first });
+    Object.assign(first, { relatedCall: second.callId, isFirstCall: true });
+    Object.assign(second, { relatedCall: id, isFirstCall: false });
+    updateCallPsp3(callOf(id)!);
+    updateCallPsp3(consultation);
+  });
+}
+
+export function forceCompleteTransferCall(id: number): void {
+  attempt(id, messages.CALL_TRANSFER_FAILED, (call, otherId) => call.transfer(otherId));
+}
+
+export function forceCompleteConferenceCall(id: number): void {
+  attempt(id, messages.CALL_CONFERENCE_FAILED, (call, otherId) => call.conference(otherId));
+}
+
+/** After a refusal the call is the user's again. */
+function attempt(id: number, failure: string, request: (call: SipCall, otherId: number) => Promise<void>): void {
+  const [call, record] = [callOf(id), front.allCalls[id]];
+  if (!call || !record) return;
+  request(call, record.relatedCall).catch((error) => {
+    LOG.e('WebPSP', `${failure} for call ${id}: ${error}`);
+    record.isUserTerminated = false;
+    broadcast(failure, { call: record });
+  });
+}
+
+/** The softphone only toggles: asked to hold a held call, it would let the other side hear the room. */
+export function holdCall(id: number, on: boolean): void {
+  const { holdState, waitingForHold } = front.allCalls[id] ?? {};
+  const isHeld = waitingForHold
+    ? waitingForHold === holdRequests.HFS_Hold
+    : holdState === holdStates.Hold_LocallyHeld;
+  if (on !== isHeld) callOf(id)?.toggleHold();
+}
+
+export function muteCall(id: number): void {
+  const call = callOf(id);
+  // By then the front's state is the user's last word.
+  void call?.isMuted().then((isMuted) => isMuted !== media.micMuted && call.toggleMute());
+}
+
+export function getMuteStatus(id: number): void {
+  void callOf(id)
+    ?.isMuted()
+    .then((isMuted) => (media.micMuted = isMuted));
+}
+
+export function sendDtmfToCall(id: number, digits: string): void {
+  const call = callOf(id);
+  if (call) void sendKeys(call, digits);
+}

@@ -1,0 +1,92 @@
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { isSipPhone, type Destination } from '../../server/user/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { configure } from '../front/sip-config.ts';
+import { isUsingWebPSP, supported } from '../front/state.ts';
+import { enablePSPStack } from '../front/uses.ts';
+
+export interface WebCredentials {
+  /** The SIP account at the call server, and its destination. */
+  pbxUsername: string;
+  pbxHost: string;
+  pbxPassword: string;
+  destId: number | string;
+  /** The border gateway that carries the web socket, and the user's name there. */
+  zrgHost: string;
+  zrgUsername: string;
+}
+
+/** One of the user's lines, as the footer and the settings offer it. */
+export interface WebSipUser {
+  label: string;
+  number: string;
+  displayLabel: string;
+  userid: string;
+  password: string;
+  phoneid: number | string;
+}
+
+/** What the web softphone shares with its settings page and with pages that embed the app. */
+export const webPage = globalThis as {
+  webRtcSipUserList?: WebSipUser[];
+  webRTCSelectedId?: number;
+  webRtcZrgServer?: string;
+};
+
+const pbxSetting = (name: string): string => SETTINGS.get(`accounts.name_of_account.pbx.${name}`) ?? '';
+
+/** Finds the browser's SIP account. */
+export const WEB_RTC = {
+  cachedCreds: undefined as WebCredentials | undefined,
+
+  /** After a login. Nothing else starts the web softphone then. */
+  init(): void {
+    if (!build.browser || !supported()) return;
+    WEB_RTC.getCredentials();
+    if (!isUsingWebPSP()) return;
+    switchOnForReadyAccount();
+    if (configure(true) && SETTINGS.get('general.use_softphone')) void enablePSPStack();
+  },
+
+  /** Gathered anew each time: a configuration may have come, or the user has chosen another line. */
+  getCredentials(): WebCredentials | undefined {
+    const lines = (USER.destinations ?? []).filter(isSipPhone);
+    const index = lines[settings.selectedSipIndex] ? (settings.selectedSipIndex as number) : 0;
+    webPage.webRtcSipUserList = lines.map(sipUserOf);
+    webPage.webRTCSelectedId = lines.length ? index : -1;
+    return (WEB_RTC.cachedCreds = lines[index] && credentialsOf(lines[index]));
+  },
+};
+
+function sipUserOf(line: Destination): WebSipUser {
+  const { id, label = '', number = '', clDisplayLabel, zrgSipUserName = '', zrgSipPassword = '' } = line;
+  const displayLabel = clDisplayLabel ?? `${label} (${number})`;
+  return { label, number, displayLabel, userid: zrgSipUserName, password: zrgSipPassword, phoneid: id };
+}
+
+function credentialsOf(line: Destination): WebCredentials {
+  const { account } = USER;
+  const [pbxUsername = '', pbxHost = '', pbxPassword = ''] = SETTINGS.isDeployed()
+    ? ['sip_user_name', 'sip_proxy_ip', 'sip_password'].map(pbxSetting)
+    : [line.sipUserName ?? line.number, account.pbxIP, line.zrgSipPassword];
+  return {
+    pbxUsername,
+    pbxHost,
+    pbxPassword,
+    destId: line.id,
+    zrgHost: webPage.webRtcZrgServer || account.zrgIPAddress || location.hostname,
+    zrgUsername: line.zrgSipUserName ?? '',
+  };
+}
+
+/** In development a new profile can talk at once. What its user chooses afterwards stands. */
+function switchOnForReadyAccount(): void {
+  if (!build.readyAccount?.softphone || settings.readySoftphoneTaken || !WEB_RTC.cachedCreds) return;
+  LOG.i('WebRTC', 'Switching the softphone on for the first login');
+  settings.readySoftphoneTaken = true;
+  settings.selectedSipIndex = webPage.webRTCSelectedId;
+  SETTINGS.set('general.use_softphone', true);
+}
