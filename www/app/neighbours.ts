@@ -258,7 +258,11 @@ export interface Neighbours {
     onChannelDelete: Notified;
     removeUserFromChannelLocally(id: string): void;
   } | null;
-  DAVAVASERVICE: { refreshOauthToken(): Promise<unknown>; isVoipActive(): boolean; blockVoip(on: boolean): void } | null;
+  DAVAVASERVICE: {
+    refreshOauthToken(): Promise<unknown>;
+    isVoipActive(): boolean;
+    blockVoip(on: boolean): void;
+  } | null;
   ZEBCREATE_MODEL: {
     onStart(): Promise<unknown>;
     getAdhocMeets(force: boolean): Promise<unknown>;

@@ -70,8 +70,7 @@ export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
   if (!isLoggedIn && isDesktop) return false;
   const isSoftphoneWanted = USER.isPspEnabled() && SETTINGS.get('general.use_softphone');
   const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
-  if (!isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady()))
-    keepPending(number, uiMode);
+  if (!isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady())) keepPending(number, uiMode);
   else dial({ number, uiMode });
   return true;
 }

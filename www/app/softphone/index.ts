@@ -99,7 +99,8 @@ export const PSP = {
   /** Only receives pushes: the account may not use the softphone. */
   setPushOnly: (on: boolean): void => void (state.front.pushOnly = on),
   listenForPush: (): void => engine()?.listenForPush?.(),
-  onPushRegistered: (token: string): void => engine()?.didRegisterForRemoteNotificationsWithDeviceToken?.(token),
+  onPushRegistered: (token: string): void =>
+    engine()?.didRegisterForRemoteNotificationsWithDeviceToken?.(token),
   connectPSP: (connect: boolean): void => engine()?.connectPSP?.(connect),
   disableLegacyVoip: (disable: boolean): void => engine()?.disableLegacyVoip?.(disable),
   factoryReset: (): void => engine()?.factoryReset?.(),

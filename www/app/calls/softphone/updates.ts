@@ -74,10 +74,17 @@ function remove(pspCall: PspCall, failure?: Failure): void {
 
   const fields = { isPspEvent: true, pspCall, ...failure };
   if (livesOn) {
-    if (MEDIA_LOST.includes(Number(failure?.extendedErrorCode))) neighbours.CALLS?.endCtiCall(call, call.getFirstSession());
-    broadcastCallEvent(failure ? 'callPspCallFailed' : 'callPspCallCleared', call, { ...fields, callStateChanged });
+    if (MEDIA_LOST.includes(Number(failure?.extendedErrorCode)))
+      neighbours.CALLS?.endCtiCall(call, call.getFirstSession());
+    broadcastCallEvent(failure ? 'callPspCallFailed' : 'callPspCallCleared', call, {
+      ...fields,
+      callStateChanged,
+    });
   } else {
-    broadcastCallEvent(failure ? 'callFailed' : 'callCleared', call, { ...fields, isIdle: !calls.currentCalls.length });
+    broadcastCallEvent(failure ? 'callFailed' : 'callCleared', call, {
+      ...fields,
+      isIdle: !calls.currentCalls.length,
+    });
   }
   if (!failure) neighbours.CALL_MERGE?.tryMergeAllCalls('handlePspCallCleared');
 }
@@ -111,7 +118,11 @@ export function handlePspVideoStateChange(videoState: number, videoChannel?: unk
   broadcastCallEvent('mediaStateChanged', null, fields);
 }
 
-export function handleCallStatsUpdated({ callId }: PspCall, localAudioStats: unknown, remoteAudioStats: unknown): void {
+export function handleCallStatsUpdated(
+  { callId }: PspCall,
+  localAudioStats: unknown,
+  remoteAudioStats: unknown,
+): void {
   const call = findPspCall(callId);
   if (call) broadcastCallEvent('callStatsUpdated', call, { localAudioStats, remoteAudioStats });
   else LOG.e(TAG, `handleCallStatsUpdated() - no matching callV2 found for pspCall ID ${callId}`);

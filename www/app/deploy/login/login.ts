@@ -121,8 +121,7 @@ async function checkConnection(failure: unknown): Promise<Failure> {
   const code = ResultCode.CONNECTION_CHECKED;
   const { FAILED_ZAM_SERVER_CONNECT_TIMEOUT, FAILED_ZAM_SERVER_CONNECT_FAILED } = RedirectResults;
   if (failure instanceof TimedOut) return { code, reason: FAILED_ZAM_SERVER_CONNECT_TIMEOUT, httpCode: 408 };
-  if (PSP.supported() && !build.browser && !build.win10)
-    return PSP.checkConnection(WSP.getLastLocation(), 0);
+  if (PSP.supported() && !build.browser && !build.win10) return PSP.checkConnection(WSP.getLastLocation(), 0);
   return { code, reason: FAILED_ZAM_SERVER_CONNECT_FAILED, httpCode: 0 };
 }
 

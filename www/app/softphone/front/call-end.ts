@@ -11,7 +11,11 @@ import { engine } from './engine.ts';
 import { blockMeetingVoice } from './meeting.ts';
 import { releaseWaiters } from './stack-state.ts';
 import { broadcast, front, media } from './state.ts';
-import { handlePspAudioStateChange, handlePspCallUpdate, handlePspVideoStateChange } from '../../calls/softphone/updates.ts';
+import {
+  handlePspAudioStateChange,
+  handlePspCallUpdate,
+  handlePspVideoStateChange,
+} from '../../calls/softphone/updates.ts';
 import { removeCallAction } from '../../calls/model/actions.ts';
 import { findPspCall } from '../../calls/model/call-list.ts';
 import { CALL_ACTION } from '../../calls/model/constants.ts';

@@ -213,7 +213,8 @@ export class PSPCall {
 
 /** Who the call server says is there goes before whom the call was addressed to. */
 export function updateDisplay(call: PSPCall): void {
-  const { CallNumber, CallRemoteName, CallPAssertedIdentity, CallPAssertedIdentityId } = call.properties ?? {};
+  const { CallNumber, CallRemoteName, CallPAssertedIdentity, CallPAssertedIdentityId } =
+    call.properties ?? {};
   const [addressed, asserted] = [userPart(CallNumber), userPart(CallPAssertedIdentityId)];
   const number = asserted || addressed;
   if (!number) return;
@@ -239,7 +240,8 @@ function showCallPage(): void {
 
 function withNumber(text: string, request: (dialled: string) => void): void {
   const number = checkNumber(text);
-  if (number) Promise.resolve(neighbours.DIALER?.transformNumber(number) ?? number).then(request, reportException);
+  if (number)
+    Promise.resolve(neighbours.DIALER?.transformNumber(number) ?? number).then(request, reportException);
 }
 
 function tellAudio(): void {

@@ -96,7 +96,10 @@ export function takeCallback(call: PSPCall): boolean {
   clearTimeout(callbackTimer);
   callbackTimer = undefined;
   LOG.i('PSP', 'CN_IncomingCall: Callback inbound. Answering automatically.');
-  setTimeout(() => call.answer(answersWithVideo()), build.browser ? ANSWER_DELAY.browser : ANSWER_DELAY.elsewhere);
+  setTimeout(
+    () => call.answer(answersWithVideo()),
+    build.browser ? ANSWER_DELAY.browser : ANSWER_DELAY.elsewhere,
+  );
   return true;
 }
 
@@ -109,7 +112,8 @@ function answersWithVideo(): boolean {
 /** Whether the number is the softphone's own. */
 export function isCalledDNMatchesPSP(number: string | number): boolean {
   if (!isPSPReady()) return false;
-  if (isUsingLegacyPhone()) return String(number) === (globalThis as { webRtcLoginICP?: string }).webRtcLoginICP;
+  if (isUsingLegacyPhone())
+    return String(number) === (globalThis as { webRtcLoginICP?: string }).webRtcLoginICP;
   const name = isUsingWebPSP()
     ? WEB_RTC.cachedCreds?.pbxUsername
     : SETTINGS.get('accounts.name_of_account.pbx.sip_user_name');

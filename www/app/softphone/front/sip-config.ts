@@ -19,7 +19,8 @@ const NATIVE_CODECS = ['opus', 'g722.1', 'g722', 'pcmu', 'pcma', 'g729'];
 /** The SIP account as the settings have it: by way of the border gateway, or at the call server itself. */
 export function getCurrentAccountSettings(): Record<string, unknown> {
   const isRemote = isUsingWebPSP() || Number(SETTINGS.get('general.use_quorrel')) === 1;
-  const branch: Record<string, unknown> = settings.accounts?.name_of_account?.[isRemote ? 'quorrel' : 'pbx'] ?? {};
+  const branch: Record<string, unknown> =
+    settings.accounts?.name_of_account?.[isRemote ? 'quorrel' : 'pbx'] ?? {};
   const leaves = Object.entries(branch).filter(([, leaf]) => 'value' in Object(leaf));
   return Object.fromEntries(leaves.map(([name, leaf]) => [name, (leaf as { value: unknown }).value]));
 }
@@ -27,7 +28,10 @@ export function getCurrentAccountSettings(): Record<string, unknown> {
 /** The administrator's choice first, then the rest. */
 export function codecOrder({ sip_use_basic_codecs: chosen }: Record<string, unknown>): string[] {
   const known = build.browser ? WEB_CODECS : NATIVE_CODECS;
-  const names = String(chosen ?? '').toLowerCase().replace(/\s/g, '').split(',');
+  const names = String(chosen ?? '')
+    .toLowerCase()
+    .replace(/\s/g, '')
+    .split(',');
   const first = names.filter((name) => known.includes(name));
   return [...first, ...known.filter((name) => !first.includes(name))];
 }
@@ -82,6 +86,7 @@ export function updateRayBaumData(): void {
 /** By this made-up address the call server tells the user's softphones apart. */
 export function getSoftphoneMac(): string {
   if (isUsingWebPSP()) return webMacAddress();
-  if (isUsingLegacyPhone()) return (globalThis as { webrtc_client_MAC_address?: string }).webrtc_client_MAC_address ?? '';
+  if (isUsingLegacyPhone())
+    return (globalThis as { webrtc_client_MAC_address?: string }).webrtc_client_MAC_address ?? '';
   return bytesToHex(md5(utf8ToBytes(kivo.app.deviceId ?? ''))).slice(0, 12);
 }

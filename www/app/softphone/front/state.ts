@@ -67,7 +67,8 @@ const ACTIVE_STATES: readonly number[] = [
   stackStates.PSP_Ready,
 ];
 
-const { FLAG_RINGING, FLAG_ANSWERING, FLAG_CONNECTING, FLAG_CALLING, FLAG_ACTIVE, FLAG_TERMINATING } = lineFlags;
+const { FLAG_RINGING, FLAG_ANSWERING, FLAG_CONNECTING, FLAG_CALLING, FLAG_ACTIVE, FLAG_TERMINATING } =
+  lineFlags;
 const ANSWERED = FLAG_ACTIVE | FLAG_TERMINATING;
 const UNDER_WAY = FLAG_RINGING | FLAG_ANSWERING | FLAG_CALLING | ANSWERED;
 
@@ -117,7 +118,9 @@ export function isPSPActive(): boolean {
 
 export function isPspOn(): boolean {
   if (isUsingLegacyPhone()) return hasLegacyPhone();
-  return isUsedFor(PspUseFlags.registration) && allowed.audio && front.busy !== busyStates.PSP_NotBusy_Stopped;
+  return (
+    isUsedFor(PspUseFlags.registration) && allowed.audio && front.busy !== busyStates.PSP_NotBusy_Stopped
+  );
 }
 
 export function isUsedFor(flag: number): boolean {

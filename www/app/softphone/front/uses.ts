@@ -137,7 +137,9 @@ export function checkConnection(url = '', connectionType = 0): Promise<{ code: n
 
 /** The stack hands the directory to `CONTACTS.updateContactsFromZip`, a part at a time. */
 export function downloadDirectoryZipFile(url: string, basicAuth: string, key?: string): Promise<unknown> {
-  return use(PspUseFlags.directory, (stack) => stack.downloadDirectoryZip?.(url, isOldServer(), basicAuth, key));
+  return use(PspUseFlags.directory, (stack) =>
+    stack.downloadDirectoryZip?.(url, isOldServer(), basicAuth, key),
+  );
 }
 
 export function continueParsingDirectory(): void {

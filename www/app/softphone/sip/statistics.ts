@@ -15,7 +15,9 @@ interface Report {
 }
 
 /** What arrives here, and what the other side says of what it gets. */
-export function readStatistics(reports: ReadonlyMap<string, Report>): [local: AudioStats, remote: AudioStats] {
+export function readStatistics(
+  reports: ReadonlyMap<string, Report>,
+): [local: AudioStats, remote: AudioStats] {
   const all = [...reports.values()];
   const ofType = (wanted: string): Partial<Report> => all.find(({ type }) => type === wanted) ?? {};
   const [heard, sent, told] = [ofType('inbound-rtp'), ofType('outbound-rtp'), ofType('remote-inbound-rtp')];

@@ -8,8 +8,15 @@ export const FAILED = 6;
 type Fields = Pick<PSPCall, 'callState'> &
   Partial<Pick<PSPCall, 'holdState' | 'waitingForHold' | 'isOutgoing' | 'terminateCause'>>;
 
-const { Call_Connecting, Call_Idle, Call_Ringing, Call_Answering, Call_Calling, Call_Active, Call_Terminating } =
-  callStates;
+const {
+  Call_Connecting,
+  Call_Idle,
+  Call_Ringing,
+  Call_Answering,
+  Call_Calling,
+  Call_Active,
+  Call_Terminating,
+} = callStates;
 const { Hold_NotHeld, Hold_LocallyHeld, Hold_RemotelyHeld, Hold_Inactive } = holdStates;
 
 const psp3ToPsp1CallStates: Record<string, Fields> = {

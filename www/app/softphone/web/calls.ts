@@ -97,7 +97,8 @@ function handleCallEndedPsp3(call: SipCall, stateName: string): void {
   if (record.callState === FAILED) record.terminateCause ||= call.statusCode;
   const cause = record.terminateCause;
   front.lineFlags = lineFlagsOf(Object.values(front.allCalls).filter((other) => other !== record));
-  if (web.audioPlayer && web.audioPlayer.srcObject === call.remoteMediaStream) web.audioPlayer.srcObject = null;
+  if (web.audioPlayer && web.audioPlayer.srcObject === call.remoteMediaStream)
+    web.audioPlayer.srcObject = null;
   const failed = record.callState === FAILED && cause !== CANCELLED;
   finishCall(record, { failed, sipResponseCode: cause ? String(cause) : '', extendedErrorCode: 0 });
   if (hasCalls() || !web.isStopPending) return;
@@ -113,7 +114,8 @@ export function mediaEvent({ name }: Named, { callId }: { callId: number }): voi
   const player = (web.audioPlayer ??= new Audio());
   player.srcObject = stream;
   player.play().catch(() => {
-    if (player.srcObject === stream) LOG.e('WebPSP', 'mediaEventFired() failed to start remote media playback!');
+    if (player.srcObject === stream)
+      LOG.e('WebPSP', 'mediaEventFired() failed to start remote media playback!');
   });
 }
 

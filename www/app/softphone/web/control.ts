@@ -95,7 +95,11 @@ export function forceCompleteConferenceCall(id: number): void {
 }
 
 /** After a refusal the call is the user's again. */
-function attempt(id: number, failure: string, request: (call: SipCall, otherId: number) => Promise<void>): void {
+function attempt(
+  id: number,
+  failure: string,
+  request: (call: SipCall, otherId: number) => Promise<void>,
+): void {
   const [call, record] = [callOf(id), front.allCalls[id]];
   if (!call || !record) return;
   request(call, record.relatedCall).catch((error) => {

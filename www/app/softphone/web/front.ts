@@ -6,7 +6,14 @@ import { USER } from '../../server/user/index.ts';
 import { busyStates, stackStates } from '../constants.ts';
 import { endpointName } from '../front/sip-config.ts';
 import { onLineGone, setStackState } from '../front/stack-state.ts';
-import { chooseWebPSP, front, hasLegacyPhone, isActiveCall, isPSPActive, isUsingWebPSP } from '../front/state.ts';
+import {
+  chooseWebPSP,
+  front,
+  hasLegacyPhone,
+  isActiveCall,
+  isPSPActive,
+  isUsingWebPSP,
+} from '../front/state.ts';
 import { onStartupFailed } from '../front/uses.ts';
 import { SoftPhone } from '../sip/sip-phone.ts';
 import { LoggingSeverities, type PhoneListeners } from '../sip/types.ts';
@@ -49,7 +56,10 @@ export function rebuildConfiguration(): void {
 }
 
 export function sendLocation(location: string): void {
-  web.phone?.setLocationData({ locationRefs: location ? [location] : [], geolocationRouting: Boolean(location) });
+  web.phone?.setLocationData({
+    locationRefs: location ? [location] : [],
+    geolocationRouting: Boolean(location),
+  });
 }
 
 /** There is nothing in a browser to run it for but calls. */
