@@ -139,6 +139,23 @@ test('a chunk that is refused or cut off is asked for again; what never came is 
   expect(await find(page, 'bob moss')).toEqual(['Bob Moss']);
 });
 
+test('an answer without lists deletes nobody; a refresh that breaks off is begun anew', async () => {
+  const { troubles } = company.servers;
+  const page = await open(await browser.newPage());
+  await sync(page);
+  const { length } = await find(page, '');
+  troubles.make({ at: LIST, times: 1, answer: { body: '{"result":{"timestamp":"1"}}' } });
+  await page.evaluate('CONTACTS.startSync(false, true)');
+  expect(await find(page, '')).toHaveLength(length);
+
+  const release = troubles.make({ at: CHUNK, hold: true });
+  const start = now();
+  await page.evaluate('void CONTACTS.startSync(false, true)');
+  await expect.poll(() => asked(start).chunks).toBeGreaterThan(0);
+  expect(await page.evaluate('STORAGE.getContactsTimestamp()')).toBeFalsy();
+  release();
+});
+
 test('with a softphone, everybody comes in one encrypted file; a bad one is made good in chunks', async () => {
   const { actions, company: founded, troubles } = company.servers;
   const page = await browser.newPage();

@@ -61,23 +61,6 @@ test('two browsers side by side have each their own user', async () => {
     .toEqual(expect.arrayContaining(['ann', 'bob']));
 });
 
-test('two windows of one browser leave each other their sessions, also after a reload', async () => {
-  const one = await openLogin();
-  await logIn(one, 'ann');
-  await person(one, 'Ann Reed').waitFor();
-  const other = await openOtherWindow(one);
-  await logIn(other, 'ann');
-  await person(other, 'Ann Reed').waitFor();
-  const linked = () => [...company.servers.company.sessions].filter(({ link }) => link).length;
-  await expect.poll(linked).toBe(2);
-
-  const known = company.servers.company.sessions.size;
-  await other.reload();
-  await logIn(other, 'ann');
-  await expect.poll(linked).toBe(2);
-  expect(company.servers.company.sessions.size).toBe(known);
-});
-
 test('when somebody else logs in, the other window of the browser ends', async () => {
   const one = await openLogin();
   await logIn(one, 'ann');

@@ -87,7 +87,31 @@ test('a second start call changes nothing', async () => {
   await page.goto(await serve());
   await accept(page).click();
   await login(page).waitFor();
-  await page.evaluate(`onStdLoad('', ['en'], '', '', '')`);
-  await page.waitForTimeout(200);
-  expect(await login(page).isVisible()).toBe(true);
+  // A start begins by asking the shell about the platform.
+  const asked = await page.evaluate(`{
+    let asked = 0;
+    kivo.getPlatformData = () => asked++;
+    onStdLoad('', ['en'], '', '', '');
+    asked;
+  }`);
+  expect(asked).toBe(0);
+});
+
+test.each([
+  ['localNotification', { type: 'chat', convId: 7, message: 'Secret plan' }, { type: 'chat', convId: 7 }],
+  ['push', { payload: { content: { conversationId: 'c-1', body: 'Secret plan' } } }, { type: 'home' }],
+])('a start in the mode %s opens what it is about, and logs no text', async (mode, payload, place) => {
+  const page = await browser.newPage();
+  const lines: string[] = [];
+  page.on('console', (line) => lines.push(line.text()));
+  const values = JSON.stringify([mode, 'en', JSON.stringify(payload)]);
+  await page.addInitScript(
+    `addEventListener('load', () => (Quendar.onModelLoaded = () => onStdLoad(...${values})))`,
+  );
+  await page.goto(await serve('android'));
+  await accept(page).waitFor();
+  expect(await page.evaluate('App.showRequest')).toMatchObject(place);
+  expect(await page.evaluate('App.startModeIsPush')).toBe(false);
+  expect(lines.join()).toContain(`mode = ${mode}`);
+  expect(lines.join()).not.toContain('Secret');
 });

@@ -25,6 +25,13 @@ function open(): void {
     ce('h2', '', title, navigation);
     for (const entry of entries) ce('a', '', entry.title, navigation).href = `#${entry.name}`;
   }
+  // No new step in the history: the app would take it for its back button, and undo it.
+  navigation.addEventListener('click', (event) => {
+    if (!(event.target instanceof HTMLAnchorElement)) return;
+    event.preventDefault();
+    history.replaceState(history.state, '', event.target.hash);
+    show(navigation, stage);
+  });
 
   kivo.app.initEventHandlers();
   const resize = () => onSize(innerWidth, innerHeight);

@@ -1,3 +1,4 @@
+import { bridge } from './core/bridge/index.ts';
 import { NOTIFICATIONS } from './device/notices/index.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from './device/diagnostics.ts';
 import { App } from './application/app.ts';
@@ -80,6 +81,8 @@ export const globals = {
   onStdLoad,
   _onSize: onSize,
   _onBack,
+  onBack: _onBack,
+  downloadFile: bridge.downloadFile,
   ...lifecycleEntries,
   onLoadFileRequest: (url: string): boolean => kivo.app.onLoadFileRequest(url),
   onUserClickedShowDravix: () => Messenger.sendBroadcastMessage({ name: 'showDravixTOClicked' }),
@@ -122,7 +125,7 @@ export const globals = {
   VoicemailContent,
   CallContent,
   VIEW: View,
-  VIEW_UTILS: ViewUtils,
+  VIEW_UTILS: Object.assign(ViewUtils, { removeClasses: globalFunctions.removeClasses }),
   button,
   buttonTable,
   Chooser,
@@ -173,6 +176,9 @@ export const globals = {
 
 export function publishGlobals(): void {
   Object.assign(globalThis, globals, { global: globalThis });
+  Object.assign(kivo, { deepCopy: Utils.deepCopy });
+  // Asked for when it is wanted: a page that may store nothing throws here.
+  Object.defineProperty(kivo, 'storage', { configurable: true, get: () => sessionStorage });
 
   // What is replaced as a whole is read anew each time.
   Object.defineProperty(globalThis, 'settings', {

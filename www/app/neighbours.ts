@@ -144,6 +144,8 @@ export interface Neighbours {
     /** The user is here: an app that a push has started stays open. */
     resetAppClose(): void;
   } | null;
+  /** Takes what the softphone's native stack says. */
+  PSP_HANDLER: { init(): void } | null;
   PUSH_HANDLER: {
     updateServerSettings(): void;
     onWspConnected(connected: boolean): void;
@@ -158,6 +160,7 @@ export interface Neighbours {
     setNativePhoneBusyStatus(inUse: boolean): void;
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
+    setCurrentStatusTo(id: number): unknown;
     getDeviceLocked(): boolean;
     /** The user doesn't want to be disturbed. */
     isDND(): boolean;
@@ -261,6 +264,7 @@ export interface Neighbours {
   DAVAVASERVICE: {
     refreshOauthToken(): Promise<unknown>;
     isVoipActive(): boolean;
+    oauthKey(): string;
     blockVoip(on: boolean): void;
   } | null;
   ZEBCREATE_MODEL: {
@@ -346,6 +350,8 @@ export interface Neighbours {
     meetType(): unknown;
     readonly DAVAVA_MEET: unknown;
     clearMeet(): void;
+    /** The main view's to do when a page comes: the meeting's screen gets small, and the stream's page goes. */
+    minimiseMeetPage(keepKeyboardOpen?: boolean): void;
     onMeetStarted: Notified;
     onMeetInviteReceived: Notified;
     onMeetEnded: Notified;
@@ -377,6 +383,7 @@ export const neighbours: Neighbours = {
   CALLS: null,
   CALL_MERGE: null,
   PSP_PLUGIN: null,
+  PSP_HANDLER: null,
   PUSH_HANDLER: null,
   STATUS: null,
   SEARCHES: null,

@@ -5,6 +5,7 @@ publish(
   buildRecord({
     android: true,
     pspEnabled: true,
+    platformCanClearCookies: true,
     os: 'ANDROID',
     metrics: JSON.stringify(phoneLayout),
   }),

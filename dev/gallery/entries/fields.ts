@@ -65,6 +65,7 @@ export const fields: Entry[] = [
     title: 'Switches and bars',
     show(stage, signal) {
       const row = section(stage, 'Switches');
+      row.style.columnGap = 'var(--space-12)';
       new Toggle(row).outer.ariaLabel = 'Softphone';
       new Toggle(row, null, '', '', '', { checked: true }).outer.ariaLabel = 'Softphone';
       new Toggle(row, null, '', 'Off', 'On');

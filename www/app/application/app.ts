@@ -1,3 +1,5 @@
+import { neighbours } from '../neighbours.ts';
+import { startChatWhenReadyNr } from './open-links.ts';
 import type { Header } from '../views/header/header.ts';
 import type { PageStackEntry } from '../views/main/page-stack.ts';
 import type { View } from '../core/view/view.ts';
@@ -11,7 +13,7 @@ import { startGestures, type Recogniser } from '../core/input/recogniser.ts';
 import { slots } from '../core/slots.ts';
 import { checkIfStillAway } from './away.ts';
 import type { Blocker } from './blocker.ts';
-import { handlePageReady, onSoftphoneChange, type PendingCall } from './call-to.ts';
+import { handlePageReady, onSoftphoneChange, type PendingCall, readCallTo } from './call-to.ts';
 import { checkForCrashLog } from './crash-log.ts';
 import { onLocalNotifAction } from './notification-actions.ts';
 import { installHooks } from './hooks.ts';
@@ -81,6 +83,8 @@ export class App implements MessageListener {
   static readonly handleShowRequest = handleShowRequest;
   static readonly handlePageReady = handlePageReady;
   static readonly onLocalNotifAction = onLocalNotifAction;
+  static readonly isCalltoRequest = readCallTo;
+  static readonly showError = (text: string): void => kivo.alert(text);
   static readonly onResize = onResize;
   static readonly toggleMenu = toggleMenu;
   static readonly enableUserInput = enableUserInput;
@@ -121,6 +125,11 @@ export class App implements MessageListener {
   /** Whether the browser's back button stays inside the app. */
   readonly history = { preventBack: false };
   pages: Pages = {};
+  readonly state = {
+    /** Whether the call screens are up, or a meeting runs. */
+    isInCall: (callsOnly = false): boolean =>
+      Boolean(neighbours.CALL_UI?.showCallViews() || (!callsOnly && neighbours.MEET_MODEL?.isActiveMeet())),
+  };
   /** The main view's. */
   header: Header | undefined;
   /** Whether the view's page lies on top of the others. */
@@ -129,6 +138,9 @@ export class App implements MessageListener {
 
   readonly sendBroadcastMessage = Messenger.sendBroadcastMessage;
   readonly postBroadcastMessage = Messenger.postBroadcastMessage;
+  readonly addAppMessageListener = Messenger.addAppMessageListener;
+  readonly onPush = onLocalNotifAction;
+  readonly startChatWhenReadyNr = startChatWhenReadyNr;
   readonly enableUserInput = enableUserInput;
   readonly initEventHandlers = initEventHandlers;
   readonly startGestures = startGestures;

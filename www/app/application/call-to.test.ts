@@ -38,10 +38,25 @@ test.each([
   ['callto:2001?MODE=Direct&uimode=front&x=5', '2001', true, 'front'],
   ['tel:%2331%23123', '#31#123', false, 'default'],
   ['callto:77?fromPbxCallHistory=true', '-77', false, 'default'],
+  ['tel:5550100;ext=12', '5550100', false, 'default'],
   ['CALLTO:2001', undefined, undefined, undefined],
   ['tel:', undefined, undefined, undefined],
 ])('%s', (url, number, direct, uiMode) => {
   expect(readCallTo(url)).toEqual(number === undefined ? null : { number, direct, uiMode });
+});
+
+test.each([
+  ['com.vorlund.chat?convId=7', { type: 'chat', convId: '7' }],
+  ['com.vorlund.missedcall?', { type: 'caller' }],
+  ['com.vorlund.voicemail', null],
+  ['com.vorlund.constructor?', null],
+  ['dravix://meet/5', { type: 'davava' }],
+  ['dravix://com.vorlund.meetMsg?meetId=5&name=x', { type: 'meetcb', meetId: '5' }],
+  ['tel:%E0%A4%A', null],
+])('%s leads to %o', async (url, place) => {
+  await start('android', { loggedIn: false });
+  open(url);
+  expect(App.showRequest).toEqual(place && { name: 'showRequest', ...place });
 });
 
 test('a number to look at waits for the main view, and is shown once', async () => {

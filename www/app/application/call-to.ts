@@ -34,12 +34,12 @@ export function readCallTo(url: string): CallTo | null {
   const text = decodeURI(url);
   const rest =
     /^(?:callto|tel):(.+)$/s.exec(text)?.[1] ??
-    (build.ios ? /^number=(.+)$/s.exec(text.replace('dravix://call?', ''))?.[1] : undefined);
+    (build.ios ? /^dravix:\/\/call\?number=(.+)$/s.exec(text)?.[1] : undefined);
   if (!rest) return null;
   const decoded = decodeURIComponent(rest);
   // The call server's own numbers are taken as they are.
   const isRaw = decoded.startsWith('-') || /frompbxcallhistory=true/i.test(text);
-  const [dialled = ''] = decoded.split('?');
+  const [dialled = ''] = decoded.split(/[?;&]/);
   const direct = /mode=direct/i.test(text) || USER.isTelephonyOnlyMode();
   const [, uiMode = 'default'] = /uimode=(default|front|back)/i.exec(text) ?? [];
   return {

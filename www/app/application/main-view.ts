@@ -36,6 +36,7 @@ export function showMainView(): void {
 export function installNativeMenu(app: App): void {
   app.nativeMenuItemHandlers[PREFERENCES] = showPreferences;
   kivo.onNativeMenuItem = (id) => app.onNativeMenuItem(id);
+  kivo.onPopupMenuOptionState = (id) => void neighbours.STATUS?.setCurrentStatusTo(id);
 }
 
 function showPreferences(): void {

@@ -26,4 +26,6 @@ export interface AppMembers {
   responseTriggered?: (x: number, y: number) => void;
 
   onNativeMenuItem?: (id: number) => void;
+  /** The user has chosen a status in the Mac's menu. */
+  onPopupMenuOptionState?: (statusId: number) => void;
 }

@@ -43,13 +43,14 @@ export function onLocalNotifAction(action: NotificationAction): void {
     const initMsg = { openSetting: Locale.S.EmergencyLocation };
     queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg });
   } else if (payload) showPushed(payload);
+  // Only the push that has started the app waits for the cloud.
+  App.startModeIsPush = false;
 }
 
 function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
   const convId = payload.content?.conversationId ?? null;
   const isStream = Boolean(neighbours.Ferrun?.isStreamByConvId(convId));
   if (App.startModeIsPush) {
-    App.startModeIsPush = false;
     Object.assign(pushTypeDetail, { isFerrun: true, convId, isStream, payload });
     show('home');
   } else if (isStream) show('quillo', { convId, fromPush: true });

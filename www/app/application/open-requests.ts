@@ -1,3 +1,5 @@
+import { facts } from '../core/facts.ts';
+import { openPlace } from './open-links.ts';
 import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
 import { hostOf } from '../deploy/config/xhr.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
@@ -10,7 +12,7 @@ import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
-import { format, reportException, tryCall } from '../core/namespace.ts';
+import { format, reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import { App } from './app.ts';
@@ -22,17 +24,41 @@ import { PSP } from '../softphone/index.ts';
  * True means that it opened the deployment view, and the caller leaves its own login steps.
  */
 export function openRequest(app: App, url: string): boolean {
-  LOG.i('App', `onLoadFileRequest() url = ${LOG.hideSecrets(url)}`);
+  LOG.i('App', `onLoadFileRequest() url = ${forLog(url)}`);
+  if (url === 'call' && build.android) slots.ANDROID_PLUGIN?.setProximityMonitoring(true);
+  try {
+    return act(app, url);
+  } catch (error) {
+    LOG.e('App', `Error while handling request to open ${forLog(url)} : ${error}`);
+    return false;
+  }
+}
+
+/** Of a call link only its kind: a PIN may follow the number. */
+const forLog = (url: string): string =>
+  /^(callto:|tel:|dravix:\/\/call\?)/.exec(url)?.[0] ?? LOG.hideSecrets(url);
+
+function act(app: App, url: string): boolean {
   if (url.includes('//?code=')) WZAUTHMODEL.parseAuthCode(url).catch(reportException);
+  if (url === '-q' && build.win10) {
+    LOG.i('App', 'onLoadFileRequest() quitting the client from command line or JumpList');
+    slots.PLATFORM_PLUGIN?.exitApp();
+    app.hasStartRequest = true;
+    return false;
+  }
+  const callTo = readCallTo(url);
+  // A desktop's direct call says itself whether the window comes forward.
+  if (!((build.win10 || build.osx) && callTo?.direct)) slots.PLATFORM_PLUGIN?.foregroundApp();
   const link = DEPLOYU.checkDeployUrl(url);
   if (link) return onDeploymentLink(app, url, link);
-  tryCall(() => {
-    const callTo = readCallTo(url);
-    if (!callTo) return;
-    if (!callTo.direct) slots.PLATFORM_PLUGIN?.foregroundApp();
+  openPlace(url);
+  if (!callTo) return false;
+  if (facts.isTelephonyOnlyMode() && document.querySelector('.popup-outer-to-dial-error')) {
+    LOG.i('App', 'TO:MOde: no further call while the last one’s error stands');
+  } else {
     // Only what waits for the login is looked at again after it.
     App._startSearch = handleCallTo(callTo) ? '' : url;
-  });
+  }
   return false;
 }
 

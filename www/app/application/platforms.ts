@@ -34,7 +34,7 @@ export function isDirectCallTo(request: string): boolean {
   const prefix = 'dravix://call?';
   try {
     const text = decodeURIComponent(request);
-    return text.includes(prefix) && /^mode=direct$/i.test(text.replace(prefix, ''));
+    return text.includes(prefix) && /mode=direct/i.test(text.replace(prefix, ''));
   } catch {
     return false;
   }

@@ -87,7 +87,7 @@ export async function cleanAndRestart(keepData = false): Promise<void> {
 /** What the web view and the notices still hold may be another user's. */
 export function clearCookies(): void {
   if (!build.platformCanClearCookies) return;
-  kivo.clearCaches(undefined);
+  kivo.clearCaches(undefined, true);
   slots.ANDROID_PLUGIN?.purgeNotifications();
 }
 

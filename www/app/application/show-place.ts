@@ -1,3 +1,4 @@
+import { slots } from '../core/slots.ts';
 import { neighbours } from '../neighbours.ts';
 import { MAINMENU } from '../views/menu/index.ts';
 import { Messenger, type Message } from '../core/bus.ts';
@@ -49,7 +50,10 @@ const places: Readonly<Record<string, (request: Message) => unknown>> = {
     if (METRICS.STATIC_LAYOUT) send({ name: 'showPage', pageName: 'davavahome' });
     else send({ name: 'showPage', pageName: 'quillo', showTab: 'davavahome' });
   },
-  meetcb: () => send({ name: 'showPage', pageName: 'notifications', soft: true }),
+  meetcb({ meetId, action }) {
+    send({ name: 'showPage', pageName: 'notifications', soft: true });
+    slots.DAVAVA_BRIDGE?.meetCallback(meetId, action);
+  },
 };
 
 async function openServerChat(convId: string | null): Promise<void> {

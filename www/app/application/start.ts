@@ -1,3 +1,5 @@
+import { onLocalNotifAction, type NotificationAction } from './notification-actions.ts';
+import { neighbours } from '../neighbours.ts';
 import { COMMS } from '../server/http/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
@@ -37,7 +39,7 @@ export function onStdLoad(
   openRequest = '',
 ): void {
   if (build.browser) locale = 'en';
-  kivo.log(`onStdLoad with mode = ${mode}, loc: ${locale}, loadUrl${LOG.hideSecrets(loadUrl)}`);
+  kivo.log(`onStdLoad with mode = ${mode}, loc: ${locale}, loadUrl${payloadForLog(loadUrl)}`);
   if (kivo.onStdLoadCalled) {
     kivo.log('returning from duplicate onStdLoad call');
     return;
@@ -104,6 +106,7 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
   afterSettings(call);
   await probeServer(app);
 
+  if (build.ios && build.iOSCallKit) SETTINGS.set('general.use_quorrel', true);
   app.start2(call);
   slots.PLATFORM_PLUGIN?.setLocale(kivo.appLang);
   LOG.i(
@@ -159,6 +162,7 @@ function payloadForLog(loadUrl: string): string {
   if (!loadUrl) return '';
   try {
     const start = JSON.parse(loadUrl);
+    delete start?.message;
     const content = start?.payload?.content;
     if (typeof content?.body === 'string') content.body = `${content.body.slice(0, 2)}...`;
     return LOG.hideSecrets(LOG.stringifyRedacted(start));
@@ -188,11 +192,11 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   if (document.body) ensureAreas();
   else LOG.e('App', 'start2() fall-back create main div failed - document.body is not defined!');
   slots.PLATFORM_PLUGIN?.init();
+  neighbours.PSP_HANDLER?.init();
   LOG.d('App', 'onStart called');
   app.startMode = mode;
   app.startUrl = loadUrl;
   app.hasStartRequest = false;
-  App.startModeIsPush = mode === 'push';
 
   if (build.android) followPushStart(app);
   styleStatusBar();
@@ -202,16 +206,26 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   sizeAreas();
   app.initEventHandlers();
   for (const area of [ViewUtils.mainDiv, ViewUtils.mainDivBlocker]) area?.classList.add('unselectabletext');
+  App.startModeIsPush = mode === 'push';
+  if (mode === 'localNotification' || mode === 'push') onLocalNotifAction(readPayload(loadUrl));
 
-  kivo.getPlatformData((data) => {
-    const goOn = (deviceId: string) => {
-      app.deviceId = deviceId;
+  kivo.getPlatformData((data) =>
+    tryCall(() => {
+      app.deviceId = deviceIdentifier(data);
       identifyDevice().catch(reportException);
       followNetwork();
       setTimeout(() => app.checkEULA(), 10);
       if (mode === 'win10deploy') app.onLoadFileRequest(loadUrl);
-    };
-    deviceIdentifier(data).then(goOn).catch(reportException);
-  });
+    }),
+  );
   if (build.browser) void watchForUpdate();
+}
+
+/** What the notice or push that has started the app is about. */
+function readPayload(loadUrl: string): NotificationAction {
+  try {
+    return { ...JSON.parse(loadUrl) };
+  } catch {
+    return {};
+  }
 }

@@ -24,6 +24,9 @@ const marks = [
   'seenClientUpdateToast',
 ];
 
+/** As their readers ask for them. */
+const isSet = (mark: string) => (/^(prev|seen)/.test(mark) ? app.settings[mark] : app.SETTINGS.get(mark));
+
 test.each([
   ['8.1.40', ['database', 'directory'], marks],
   ['9.0.5', ['database', 'directory'], marks],
@@ -39,7 +42,7 @@ test.each([
   onUpdated();
   await new Promise((resolve) => setTimeout(resolve));
   expect(done).toEqual(work);
-  expect(marks.filter((mark) => app.settings[mark])).toEqual(marked);
+  expect(marks.filter(isSet)).toEqual(marked);
 });
 
 test('incoming calls are announced again after versions that did not, unless the user says no later', async () => {

@@ -16,7 +16,7 @@ interface Step {
 
 const below = (version: string) => (previous: string) => compareVersionNumbers(previous, version) < 0;
 const upTo = (version: string) => (previous: string) => compareVersionNumbers(previous, version) <= 0;
-const mark = (setting: string) => () => (settings[setting] = true);
+const mark = (setting: string) => () => SETTINGS.set(setting, true);
 
 /** A phone's shell has the database of earlier versions, and hands it over. */
 interface MigratingShell {

@@ -26,7 +26,9 @@ export const slots = {
   FLOATER: null as Floater | null,
   HOTKEY: null as HotkeyService | null,
   HEADSET: null,
-  DAVAVA_BRIDGE: null,
+  DAVAVA_BRIDGE: null as { meetCallback(meetId?: string, action?: string): void } | null,
+  /** The listener of a page that talks to a frame in it. */
+  handler: null as ((event: MessageEvent) => void) | null,
   /** Runs in place of `DATASTORE_IDB` where the object store is not sound. */
   DATASTORE_WEBSQL: null as DataStore | null,
 };

@@ -168,6 +168,16 @@ test('above 300, whoever is on a hidden screen gives way first', () => {
   expect(removed).toMatch(/^-hidden0,hidden1,.*hidden30$/);
 });
 
+test('one list of more than 300 keeps all of its own', () => {
+  quietly(PRESENCE.replacePresence('home', people(5, 'old')));
+  frames = [];
+  quietly(PRESENCE.replacePresence('list', people(310, 'new')));
+  expect(frames.map((frame) => [frame[0], frame.split(',').length])).toEqual([
+    ['-', 5],
+    ['+', 310],
+  ]);
+});
+
 test('in a long list, those are watched whom the user sees once it rests', async () => {
   vi.useRealTimers();
   const list = createDiv(document.body);

@@ -50,10 +50,12 @@ export async function replacePresence(
   if (root) places.set(observer, new WeakRef(root));
   const wanted = new Set([...logins, ...(keepOld ? watchers.of(observer) : [])]);
   const unknown = logins.filter((login) => !known.has(login) && !isJustAsked(login));
+  // A record that came after its subscription had ended says how somebody was.
+  const live = [...wanted].filter((login) => asked.has(login));
   const { added, dropped } = watchers.replace(observer, wanted);
   if (logins.length)
     paint(
-      [...wanted].flatMap((login) => known.get(login) ?? []),
+      live.flatMap((login) => known.get(login) ?? []),
       root,
     );
   tell([...new Set([...added, ...unknown])], dropped);
@@ -97,10 +99,7 @@ export function tell(added: readonly string[], dropped: readonly string[], isEve
     asked.delete(login);
     asked.set(login, { time: Date.now(), isAnswered: false });
   }
-  for (const login of dropped) {
-    asked.delete(login);
-    known.delete(login);
-  }
+  forget(dropped);
   if (!isStarted) {
     LOG.d(TAG, 'sendPresenceMessage() delayed until the app fully started');
     throw new Error('The start will tell the server');
@@ -120,7 +119,17 @@ function makeRoom(added: ReadonlySet<string>): void {
     const effect = `Not able to drop enough presence subscriptions to stay below limit of ${LIMIT}`;
     LOG.w(TAG, `${effect}, expect issues!`);
   }
-  drop(leaving);
+  if (!leaving.length) return;
+  const dropped = watchers.release(leaving);
+  forget(dropped);
+  send([], dropped, false);
+}
+
+function forget(logins: readonly string[]): void {
+  for (const login of logins) {
+    asked.delete(login);
+    known.delete(login);
+  }
 }
 
 /** Without a link there is nothing to say: the next one begins with everybody. */

@@ -1,3 +1,4 @@
+import { neighbours } from '../neighbours.ts';
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../core/build.ts';
@@ -40,7 +41,9 @@ const downloads = new Map<string, Download>();
 
 /** Pictures by their addresses, as data URLs: from the server once, from the local database afterwards. */
 export const IMAGE_CACHE = {
-  get,
+  get: (address: string, options?: ImageOptions): Promise<string> => get(address, options),
+  /** A picture of the team channels' service, which takes its own token. */
+  davavaGet: (address: string, options?: ImageOptions): Promise<string> => get(address, options, true),
   getCachedImage,
 
   /** `name` stands for a picture that has no address, such as one from the device's address book. */
@@ -71,7 +74,7 @@ export const IMAGE_CACHE = {
 };
 
 /** Rejects when there is no picture. */
-async function get(address: string, options: ImageOptions = {}): Promise<string> {
+async function get(address: string, options: ImageOptions = {}, davava = false): Promise<string> {
   const { refetch = false, onProgress, signal } = options;
   if (!address) return NO_ADDRESS;
   const stored = await DATASTORE.getCachedImage(hashOf(address));
@@ -80,7 +83,7 @@ async function get(address: string, options: ImageOptions = {}): Promise<string>
   if (stored?.dataUrl && !(refetch && canAsk)) return stored.dataUrl;
   if (!canAsk || isRecentFailure(stored)) throw new Error(`No picture for ${address}`);
   if (stored?.dataUrl) onProgress?.(stored.dataUrl);
-  return join(downloads.get(address) ?? start(address, stored), signal);
+  return join(downloads.get(address) ?? start(address, stored, davava), signal);
 }
 
 /** The stored picture, without asking anybody; the empty text when there is none. */
@@ -94,9 +97,9 @@ function isRecentFailure(stored: CachedImage | null): boolean {
   return stored?.dataUrl === '' && Math.abs(Date.now() - stored.lastSaveTime) <= RETRY_AFTER;
 }
 
-function start(address: string, stored: CachedImage | null): Download {
+function start(address: string, stored: CachedImage | null, davava: boolean): Download {
   const controller = new AbortController();
-  const picture = fetchPicture(address, stored, controller.signal);
+  const picture = fetchPicture(address, stored, davava, controller.signal);
   const download = { picture, controller, waiting: 0 };
   const leave = () => {
     if (downloads.get(address) === download) downloads.delete(address);
@@ -129,11 +132,13 @@ function abortAll(): void {
 async function fetchPicture(
   address: string,
   stored: CachedImage | null,
+  davava: boolean,
   signal: AbortSignal,
 ): Promise<string> {
   // Only the account's own server may see its password: the address comes from the directory's data.
-  const auth = credentialFor(address);
-  if (auth && (kivo.app.authFailed || !isPasswordValidAuth(auth, 1))) {
+  const own = davava ? '' : credentialFor(address);
+  const auth = davava ? davavaCredentialFor(address) : own;
+  if (own && (kivo.app.authFailed || !isPasswordValidAuth(auth, 1))) {
     throw new Error(`The server has refused the account: not asking for ${address}`);
   }
   const known = stored?.dataUrl ?? '';
@@ -141,16 +146,21 @@ async function fetchPicture(
   signal.throwIfAborted();
   if (answer.status === 304 && known) return known;
   const dataUrl = answer.status === 200 ? toDataUrl(answer, address) : '';
-  if (answer.status === 401 && auth) {
-    // The account's failure says nothing about the picture, and the others on their way would end the same.
-    abortAll();
+  if (dataUrl || !known) DATASTORE.setCachedImage(hashOf(address), dataUrl).catch(() => {});
+  if (answer.status === 401 && own) {
     credentialRefused({ auth, address: () => address });
-  } else if (dataUrl || !known) {
-    DATASTORE.setCachedImage(hashOf(address), dataUrl).catch(() => {});
+    // The others on their way would end the same.
+    if (!isPasswordValidAuth(auth, 1)) abortAll();
   }
   if (dataUrl || known) return dataUrl || known;
   LOG.d(TAG, `downloadFailed -> (status: ${answer.status}) for ${address}`);
   throw new Error(`No picture at ${address}`);
+}
+
+function davavaCredentialFor(address: string): string {
+  const token = neighbours.DAVAVASERVICE?.oauthKey();
+  const isDebugPage = build.debug && build.browser && location.protocol === 'http:';
+  return token && (address.startsWith('https://') || isDebugPage) ? `Bearer ${token}` : '';
 }
 
 /** Settles when the request has ended in whatever way; status 0 stands for no answer. */

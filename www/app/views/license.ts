@@ -18,7 +18,7 @@ export function viewlicense(view: JSView, { displayOnly = false }: { displayOnly
   });
 
   if (displayOnly) {
-    const close = () => kivo.app.sendBroadcastMessage({ name: 'removeSubPage', view: 'license' });
+    const close = () => kivo.app.sendBroadcastMessage({ name: 'removeSubPage', view });
     draw(
       frame.cancel,
       html`<button type="button" class="button" @click=${close}>${Locale.S.Cancel}</button>`,

@@ -7,17 +7,25 @@ import { refreshWzAuthToken } from './refresh.ts';
 /** A timer of half an hour stands still while the device sleeps: the clock tells when the time has come. */
 const LOOK_MS = 10_000;
 
+/** Nothing went out for these reasons: the next look tries again. */
+const NOT_TRIED = ['no_network', 'too_early'];
+
 let timer: ReturnType<typeof setInterval> | undefined;
 
 /** Renews the token again and again, before it ends. */
 export function startRenewal(lifetime = Infinity): void {
   stopRenewal();
   if (!SETTINGS.isWZAuthEnable()) return LOG.e('AUTH', 'Without a cloud account there is no token to renew');
-  const due = Date.now() + Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, lifetime / 2) * 1000;
+  let due = Date.now() + Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, lifetime / 2) * 1000;
   timer = setInterval(() => {
     if (Date.now() < due) return;
     if (reloginRequired()) return stopRenewal();
-    refreshWzAuthToken().catch((reason) => LOG.i('AUTH', `The token was not renewed: ${reason}`));
+    const before = due;
+    due = Date.now() + WZ_TOKEN_REFRESH_INTERVAL_SEC * 1000;
+    refreshWzAuthToken().catch((reason) => {
+      LOG.i('AUTH', `The token was not renewed: ${reason}`);
+      if (NOT_TRIED.includes(reason)) due = before;
+    });
   }, LOOK_MS);
 }
 

@@ -86,7 +86,8 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
   }
 
   if (version) put(merged, VERSION, version);
-  if (!changed.isCloud && !changed.provider) put(merged, PASSWORD, current);
+  // The one that was chosen above, also where the user has changed theirs on this device.
+  if (!changed.isCloud && !changed.provider) put(merged, PASSWORD, valueAt(config, PASSWORD) || current);
   await SETTINGS.applyConfig(merged, true);
   if (changed.isCloud && (changed.email || changed.provider)) signInAnew(valueAt(config, EMAIL));
 }

@@ -103,6 +103,7 @@ export function dropConfig(): void {
 async function apply(config: SettingsTree): Promise<void> {
   try {
     await SETTINGS.applyConfig(config);
+    if (PSP.supported()) PSP.configure(false);
   } catch (error) {
     reportException(error);
     configError(Locale.S.DeployuError, Locale.S.ConfigErrorDescr);

@@ -10,7 +10,6 @@ import { icon } from '../../widgets/icon.ts';
 import { deleteAsking } from '../delete-asking.ts';
 import { ContactRelatedContent } from '../person/contact-related-content.ts';
 import { deleteSwipe } from '../person/person-actions.ts';
-import { addBoundaries } from '../person/search-lines.ts';
 import type { ContextAction, ItemOptions, QuickLaunchOption, SelectInfo, SwipeAction } from '../records.ts';
 import { callBack, copyNumberAction, dateText, deleteAction, roundButtons } from './past-call.ts';
 
@@ -94,7 +93,7 @@ export class CallContent extends ContactRelatedContent {
     return this.aggregate ?? null;
   }
   override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
-    addBoundaries(boundaries, condenseMatches(Object.values(this.call.highlightSection?.firstName ?? {})));
+    this.calculateHighlighting(condenseMatches(Object.values(this.call.highlightSection?.firstName ?? {})), boundaries);
   }
 
   override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {

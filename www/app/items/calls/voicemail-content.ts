@@ -14,7 +14,6 @@ import { icon } from '../../widgets/icon.ts';
 import { deleteAsking } from '../delete-asking.ts';
 import { ContactRelatedContent } from '../person/contact-related-content.ts';
 import { deleteSwipe } from '../person/person-actions.ts';
-import { addBoundaries } from '../person/search-lines.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo, SwipeAction } from '../records.ts';
 import { callBack, copyNumberAction, dateText, deleteAction, roundButtons } from './past-call.ts';
 
@@ -67,7 +66,7 @@ export class VoicemailContent extends ContactRelatedContent {
   }
   override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
     const { callerDisplayName, callerID } = this.message.highlightSection ?? {};
-    addBoundaries(boundaries, condenseMatches(Object.values(callerDisplayName ?? callerID ?? {})));
+    this.calculateHighlighting(condenseMatches(Object.values(callerDisplayName ?? callerID ?? {})), boundaries);
   }
 
   override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {

@@ -21,7 +21,12 @@ export function showInitials(block: imageBlock, content: BaseContentInterface): 
 export async function showPicture(block: imageBlock, content: BaseContentInterface): Promise<void> {
   const request = {};
   awaited.set(block, request);
-  const show = (picture: ItemImage) => awaited.get(block) === request && draw(block, picture);
+  const show = (picture: ItemImage) => {
+    if (awaited.get(block) !== request) return;
+    if (content.imageWithBackgroundColor() && typeof picture === 'string' && picture.includes('/')) {
+      block.setImageWithBackgroundColor(picture, content.getBackgroundColor() ?? '');
+    } else draw(block, picture);
+  };
   show(await content.getImageUrl(null, false, show, content.isConferenceHeader() ?? false));
 }
 

@@ -1,3 +1,5 @@
+import { roof } from '../../core/roof.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
@@ -13,18 +15,44 @@ import { addContactToDeviceContacts } from './add-to-device.ts';
 
 // The ways to a person, for whoever shows one.
 
-/** Opens the card of a contact, or of whoever a call was with. */
-export function showContact(contact: Person | null, call?: unknown, info: SelectInfo = {}): void {
-  if (!contact && !call) {
-    LOG.e('contacts', 'showIt() Error locating contact');
-    DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
+/** Opens the card of a contact, given as a record or by its id, or of whoever a call was with. */
+export function showContact(
+  contact: Person | string | null,
+  call?: unknown,
+  info: SelectInfo = {},
+  query?: string,
+): void {
+  const post = Messenger.postBroadcastMessage;
+  if (info.showMainPage) {
+    const preSelectedContact = contact ?? 'unknownContact';
+    if (call)
+      post({ name: 'showPage', pageName: 'phonecallhistory', initMsg: { preSelectedCall: call, query } });
+    else
+      post({
+        name: 'showPage',
+        pageName: 'contacts',
+        initMsg: { preSelectedContact, query, search: info.search },
+      });
+    return;
   }
-  Messenger.postBroadcastMessage({
-    name: 'showSubPage',
-    view: 'contactedit',
-    msg: { name: 'editContact', contact, call },
-    options: info,
-    flushSubPageStack: info.flushSubPageStack,
+  const open = (isKnown: unknown) => {
+    if (!isKnown) {
+      LOG.e('contacts', 'showIt() Error locating contact');
+      DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
+    }
+    const msg = { name: 'editContact', contact, call };
+    post({
+      name: 'showSubPage',
+      view: 'contactedit',
+      msg,
+      options: info,
+      flushSubPageStack: info.flushSubPageStack,
+    });
+  };
+  if (typeof contact !== 'string') return open(contact || call);
+  CONTACTS.getContact(contact).then(open, () => {
+    LOG.e('contacts', 'showContact() Error locating contact');
+    roof.App.showError(Locale.S.ErrorLocCtct);
   });
 }
 

@@ -1,4 +1,6 @@
+import { changeSharing } from './sharing.ts';
 import { setContactColor } from '../../core/utils/names.ts';
+import type { Range } from '../../core/utils/search.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { answers, BaseContentInterface } from '../base.ts';
@@ -85,15 +87,19 @@ export class ContactRelatedContent extends BaseContentInterface {
   }
 
   override getSearchFirstLinePrimaryContent(): SearchLine {
-    const fallback = (boundaries: number[]) => this.getSearchFirstLinePrimaryContentFallback(boundaries);
-    return nameLine(this.getFirstLinePrimaryContent(), this.person, fallback);
+    return nameLine(this);
   }
   override getSearchSecondLinePrimaryContent(): SearchLine {
-    const matched = matchedLine(this.person);
+    const matched = matchedLine(this);
     this.searchShowing = Boolean(matched);
     if (matched) return matched;
     const text = this.getSecondLinePrimaryContent() ?? '';
     return { text, highlightIndexArray: [0, text.length] };
+  }
+  /** Adds where each range begins and ends. */
+  calculateHighlighting(ranges: readonly Range[], boundaries: number[], offset = 0): void {
+    for (const { start, end } of ranges.toSorted((a, b) => a.start - b.start))
+      boundaries.push(offset + start, offset + end);
   }
   override isSearchShowing(): boolean {
     return this.searchShowing;
@@ -126,7 +132,7 @@ export class ContactRelatedContent extends BaseContentInterface {
     return !this.person?._isPersonal;
   }
   override getPresence(): PresenceRecord | null {
-    return presenceOf(this.person);
+    return this.handedPresence ?? presenceOf(this.person);
   }
   override presenceRelatesToElement({ vorlpresence }: PresenceEvent): boolean {
     return Boolean(this.person?.login) && this.person!.login === vorlpresence.id;
@@ -211,6 +217,15 @@ export class ContactRelatedContent extends BaseContentInterface {
   }
   startZEBMeet(): void {
     actions.startAdhocMeeting(this);
+  }
+  requestForPresence(): Promise<void> {
+    return changeSharing('request', this.person);
+  }
+  showPresence(): Promise<void> {
+    return changeSharing('show', this.person);
+  }
+  removePresence(): Promise<void> {
+    return changeSharing('remove', this.person);
   }
   override addToHome(): unknown {
     return actions.addToHome(this);

@@ -22,7 +22,6 @@ import {
   offersChat,
   offersMeetingApp,
 } from './quick-launch.ts';
-import { changeSharing } from './sharing.ts';
 
 /** What brings the user and the person together. */
 export function communicationActions(
@@ -90,15 +89,15 @@ export function contextualActions(self: ContactRelatedContent, info?: SelectInfo
   const { RequestPresence, SharePresenceWith, RemovePresence } = Locale.S;
   const { requestPresence, showPresence, removePresence } = CustomContextMenuOptions;
   if (isRequestPresenceVisible(person as Watched | null)) {
-    const fn = () => changeSharing('request', person);
+    const fn = () => self.requestForPresence();
     actions.push({ optionType: requestPresence, label: RequestPresence, icon: 'presence', fn });
   }
   if (!isPresenceContextualActionRequired(person as Watched | null)) return actions;
   if (neighbours.WHITELIST?.isContactInWhitelist(person!)) {
-    const fn = () => changeSharing('remove', person);
+    const fn = () => self.removePresence();
     actions.push({ optionType: removePresence, label: RemovePresence, icon: 'hide', fn });
   } else {
-    const fn = () => changeSharing('show', person);
+    const fn = () => self.showPresence();
     actions.push({
       optionType: showPresence,
       label: SharePresenceWith,

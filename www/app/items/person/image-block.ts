@@ -5,7 +5,7 @@ import { addSpinner } from '../../core/dom/spinners.ts';
 import { neighbours } from '../../neighbours.ts';
 import { getCachedPresence } from '../../presence/known.ts';
 import { icon } from '../../widgets/icon.ts';
-import { presenceClass, type PresenceNotification } from './presence-class.ts';
+import { presenceClass, presenceWords, type PresenceNotification } from './presence-class.ts';
 
 /**
  * A person's picture, or the initials in its place, with a mark for the presence. As large as `--picture` says
@@ -83,7 +83,18 @@ export class imageBlock {
   setPresStatus(notification?: PresenceNotification, ignoreCloud = false): void {
     if (!this.statusBlock) return;
     const isCloudOn = !ignoreCloud && Boolean(neighbours.Ferrun?.getIsEnabled());
-    this.statusBlock.className = `user-stat user-stat-large ${presenceClass(notification ?? {}, isCloudOn)}`;
+    const mark = presenceClass(notification ?? {}, isCloudOn);
+    const words = presenceWords(mark, notification ?? {});
+    Object.assign(this.statusBlock, {
+      className: `user-stat user-stat-large ${mark}`,
+      role: 'img',
+      title: words,
+    });
+  }
+
+  /** What the mark says, while there is one. */
+  get presenceWords(): string {
+    return this.statusBlock?.hidden ? '' : (this.statusBlock?.title ?? '');
   }
 
   /** Shows the last known presence. */

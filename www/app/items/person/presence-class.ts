@@ -1,3 +1,4 @@
+import { Locale, type TextKey } from '../../core/locale.ts';
 import { createCalCodeRaw } from '../../core/utils/calendar.ts';
 
 /** What the server tells of a person's presence, as far as the mark at the picture shows it. */
@@ -47,4 +48,23 @@ function mark(phone: string, calendar: number, hasChat: boolean, isAway: boolean
 function busy(isOut: boolean, hasChat: boolean): string {
   if (isOut) return hasChat ? 'busyOutOfOffice' : 'imOffBusyOutOfOffice';
   return hasChat ? 'busy' : 'busyPhone';
+}
+
+/** What the marks mean. Of those that a class holds, the first counts. */
+const meanings: [RegExp, TextKey][] = [
+  [/OutOfOffice/, 'MarkOutOfOffice'],
+  [/Blinking/, 'MarkRinging'],
+  [/busy/, 'Busy'],
+  [/away/, 'MarkAway'],
+  [/doNotDisturb/, 'DoNotDisturb'],
+  [/offline/, 'LoggedOff'],
+  [/online|available/, 'MarkAvailable'],
+];
+
+/** A mark in words, for the pointer and for screen readers. */
+export function presenceWords(className: string, { telephonyState = '' }: PresenceNotification): string {
+  const isTalking =
+    /busy/i.test(className) && ['offhook', 'in a call'].includes(telephonyState.toLowerCase());
+  const key = isTalking ? 'MarkInCall' : meanings.find(([mark]) => mark.test(className))?.[1];
+  return Locale.S[key ?? 'StatusUnknown'];
 }

@@ -5,8 +5,10 @@ import { searchableEntries } from '../../store/contacts/marks.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactSearchEntry } from '../../store/contacts/types.ts';
 import type { Person, SearchLine } from '../records.ts';
+import type { ContactRelatedContent } from './contact-related-content.ts';
 
 interface Match {
+  key: string;
   entry: ContactSearchEntry | undefined;
   ranges: Range[];
 }
@@ -15,6 +17,7 @@ interface Match {
 function matchesIn(contact: Person | null): Match[] {
   const marks = Object.entries(contact?.highlightSection ?? {});
   return marks.map(([key, ranges]) => ({
+    key,
     entry: entryOf(contact!, key),
     ranges: condenseMatches(Object.values(ranges)),
   }));
@@ -30,16 +33,13 @@ function entryOf({ _searchList }: Person, key: string): ContactSearchEntry | und
   return ofKind.find(([value]) => words.some((word) => value.includes(word))) ?? ofKind[0];
 }
 
-function isName({ entry }: Match): boolean {
-  return entry?.[2] === 'firstName' || entry?.[2] === 'lastName';
+function isName({ key }: Match): boolean {
+  return key === 'firstName' || key === 'lastName';
 }
 
 /** The name as it is shown, with what has matched in it. */
-export function nameLine(
-  text: string,
-  contact: Person | null,
-  fallback: (boundaries: number[]) => void,
-): SearchLine {
+export function nameLine(self: ContactRelatedContent): SearchLine {
+  const [text, contact] = [self.getFirstLinePrimaryContent(), self.person];
   const boundaries = [0];
   const matches = matchesIn(contact).filter(isName);
   const names = getSetting('reverseNameOrdering')
@@ -47,25 +47,21 @@ export function nameLine(
     : (['firstName', 'lastName'] as const);
   let offset = 0;
   for (const name of names) {
-    const found = matches.find(({ entry }) => entry![2] === name);
-    addBoundaries(boundaries, found?.ranges ?? [], offset);
+    const found = matches.find(({ key }) => key === name);
+    self.calculateHighlighting(found?.ranges ?? [], boundaries, offset);
     offset += contact?.[name] ? contact[name].length + 1 : 0;
   }
-  if (matches.length === 0) fallback(boundaries);
+  if (matches.length === 0) self.getSearchFirstLinePrimaryContentFallback(boundaries);
   return { text, highlightIndexArray: [...boundaries, text.length] };
 }
 
 /** What has matched elsewhere than in the name; nothing when it was the name. */
-export function matchedLine(contact: Person | null): SearchLine | null {
-  const matches = matchesIn(contact);
+export function matchedLine(self: ContactRelatedContent): SearchLine | null {
+  const matches = matchesIn(self.person);
   const [match] = matches;
   if (!match?.entry || matches.some(isName)) return null;
   const [text] = match.entry;
   const boundaries = [0];
-  addBoundaries(boundaries, match.ranges);
+  self.calculateHighlighting(match.ranges, boundaries);
   return { text, highlightIndexArray: [...boundaries, text.length] };
-}
-
-export function addBoundaries(boundaries: number[], ranges: readonly Range[], offset = 0): void {
-  for (const { start, end } of ranges) boundaries.push(offset + start, offset + end);
 }

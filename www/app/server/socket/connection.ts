@@ -195,7 +195,8 @@ export class Connection {
     this.shortLinks = Date.now() - this.openedAt < SHORT ? this.shortLinks + 1 : 0;
     this.openedAt = 0;
     const step = this.shortLinks - QUICK_RETURNS;
-    if (step > 0) socket.currentRetry = Math.min(step, retryIntervals.length - 1);
+    if (step > 0)
+      socket.currentRetry = Math.max(socket.currentRetry, Math.min(step, retryIntervals.length - 1));
   }
 
   private onError(socket: RavOroSocket, error: unknown): void {

@@ -190,13 +190,13 @@ test('a refused password is not tried again', async () => {
 test('another refusal is followed by an attempt every five minutes', async () => {
   const end = refuse('SERVER_BUSY');
   await expect(client.login()).rejects.toBe('SERVER_BUSY');
-  for (const attempts of [1, 2]) {
+  for (const attempts of [1, 2, 3, 4]) {
     // Refused, then closed.
     await until(() => client.statuses.length === 2 * attempts);
     await vi.advanceTimersByTimeAsync(299_999);
     await settle();
     expect(frames('proxy attach')).toHaveLength(attempts);
-    if (attempts === 2) end();
+    if (attempts === 4) end();
     await vi.advanceTimersByTimeAsync(1);
     await until(() => frames('proxy attach').length === attempts + 1);
   }

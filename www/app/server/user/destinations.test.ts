@@ -76,7 +76,7 @@ test.each<[string, object, Destination[], active: number | undefined, withSoftph
 test('a page without a configuration goes by the phones’ own credentials', () => {
   const phone = { ...sip, zrgSipUserName: 'r', zrgSipPassword: 'p' };
   USER.destinations = [{ id: 1, ...phone }, { id: 2, ...phone }, { id: 3 }];
-  replaceSettings({ selectedSipIndex: leaf(1) });
+  replaceSettings({ selectedSipIndex: 1 });
   Object.assign(globalThis, { webRtcSipUserList: [{ phoneid: '1' }, { phoneid: '2' }] });
   expect(USER.getActiveSipPhoneDest()?.id).toBe(2);
   expect(USER.destinations.map(({ clHasSoftphone }) => clHasSoftphone)).toEqual([true, true, false]);

@@ -1,3 +1,4 @@
+import { settings } from '../../core/settings/tree.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
@@ -49,7 +50,7 @@ function markWebPhones(destinations: Destination[]): Destination[] {
 
 function isServedByPage({ id }: Destination): boolean {
   const { webRtcSipUserList, WEB_RTC } = globalThis as WebPhonePage;
-  const selected = webRtcSipUserList?.[getSetting('selectedSipIndex')];
+  const selected = webRtcSipUserList?.[settings.selectedSipIndex];
   return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC?.cachedCreds?.destId, id);
 }
 

@@ -107,14 +107,14 @@ function best<Contact extends Listed>(
   skip: number,
   limit: number,
 ): Card<Contact>[] {
-  const rankOf = people.index.ranking(words);
-  const groups: Card<Contact>[][] = [[], [], [], []];
-  for (const card of people.byName) groups[rankOf(card)]?.push(card);
+  const { rankOf, groups } = people.index.search(words, people.byName);
   const [first] = groups;
   // Only then does it matter who comes first in the list's own order.
   const isCut = skip > 0 || (limit > 0 && first!.length > limit);
   const chosen = isCut && choose(people.cards, rankOf, skip, limit);
-  const found = chosen ? groups.flatMap((group) => group.filter((card) => chosen.has(card))) : groups.flat();
+  // Many times faster than `flat`.
+  const all = first!.concat(...groups.slice(1));
+  const found = chosen ? all.filter((card) => chosen.has(card)) : all;
   return limit > 0 ? found.slice(0, limit) : found;
 }
 

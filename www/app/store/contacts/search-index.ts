@@ -1,6 +1,19 @@
+import { minBy } from 'es-toolkit';
 import { hasPhone, place, priorityAt, rank, type Card, type Reading } from './rank.ts';
 import { TextColumn } from './text-column.ts';
 import { unpublishedNumbers } from '../../core/text/unpublished-numbers.ts';
+
+/** Who has a word. */
+interface Hits {
+  word: string;
+  /** Where each one has it, by slot. */
+  places: Uint8Array;
+  /** Those who have it at all, in order. */
+  slots: number[];
+}
+
+/** Of more than this share of the people, the columns are read faster as a whole. */
+const MANY = 0.4;
 
 /** A whole directory, made ready to be searched at each key. */
 export class SearchIndex {
@@ -9,6 +22,8 @@ export class SearchIndex {
   private readonly names: TextColumn;
   private readonly others: TextColumn;
   private readonly phones: TextColumn;
+  /** Most keys only add a letter: then those who had the shorter word are all who can have this one. */
+  private last = { hits: [] as Hits[], unpublished: unpublishedNumbers() };
 
   constructor(cards: readonly Card[], reading: Reading) {
     this.cards = cards;
@@ -19,31 +34,67 @@ export class SearchIndex {
     for (const [slot, card] of cards.entries()) card.slot = slot;
   }
 
-  /** Answers what `rank` says of a card. Those that came after the index was made are looked at one by one. */
-  ranking(words: readonly string[]): (card: Card) => number {
-    const priorities = this.priorities(words);
-    return (card) => (card.slot < 0 ? rank(card, words, this.reading) : priorities[card.slot]!);
+  /**
+   * `rankOf` answers what `rank` says of a card; those that came after the index was made are looked at one by one.
+   * `groups` are those of the list who match, by rank and in the list's order.
+   */
+  search<Listed extends Card>(words: readonly string[], list: readonly Listed[]) {
+    const hits = this.hitsOf(words);
+    const finds = hits.map(({ places }) => places);
+    const { slots } = minBy(hits, (each) => each.slots.length)!;
+    const priorities = new Int8Array(this.cards.length).fill(-1);
+    for (const slot of slots) priorities[slot] = priorityAt(slot, finds, this.cards, words, this.reading);
+
+    const rankOf = (card: Card) => (card.slot < 0 ? rank(card, words, this.reading) : priorities[card.slot]!);
+    const groups: Listed[][] = [[], [], [], []];
+    const sortIn = (card: Listed, priority: number) => priority >= 0 && groups[priority]!.push(card);
+    // While nobody has come or gone, nobody else needs a look.
+    if (list === this.cards) for (const slot of slots) sortIn(list[slot]!, priorities[slot]!);
+    else for (const card of list) sortIn(card, rankOf(card));
+    return { rankOf, groups };
   }
 
-  private priorities(words: readonly string[]): Int8Array {
-    const finds = words.map((word) => this.find(word));
-    const priorities = new Int8Array(this.cards.length);
-    for (let slot = 0; slot < priorities.length; slot++) {
-      priorities[slot] = priorityAt(slot, finds, this.cards, words, this.reading);
+  private hitsOf(words: readonly string[]): Hits[] {
+    const unpublished = unpublishedNumbers();
+    const known = unpublished === this.last.unpublished ? this.last.hits : [];
+    const hits = words.map((word) => {
+      const shorter = known.find((each) => word.includes(each.word));
+      if (shorter?.word === word) return shorter;
+      const isFew = shorter && shorter.slots.length < MANY * this.cards.length;
+      return isFew ? this.among(shorter.slots, word) : this.amongAll(word);
+    });
+    this.last = { hits, unpublished };
+    return hits;
+  }
+
+  private among(slots: readonly number[], word: string): Hits {
+    const places = new Uint8Array(this.cards.length);
+    const beginning = `\n${word}`;
+    for (const slot of slots) {
+      const names = this.names.at(slot);
+      if (names.includes(word)) places[slot] = names.includes(beginning) ? place.BEGINS : place.INSIDE;
+      else if (this.isElsewhere(slot, word)) places[slot] = place.ELSEWHERE;
     }
-    return priorities;
+    return { word, places, slots: slots.filter((slot) => places[slot]) };
   }
 
-  private find(word: string): Uint8Array {
-    const found = new Uint8Array(this.cards.length);
+  private isElsewhere(slot: number, word: string): boolean {
+    if (this.others.at(slot).includes(word)) return true;
+    return this.phones.at(slot).includes(word) && hasPhone(this.cards[slot]!, word);
+  }
+
+  private amongAll(word: string): Hits {
+    const places = new Uint8Array(this.cards.length);
     // Digits that are in no private number need no closer look at whose they are.
     const isOpen = /^[\d*+]+$/.test(word) && !unpublishedNumbers().some((number) => number.includes(word));
     this.phones.each(word, (slot) => {
-      if (isOpen || hasPhone(this.cards[slot]!, word)) found[slot] = place.ELSEWHERE;
+      if (isOpen || hasPhone(this.cards[slot]!, word)) places[slot] = place.ELSEWHERE;
     });
-    this.others.each(word, (slot) => (found[slot] = place.ELSEWHERE));
-    this.names.each(word, (slot) => (found[slot] = place.INSIDE));
-    this.names.each(`\n${word}`, (slot) => (found[slot] = place.BEGINS));
-    return found;
+    this.others.each(word, (slot) => (places[slot] = place.ELSEWHERE));
+    this.names.each(word, (slot) => (places[slot] = place.INSIDE));
+    this.names.each(`\n${word}`, (slot) => (places[slot] = place.BEGINS));
+    const slots: number[] = [];
+    for (let slot = 0; slot < places.length; slot++) if (places[slot]) slots.push(slot);
+    return { word, places, slots };
   }
 }

@@ -10,6 +10,11 @@ export class TextColumn {
     this.ends = Uint32Array.from(values, (value) => (end += value.length + 1));
   }
 
+  /** One's own part. */
+  at(position: number): string {
+    return this.text.slice(this.ends[position - 1] ?? 0, this.ends[position]);
+  }
+
   /** Visits everybody who has the word, once each, by the position. The word holds no blank. */
   each(word: string, visit: (position: number) => void): void {
     let position = 0;

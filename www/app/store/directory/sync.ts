@@ -233,7 +233,9 @@ async function removeGone(
 ): Promise<void> {
   const cache = corporate();
   let gone = deletion ? idsOf(deleted) : [];
-  if (isWhole || (deletion && unmodified)) {
+  // An answer without lists doesn't say that nobody is left.
+  const hasList = [modified, unmodified].some((ids) => Array.isArray(ids?.contactId));
+  if (hasList && (isWhole || (deletion && unmodified))) {
     const remaining = new Set([...idsOf(modified), ...idsOf(unmodified)]);
     gone = [...cache.ids()].filter((id) => !remaining.has(id));
   }

@@ -65,10 +65,8 @@ export class AppMenu {
     if (!USER.account.teamworkMode) {
       this.drawerList.push({ text: S.Phone, badgeName: 'callHistory', msg: page('phonecallhistory') });
     }
-    if (!isTelephonyOnly) {
-      this.insertChatMenuItem().catch(reportException);
-      this.insertVorlundMeeting();
-    }
+    this.insertChatMenuItem().catch(reportException);
+    this.insertVorlundMeeting();
     this.insertOtherMenuItems(isTelephonyOnly);
     if (!getSetting(DialogUtils.DO_NOT_SHOW_WARNING_POPUP_FLAG)) DialogUtils.showE911Warning();
     this.setFinalLeftMenu();
@@ -114,6 +112,7 @@ export class AppMenu {
   }
 
   private readonly updateMessages = oneAtATime(async () => {
+    if (USER.isTelephonyOnlyMode()) return;
     let chats: object = {};
     try {
       chats = (await neighbours.CHATMODEL?.getConversationsSummary()) ?? {};
@@ -189,7 +188,7 @@ export class AppMenu {
       entry.text === Locale.S.Meetings ? { ...entry, disabled: kivo.app.setViewDisabled() } : entry,
     );
     this.setOptions();
-    if (!USER.isTelephonyOnlyMode()) this.insertChatMenuItem(true).catch(reportException);
+    this.insertChatMenuItem(true).catch(reportException);
     Messenger.sendBroadcastMessage({ name: 'rebuildMenu' });
   }
 }

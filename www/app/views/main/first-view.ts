@@ -1,3 +1,6 @@
+import { isRayBaumActivated, isWalkthroughShownForBasicUser } from '../../server/user/gates.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -19,6 +22,7 @@ export async function firstViewInit(menuIsReady: Promise<void>): Promise<void> {
   showFirstPage();
   if (!kivo.app.hasStartRequest) checkDaily().catch(reportException);
   verifyDeployment().catch(reportException);
+  showEmergencyTour();
   if (isBasicUser()) return;
   setTimeout(showDesktopFtue, build.browser && settings.ftueComplete ? FTUE_DELAY : 0);
   tellUpdated();
@@ -34,14 +38,23 @@ function showFirstPage(): void {
   }
 }
 
+/** What came with the emergency location, for those who have one. */
+function showEmergencyTour(): void {
+  if (!IS_DESKTOP_CLIENT || settings.ftueComplete || !isMinServer('9.4')) return;
+  if (isRayBaumActivated() || build.win10 || isWalkthroughShownForBasicUser()) showTour('9_4');
+}
+
 /** The first steps: for newcomers, and once more after the update that changed most. */
 function showDesktopFtue(): void {
   if (!SETTINGS.get('seenWalkthrough.9_7')) {
     SETTINGS.set('seenWalkthrough.9_7', true);
     setSeen(false);
   }
-  if (settings.ftueComplete) return;
-  void neighbours.WALKTHROUGHS?.show('ftue')
+  if (!settings.ftueComplete) showTour('ftue');
+}
+
+function showTour(key: string): void {
+  void neighbours.WALKTHROUGHS?.show(key)
     ?.dismissed()
     .then(() => setSeen(true));
 }

@@ -1,7 +1,7 @@
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
-import { createDiv, setClass, setWrapperSize } from '../../core/dom/elements.ts';
+import { createDiv, setClass, setWrapperSize, ce } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -49,6 +49,9 @@ export class MainView extends PageHost {
   /** A macOS desktop has its settings in a window of their own. */
   preferencesWindow: dialogBase | undefined;
 
+  /** A call has had news since the user last came to the app. */
+  inboundCallFlashing = false;
+
   private readonly handlers: Handlers;
 
   constructor(initMsg: PageRecord, container: HTMLElement) {
@@ -91,7 +94,11 @@ export class MainView extends PageHost {
   }
 
   private makeBars(): void {
-    this.loadSubView('headermain', {}, createDiv(this.container, 'headermain'));
+    this.loadSubView(
+      'headermain',
+      {},
+      Object.assign(ce('header', 'headermain', '', this.container), { ariaLabel: Locale.S.Dravix }),
+    );
     if (hasScreen('footer')) this.loadSubView('footer', {}, createDiv(this.container, 'main-footer'));
   }
 
@@ -115,6 +122,7 @@ export class MainView extends PageHost {
   }
 
   override onMessage(message: Message): void {
+    if (message.name === 'callUiEvent') this.inboundCallFlashing = true;
     if (Object.hasOwn(this.handlers, message.name)) this.handlers[message.name]!(message);
   }
 
@@ -154,6 +162,7 @@ export class MainView extends PageHost {
       drawEmptyPage(this.mainDiv, 'error', Locale.S.PageFailed, Locale.S.PageFailedText);
     }
     this.header.setTitle(title);
+    this.controls.header.ariaLabel = title;
     MAINMENU.sendMessageToLeftMenu('setPageSelected', pageId);
     setClass(this.pageDiv, 'noSplit', noSplit && METRICS.isSplitScreen());
     if (build.win10) ViewUtils.redrawElement(this.pageDiv);
@@ -201,6 +210,7 @@ export class MainView extends PageHost {
       return;
     const { CALL_UI } = neighbours;
     CALL_UI?.showView(CALL_UI.CALL_VIEW.MAIN);
+    neighbours.MEET_MODEL?.minimiseMeetPage(options?.keepKeyboardOpen);
   }
 
   override removePage(message: { view?: View; transition?: boolean }): void {

@@ -1,3 +1,4 @@
+import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { addClass, removeClass } from '../../core/dom/elements.ts';
@@ -8,7 +9,6 @@ import { reportException } from '../../core/namespace.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { handleChatNotif, updateBadgeCount } from './badges.ts';
@@ -24,6 +24,9 @@ export type Handlers = Record<string, (message: any) => void>;
 /** In ms. After a change of the network, the account is looked at once the session had time to come back. */
 const PROFILE_DELAY = 5000;
 const EDGE_MOMENT = 50;
+
+/** The type under which the usage metrics keep them. */
+const CAMPAIGNS = 1;
 
 const report = (work: Promise<unknown> | undefined) => void work?.catch(reportException);
 
@@ -55,7 +58,7 @@ export function messageHandlers(view: MainView): Handlers {
     ferrun: onRegistration,
     FerrunEnabledChanged: refreshMessages,
     'davava-change': ({ type, isAccessible }) => {
-      if (type === 'davava-enabled-change' && isAccessible && !isTelephonyOnlyMode()) refreshMessages();
+      if (type === 'davava-enabled-change' && isAccessible) refreshMessages();
     },
     userModel: ({ type }) => {
       if (type === 'account') report(menu.insertChatMenuItem());
@@ -79,10 +82,16 @@ export function messageHandlers(view: MainView): Handlers {
     },
 
     appForegrounded: () => {
+      if (view.inboundCallFlashing) slots.PLATFORM_PLUGIN?.clearFlashTaskbar();
+      view.inboundCallFlashing = false;
       if (build.ios) banner.wakeUp();
       if (!kivo.app.hasStartRequest) report(checkDaily());
     },
-    appResumed: () => (build.ios || build.android) && banner.wakeUp(),
+    appResumed: () => {
+      if (!build.ios && !build.android) return;
+      banner.wakeUp();
+      showCampaign(view);
+    },
     clientUpdateAvailable: updateClient,
     updateClient: () => report(checkForClientAndServerUpdates()),
     showCrashDialog,
@@ -98,4 +107,12 @@ export function messageHandlers(view: MainView): Handlers {
 function redrawBorder(areas: HTMLElement[]): void {
   for (const area of areas) removeClass(area, 'fixed-column');
   setTimeout(() => areas.forEach((area) => addClass(area, 'fixed-column')), EDGE_MOMENT);
+}
+
+/** A host's usage metrics may have something to tell the user. Without a host nothing comes. */
+function showCampaign(view: MainView): void {
+  kivo.logObjectsOfType(CAMPAIGNS, ([campaign]: object[] = []) => {
+    if (!campaign || kivo.app.pages.viewExists?.('campaign') || kivo.app.state.isInCall()) return;
+    view.pushPage('campaign', { campaign });
+  });
 }

@@ -1,3 +1,4 @@
+import { endFrameListener } from './frame-listener.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
@@ -109,6 +110,7 @@ export abstract class PageHost extends View {
 
   pushPage(name: string, msg: PageRecord, options: SubPageOptions = {}): Shown {
     if (!name) return {};
+    endFrameListener();
     const opener = document.activeElement;
     // On phones, that closes the keyboard.
     if (!IS_DESKTOP_CLIENT && opener instanceof HTMLElement) opener.blur();
@@ -236,6 +238,7 @@ export abstract class PageHost extends View {
 
   /** Settled already: whoever goes on behind it does so after the present message. */
   popPages(): Promise<void> {
+    endFrameListener();
     for (const entry of this.pageStack.toReversed()) {
       const index = this.pageStack.indexOf(entry);
       if (entry.subView.name !== 'inboundCall') this.removePageFromStack(index, false);

@@ -15,7 +15,6 @@ const makers = {
     const end = () => answers(content, 'endMeet') && content.endMeet();
     return new button(Locale.S.DavavaInlineEndButton.toUpperCase(), null, null, end, true).wrapper;
   },
-  accept: (content) => acceptButton(content),
   rejectRequest: (content) =>
     roundButton('close', Locale.S.Reject, () => answers(content, 'rejectRequest') && content.rejectRequest()),
   acceptRequest: (content) =>
@@ -24,7 +23,7 @@ const makers = {
   conference: (content) => roundButton('conference', Locale.S.AddToConference, () => content.doConference()),
 } satisfies Record<string, MakeButton>;
 
-export type LineButton = keyof typeof makers;
+export type LineButton = keyof typeof makers | 'accept';
 
 /** An invitation, or a meeting that can be ended, comes before a request. */
 export function wantedButtons(content: BaseContentInterface): LineButton[] {
@@ -40,7 +39,11 @@ export function wantedButtons(content: BaseContentInterface): LineButton[] {
 /** The buttons of a row. They stand in place of its times and of its quick actions. */
 export class LineButtons {
   private readonly row: LineContainer;
-  private readonly made: Partial<Record<LineButton, HTMLElement>> = {};
+  private readonly made: Partial<Record<keyof typeof makers, HTMLElement>> = {};
+  private accept: button | undefined;
+  /** What the accept button has begun is under way. */
+  private isAccepting = false;
+  private isListening = false;
   private shown: readonly LineButton[] = [];
 
   constructor(row: LineContainer) {
@@ -53,13 +56,45 @@ export class LineButtons {
 
   /** Those that stay are the same ones as before: they may be at work. */
   show(wanted: readonly LineButton[]): void {
+    if (wanted.includes('accept') && !this.isAccepting) this.resetAccept();
     if (isEqual(wanted, this.shown)) return;
     const place = this.row.place('buttons');
     // A press on a button is none on the row.
-    if (Object.keys(this.made).length === 0) handleClick(place, (event) => event.stopPropagation());
-    const { contentObject } = this.row;
-    place.replaceChildren(...wanted.map((name) => (this.made[name] ??= makers[name](contentObject))));
+    if (!this.isListening) handleClick(place, (event) => event.stopPropagation());
+    this.isListening = true;
+    const elementOf = (name: LineButton) =>
+      name === 'accept' ? this.accept!.wrapper : (this.made[name] ??= makers[name](this.row.contentObject));
+    place.replaceChildren(...wanted.map(elementOf));
     this.shown = wanted;
+  }
+
+  private get acceptLabel(): string {
+    const content = this.row.contentObject;
+    return answers(content, 'getButtonContent') ? content.getButtonContent().toUpperCase() : '';
+  }
+
+  private resetAccept(): void {
+    this.accept ??= new button('', null, null, () => this.acceptInvite(), true);
+    this.accept.set(this.acceptLabel);
+    this.accept.enable(true);
+  }
+
+  /** What the button begins may take a while. Afterwards it says what the content offers then. */
+  private acceptInvite(): void {
+    const display = this.row.contentObject.getButtonDisplayInformation();
+    if (!display) return;
+    const accept = this.accept!;
+    accept.enable(display.enabled);
+    if (display.spinner) {
+      accept.set('');
+      addSpinner(accept.content);
+    }
+    this.isAccepting = Boolean(display.promise);
+    const done = () => {
+      this.isAccepting = false;
+      this.resetAccept();
+    };
+    display.promise?.then(done, done);
   }
 }
 
@@ -68,28 +103,5 @@ function roundButton(image: IconName, label: string, press: () => unknown): HTML
   made.setCustomClasses(`line-round line-round-${image}`, '', icon(image));
   made.wrapper.ariaLabel = label;
   made.wrapper.title = label;
-  return made.wrapper;
-}
-
-/** What the button begins may take a while; if it fails, the button can be pressed again. */
-function acceptButton(content: BaseContentInterface): HTMLElement {
-  const label = answers(content, 'getButtonContent') ? content.getButtonContent().toUpperCase() : '';
-  const made = new button(label, null, null, press, true);
-  function press(): void {
-    const display = content.getButtonDisplayInformation();
-    if (!display) return;
-    made.enable(display.enabled);
-    if (display.spinner) {
-      made.set('');
-      addSpinner(made.content);
-    }
-    display.promise?.then(
-      () => made.set(label),
-      () => {
-        made.set(label);
-        made.enable(true);
-      },
-    );
-  }
   return made.wrapper;
 }

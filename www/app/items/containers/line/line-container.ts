@@ -49,6 +49,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   /** What the content answers later. */
   private category = '';
   private isOwner = false;
+  private rename: HTMLInputElement | undefined;
   /** Words with smileys, and what was drawn of them. */
   private words: { text: string; element: HTMLElement } | undefined;
 
@@ -122,13 +123,18 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
 
   protected describe(): Line {
     const content = this.contentObject;
+    const name = content.getFirstLinePrimaryContent() ?? '';
+    const job = `, ${(content.contact as Person | null)?.title}`;
+    const title = name.endsWith(job) ? job : '';
     const second = content.getSecondLinePrimaryContent() ?? '';
     const more = content.getSecondLineSecondaryContent() ?? '';
     const words = content.showPersonalMessage() ? second : '';
     return {
       badge: content.requiresNotificationBadge() ?? '',
       isOwner: this.isOwner,
-      name: content.getFirstLinePrimaryContent() ?? '',
+      name: name.slice(0, name.length - title.length),
+      title,
+      rename: this.rename,
       nameClasses: content.getFirstLinePrimaryContentClasses() ?? '',
       status: this.status && ` - ${this.status}`,
       lead: words && this.drawWords(words),
@@ -203,6 +209,8 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   private showPresence(presence: PresenceRecord | null): void {
     this.imageBlock?.enablePresence(Boolean(presence && this.contentObject.requiresStatusBlock()));
     if (presence) this.imageBlock?.setPresStatus(presence.notification, this.options.chatSelect);
+    // The picture itself says nothing to a screen reader.
+    this.cont.ariaDescription = this.imageBlock?.presenceWords || null;
   }
 
   onVorlPresence(event: PresenceEvent): void {
@@ -212,10 +220,12 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   updatePresence(event: PresenceEvent): void {
     const content = this.contentObject;
     this.quicklaunch?.update();
+    content.handedPresence = event.vorlpresence;
     if (!content.isSearchShowing()) this.status = content.getFirstLineSecondaryContent() ?? '';
     this.updateInformationStyling();
     this.showPresence(event.vorlpresence);
     this.setDisabledClass();
+    content.handedPresence = null;
   }
 
   /** Who picks people for a chat, or shortcuts, can't pick everybody. */
@@ -254,6 +264,14 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   editModeToggled(mode = !this.inEditMode): void {
     this.inEditMode = mode;
     if (this.swipeGesture) this.swipeGesture.editMode = mode;
+  }
+
+  /** Puts a field with the name in the name's place. */
+  renameItem(): void {
+    this.rename ??= ce('input', 'line-rename');
+    this.rename.value = this.contentObject.getFirstLinePrimaryContent() ?? '';
+    this.updateInformationStyling();
+    this.rename.focus();
   }
 
   updateSecureState(): void {

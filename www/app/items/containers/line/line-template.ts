@@ -11,6 +11,10 @@ export interface Line {
   isOwner: boolean;
   name: unknown;
   nameClasses: string;
+  /** What somebody does, behind the name. */
+  title: string;
+  /** Stands in the name's place while that is changed. */
+  rename: HTMLElement | undefined;
   status: string;
   /** Icon, own words or what a search has found; each begins the second line. */
   lead: unknown;
@@ -39,7 +43,8 @@ export function lineTemplate(line: Line): unknown {
     </div>
     <div class="line-texts">
       <div class="line-first">
-        <span class=${`line-name ${line.nameClasses}`} dir="auto">${line.name}</span>
+        ${line.rename ?? html`<span class=${`line-name ${line.nameClasses}`} dir="auto">${line.name}</span>`}
+        ${line.title ? html`<span class="line-title">${line.title}</span>` : nothing}
         <span class="line-status">${line.status}</span>
       </div>
       <div class="line-second">

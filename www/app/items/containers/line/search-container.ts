@@ -20,7 +20,7 @@ export class SearchContainer extends LineContainer {
     this.count ||= content.getAggregate() ?? 0;
     return {
       ...super.describe(),
-      ...(name && { name: highlighted(name) }),
+      ...(name && { name: highlighted(name), title: '' }),
       ...(second && { lead: highlighted(second), text: '' }),
       count: this.count > 0 ? String(this.count) : '',
     };

@@ -90,7 +90,7 @@ export class SignInForm extends LoginForm {
     this.refresh();
   }
 
-  logIn(password = this.password.getValue()): void {
+  logIn(password = this.password.getValue().trim()): void {
     this.enter(this.host, this.known?.login ?? this.typed, password, Locale.S.InvalidPassword);
   }
 
