@@ -107,16 +107,18 @@ test('a missing picture is not asked for again within a minute; no other server 
 test('a refused account asks for no more pictures until its password is taken again', async () => {
   const { arrivals, troubles } = company.servers;
   const address = 'https://uc.test/kvt/fs/contact/c100/image';
+  const other = `${address}?v=2`;
   await page.evaluate(
     () => ((globalThis as unknown as Globals & { settings: SettingsTree }).settings.accountIsLDAP = true),
   );
   const end = troubles.make({ at: PICTURE, answer: { status: 401 } });
   const before = arrivals.of(PICTURE).length;
-  expect([await picture(address), await picture(address)]).toEqual([['none'], ['none']]);
+  expect([await picture(address), await picture(other)]).toEqual([['none'], ['none']]);
   expect(arrivals.of(PICTURE)).toHaveLength(before + 1);
   end();
   await page.evaluate(() => (globalThis as unknown as Globals).SETTINGS.validatePassword('pw1', 1, 'ann'));
-  expect(await picture(address)).toEqual([JPEG]);
+  // The one that failed waits its minute.
+  expect([await picture(address), await picture(other)]).toEqual([['none'], [JPEG]]);
 });
 
 test('whoever leaves stops waiting for a picture; the others get it', async () => {

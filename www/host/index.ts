@@ -1,4 +1,3 @@
-import { build } from '../app/core/build.ts';
 import { browserPlugin } from './browser-plugin.ts';
 import { followVisibility } from './lifecycle.ts';
 import { keepLogOverReload } from './log.ts';
@@ -28,6 +27,6 @@ export function installBrowserHost(): void {
     QdProgress: progress,
     QdSendFiles: sendFiles,
     zamPlugin: nativePlugin,
-    ...(build.browser && { BROWSER_PLUGIN: browserPlugin }),
+    BROWSER_PLUGIN: browserPlugin,
   });
 }

@@ -1,4 +1,5 @@
 import { DEPLOYU } from '../deploy/deployu.ts';
+import { neighbours } from '../neighbours.ts';
 import { dialogBase } from '../widgets/dialog-base.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';

@@ -1,3 +1,4 @@
+import { playModels } from './models.fixture.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../server/settings/device.fixture.ts';
 
@@ -10,12 +11,17 @@ let outcome: () => Promise<void>;
 let sync: typeof import('./resume-sync.ts');
 
 beforeEach(async () => {
-  const { neighbours, SETTINGS, USER } = await new Device().start('android');
+  const { SETTINGS, USER } = await new Device().start('android');
   sync = await import('./resume-sync.ts');
   Object.assign(USER, { getAccountInfo: async () => ({}) });
   Object.assign(SETTINGS, { startSync: async () => {} });
   [syncs, outcome] = [0, async () => {}];
-  Object.assign(neighbours, {
+  const done = async () => {};
+  await playModels({
+    ...Object.fromEntries(
+      ['GROUPS', 'LOCATIONS', 'SCHEDULES', 'RINGGROUP'].map((name) => [name, { startSync: done }]),
+    ),
+    ZEBCREATE_MODEL: { getAdhocMeets: done },
     STATUS: {
       startSync() {
         syncs++;

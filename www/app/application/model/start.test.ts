@@ -1,3 +1,4 @@
+import { playModels } from '../models.fixture.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
@@ -13,7 +14,7 @@ let broken: string;
 
 const models =
   'CHATMODEL SEARCHES LOCATIONS SCHEDULES STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
-  'WHITELIST RINGGROUP PHONE CALLS';
+  'WHITELIST RINGGROUP PHONE CALLS SHORTCUTS GROUPS CALL_LOGS VOICEMAIL';
 
 /** A model that answers later, as each does. */
 const model = (name: string): Record<string, () => unknown> => {
@@ -39,16 +40,12 @@ beforeEach(async () => {
   useDatastore(model('DATASTORE') as never);
   Object.assign(METRICS, { STATIC_LAYOUT: true });
   Object.assign(CONTACTS, model('CONTACTS'));
-  Object.assign((await import('../../shortcuts/index.ts')).SHORTCUTS, model('SHORTCUTS'));
-  Object.assign((await import('../../store/groups/index.ts')).GROUPS, model('GROUPS'));
-  Object.assign((await import('../../calls/history/index.ts')).CALL_LOGS, model('CALL_LOGS'));
-  Object.assign((await import('../../calls/voicemail/index.ts')).VOICEMAIL, model('VOICEMAIL'));
   Object.assign(SERVICES, { setAccountIsVideoCapable: async () => {} });
   Object.assign(WSP, { login: async () => {} });
   Object.assign(slots.PLATFORM_PLUGIN!, { onStart: async () => {}, currentTimeZone: async () => '' });
   Object.assign(app.USER, { onStart: model('USER').onStart });
   Object.assign(app.SETTINGS, model('SETTINGS'));
-  Object.assign(app.neighbours, Object.fromEntries(models.split(' ').map((name) => [name, model(name)])));
+  await playModels(Object.fromEntries(models.split(' ').map((name) => [name, model(name)])));
 });
 
 test('the user comes first, then the models side by side, then phone and shortcuts', async () => {
@@ -96,7 +93,7 @@ test('a late start that fails says nothing of a sync; a slow server is spared on
 });
 
 test('a model that never answers ends the start all the same', async () => {
-  Object.assign(app.neighbours, { SCHEDULES: { onStart: () => new Promise(() => {}) } });
+  await playModels({ SCHEDULES: { onStart: () => new Promise(() => {}) } });
   vi.useFakeTimers();
   const start = expect(MODEL.start()).rejects.toThrow('timed out');
   await vi.advanceTimersByTimeAsync(600_000);

@@ -93,7 +93,10 @@ export class CallContent extends ContactRelatedContent {
     return this.aggregate ?? null;
   }
   override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
-    this.calculateHighlighting(condenseMatches(Object.values(this.call.highlightSection?.firstName ?? {})), boundaries);
+    this.calculateHighlighting(
+      condenseMatches(Object.values(this.call.highlightSection?.firstName ?? {})),
+      boundaries,
+    );
   }
 
   override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {

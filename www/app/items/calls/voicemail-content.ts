@@ -66,7 +66,10 @@ export class VoicemailContent extends ContactRelatedContent {
   }
   override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
     const { callerDisplayName, callerID } = this.message.highlightSection ?? {};
-    this.calculateHighlighting(condenseMatches(Object.values(callerDisplayName ?? callerID ?? {})), boundaries);
+    this.calculateHighlighting(
+      condenseMatches(Object.values(callerDisplayName ?? callerID ?? {})),
+      boundaries,
+    );
   }
 
   override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {

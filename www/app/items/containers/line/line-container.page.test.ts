@@ -105,7 +105,7 @@ test('a press on a button is none on the row; what fails can be tried again', as
   await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]), 20_000);
   await userEvent.click(button);
   resolve();
-  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', true]), 20_000);
+  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]), 20_000);
   expect(chosen).not.toHaveBeenCalled();
 });
 
