@@ -1,4 +1,5 @@
 import { bridge } from './core/bridge/index.ts';
+import { CHATMODEL } from './chat/index.ts';
 import { NOTIFICATIONS } from './device/notices/index.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from './device/diagnostics.ts';
 import { App } from './application/app.ts';
@@ -114,6 +115,7 @@ export const globals = {
   PHONE_CACHE,
   IMAGE_CACHE,
   PRESENCE,
+  CHATMODEL,
   PSP,
   WEB_RTC,
   NOTIFICATIONS,

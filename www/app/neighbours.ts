@@ -1,3 +1,4 @@
+import type { ChatContent } from './items/chat/chat-content.ts';
 import type { NetworkState } from './application/app.ts';
 import type { CallV2 } from './calls/model/call.ts';
 import type { CallModelEvent } from './calls/model/events.ts';
@@ -69,6 +70,10 @@ export interface Neighbours {
     isStreamByConvId(id: string | null): boolean;
     /** Of streams, or of other conversations. */
     getUnreadCount(streams: boolean): number;
+    isConversationMuted(id: unknown, isStream?: boolean): boolean;
+    /** Opens or makes a conversation. Fails with `NOT_PROVISIONED` for an account without cloud chat. */
+    startConversation(people: unknown, id: unknown, options: object): Promise<ChatContent | undefined>;
+    readonly NOT_PROVISIONED: unknown;
     /** None until it is configured. */
     getFerrunSDK(): object | null;
     getAuthService(): { refresh(token: unknown): Promise<unknown> };
@@ -228,21 +233,6 @@ export interface Neighbours {
     startSync(throttle?: boolean): Promise<unknown>;
     getSchedules(force: boolean): Promise<unknown>;
   } | null;
-  CHATMODEL: {
-    /** Rejects where the device has none of that id. */
-    findConversationbyConvId(id: string): Promise<{ id: unknown; participants: readonly unknown[] }>;
-    getContactsFromParticipants(participants: readonly unknown[], flag: boolean): readonly object[];
-    /** By id. */
-    getConversationsSummary(): Promise<Readonly<Record<string, { numUnread?: number }>>>;
-    getUnreadChatCount(): number;
-    setChatCount(count: number): void;
-    onStart(clean?: boolean): Promise<unknown>;
-    onWspNotification: Notified;
-    /** What the device's own part has kept goes to the handler. */
-    pullFromBackground(handler: (message: any) => void): void;
-    /** After a new session the server knows none of the chats. */
-    onNewWSPConnection(isNewSession: boolean): void;
-  } | null;
   DAVAVA: {
     readonly CHANGE_MESSAGE: string;
     readonly NEW_BINDER: string;
@@ -298,16 +288,6 @@ export interface Neighbours {
   PHONE_UI: {
     makePhoneCall(number: string, contact: object | null, prompt: boolean, options: object): unknown;
   } | null;
-  /** Opens chats, on the server and on the cloud platform. */
-  CHATS: {
-    startChat(
-      contacts: readonly object[],
-      messageId: string | null,
-      conversationId: string | null,
-      showHistory: boolean,
-      options: object,
-    ): Promise<unknown>;
-  } | null;
   /** The app for meetings. */
   MEETAPP_MODEL: {
     startMeet(
@@ -344,6 +324,7 @@ export interface Neighbours {
     getCaptureNextCall(): boolean;
     onStart(): Promise<unknown>;
     getMeets(force?: boolean): Promise<readonly unknown[]>;
+    getNumberOfMeets(): number;
     getActiveMeet(): unknown;
     isActiveMeet(): boolean;
     /** One of the model's kinds, such as `DAVAVA_MEET`. */
@@ -395,7 +376,6 @@ export const neighbours: Neighbours = {
   WHITELIST: null,
   LOCATIONS: null,
   SCHEDULES: null,
-  CHATMODEL: null,
   DAVAVA: null,
   DAVAVASERVICE: null,
   ZEBCREATE_MODEL: null,
@@ -404,7 +384,6 @@ export const neighbours: Neighbours = {
   TO_WINDOW_RESOLUTION: null,
   TONES: null,
   PHONE_UI: null,
-  CHATS: null,
   MEETAPP_MODEL: null,
   CALL_UI: null,
   MEET_MODEL: null,

@@ -86,6 +86,7 @@ export const icons = {
 
   // Messages and files.
   send: 'send_filled',
+  compose: 'compose',
   attach: 'attach',
   emoji: 'emoji',
   image: 'image',

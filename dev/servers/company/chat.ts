@@ -1,14 +1,14 @@
-import { randomUUID } from 'node:crypto';
 import { findPerson, type Company } from './company.ts';
 import type { Person } from './people.ts';
-import { send } from './sessions.ts';
+import { send, type Session } from './sessions.ts';
 
 export interface Room {
   id: string;
   members: Set<Person>;
-  isGroup: boolean;
   /** Who wrote last, and when (ms). */
   last?: { from: Person; time: number; text: string };
+  /** Tell authors that their texts have arrived, once somebody reads them. */
+  unread: (() => void)[];
 }
 
 export interface ChatMessage {
@@ -19,92 +19,175 @@ export interface ChatMessage {
   messageId: string;
 }
 
+/** Characters of one text, line breaks aside. */
+export const longestText = 650;
+
+let lastNumber = 0;
+
+/** Rises, also from one start to the next: clients take the greatest room for the newest. */
+function nextNumber(): number {
+  return (lastNumber = Math.max(Date.now(), lastNumber + 1));
+}
+
+/** Somebody whom a real client serves acts for themselves. The others are played. */
+export function hasClient(company: Company, person: Person): boolean {
+  return [...company.sessions].some((session) => session.person === person);
+}
+
+const isGroup = ({ members }: Room) => members.size > 2;
+const othersIn = ({ members }: Room, person: Person) => [...members].filter((member) => member !== person);
+
+function sessionsOf(company: Company, person: Person): Session[] {
+  return [...company.sessions].filter((session) => session.person === person && session.services.has('chat'));
+}
+
 /** Sends a chat message to every client on which the person registered for chat. */
-export function tell(company: Company, person: Person, service: string, message: object): void {
-  for (const session of company.sessions) {
-    if (session.person === person && session.services.has('chat')) {
-      send(session, { source: 'chat', service, message });
-    }
+export function tell(
+  company: Company,
+  person: Person,
+  service: string,
+  message: object,
+  onArrival?: () => void,
+) {
+  for (const session of sessionsOf(company, person))
+    send(session, { source: 'chat', service, message }, onArrival);
+}
+
+function tellRoom(session: Session, room: Room, corrId?: number): void {
+  const to = othersIn(room, session.person)[0]!.address;
+  const message = { roomId: room.id, corrId, groupChat: isGroup(room), to };
+  send(session, { source: 'chat', service: 'chatRoomCreated', message });
+}
+
+function tellMembers(session: Session, room: Room): void {
+  for (const { address: user } of isGroup(room) ? room.members : []) {
+    send(session, { source: 'chat', service: 'addChatRoomParticipant', message: { roomId: room.id, user } });
   }
 }
 
-/**
- * Opens a room for the person and whom they named. A single colleague who isn't signed in refuses it;
- * from a group such people are left out.
- */
+function announce(session: Session, room: Room, corrId?: number): void {
+  tellRoom(session, room, corrId);
+  tellMembers(session, room);
+}
+
+/** A client that registers afresh knows none of the rooms in which its person is. */
+export function announceRooms(company: Company, session: Session): void {
+  for (const room of company.rooms.values()) if (room.members.has(session.person)) announce(session, room);
+}
+
+function addRoom(company: Company, members: Person[]): Room {
+  const room: Room = { id: String(nextNumber()), members: new Set(members), unread: [] };
+  company.rooms.set(room.id, room);
+  return room;
+}
+
+/** Opens a room for the person and whom they named. Who isn't signed in is left out; with nobody left, it is refused. */
 export function openRoom(company: Company, person: Person, corrId: number, to: string): void {
   const others = to
     .split(',')
     .map((login) => findPerson(company, login))
     .filter((other) => other?.now.signedIn && other !== person) as Person[];
-  const id = `r${randomUUID().slice(0, 8)}`;
-  if (!others.length) {
-    tell(company, person, 'chatRoomRemoved', { roomId: id, corrId });
-    return;
-  }
-  const room: Room = { id, members: new Set([person, ...others]), isGroup: to.includes(',') };
-  company.rooms.set(id, room);
+  if (!others.length)
+    return tell(company, person, 'chatRoomRemoved', { roomId: String(nextNumber()), corrId });
+  const room = addRoom(company, [person, ...others]);
   for (const member of room.members) {
-    const other = member === person ? others[0]! : person;
-    const message = { roomId: id, corrId, groupChat: room.isGroup, to: other.address };
-    tell(company, member, 'chatRoomCreated', message);
-    if (room.isGroup) introduce(company, room, member);
-  }
-}
-
-/** Names everybody in a group to one of its members. */
-function introduce(company: Company, room: Room, member: Person): void {
-  for (const { address } of room.members) {
-    tell(company, member, 'addChatRoomParticipant', { roomId: room.id, user: address });
+    for (const session of sessionsOf(company, member))
+      announce(session, room, member === person ? corrId : undefined);
   }
 }
 
 export function join(company: Company, room: Room, person: Person): void {
-  room.members.add(person);
-  room.isGroup = true;
-  const [first] = room.members;
-  const created = { roomId: room.id, corrId: Date.now(), groupChat: true, to: first!.address };
-  tell(company, person, 'chatRoomCreated', created);
-  introduce(company, room, person);
+  if (!person.now.signedIn || room.members.has(person)) return;
   for (const member of room.members) {
-    if (member !== person) {
-      tell(company, member, 'addChatRoomParticipant', { roomId: room.id, user: person.address });
-    }
+    tell(company, member, 'addChatRoomParticipant', { roomId: room.id, user: person.address });
   }
+  room.members.add(person);
+  for (const session of sessionsOf(company, person)) announce(session, room);
 }
 
 export function leave(company: Company, room: Room, person: Person): void {
   room.members.delete(person);
+  if (room.members.size < 2) return endRoom(company, room);
   for (const member of room.members) {
     tell(company, member, 'removeChatRoomParticipant', { roomId: room.id, user: person.address });
   }
-  if (room.members.size < 2) company.rooms.delete(room.id);
 }
 
-/** Brings a message to everybody in the room, its author included, who hears that it arrived. */
+export function endRoom(company: Company, room: Room): void {
+  company.rooms.delete(room.id);
+  for (const member of room.members) tell(company, member, 'chatRoomRemoved', { roomId: room.id });
+}
+
+/**
+ * Brings a message to everybody in the room, its author included. The author hears that it has arrived when a client
+ * of somebody else has acknowledged it, or a played colleague reads it.
+ */
 export function say(company: Company, room: Room, author: Person, message: ChatMessage): void {
+  const others = othersIn(room, author);
+  if (!others.some(({ now }) => now.signedIn)) return endRoom(company, room);
   room.last = { from: author, time: Date.now(), text: message.message };
-  for (const member of room.members) tell(company, member, 'chatMessage', message);
-  tell(company, author, 'chatMessageStatus', {
-    id: message.messageId,
-    state: 'DELIVERED',
-    roomId: room.id,
-    type: 'DELIVERY',
-  });
+  let isTold = false;
+  const onArrival = () => {
+    const status = { id: message.messageId, state: 'DELIVERED', roomId: room.id, type: 'DELIVERY' };
+    if (!isTold) tell(company, author, 'chatMessageStatus', status);
+    isTold = true;
+  };
+  tell(company, author, 'chatMessage', message);
+  for (const other of others) tell(company, other, 'chatMessage', message, onArrival);
+
+  const played = others.filter((other) => other.now.signedIn && !hasClient(company, other));
+  if (played.some(({ now }) => !now.away)) return onArrival();
+  if (!played.length) return;
+  if (room.unread.push(onArrival) === 1 && !isGroup(room)) {
+    tell(
+      company,
+      author,
+      'autoReplyChatMessage',
+      textOf(room, played[0]!, 'I’m away from my desk just now.'),
+    );
+  }
 }
 
-/** Lets a colleague write to a person, in the room that the two have or in a new one. */
-export function write(company: Company, author: Person, reader: Person, text: string): void {
-  if (!roomOfTwo(company, author, reader)) openRoom(company, author, Date.now(), reader.address);
-  const room = roomOfTwo(company, author, reader);
-  if (!room) throw new Error(`${reader.firstName} isn't signed in`);
-  const time = Date.now();
-  const messageId = String(time);
-  say(company, room, author, { roomId: room.id, from: author.address, time, message: text, messageId });
+export function textOf(room: Room, author: Person, message: string): ChatMessage {
+  const time = nextNumber();
+  return { roomId: room.id, from: author.address, time, message, messageId: String(time) };
 }
 
-function roomOfTwo(company: Company, one: Person, other: Person): Room | undefined {
-  return [...company.rooms.values()].find(
-    ({ members, isGroup }) => !isGroup && members.has(one) && members.has(other),
+export function showTyping(company: Company, room: Room, person: Person, indicator: 'TYPING' | 'IDLE'): void {
+  for (const other of othersIn(room, person)) {
+    tell(company, other, 'chatTypeIndicationMessage', { from: person.address, roomId: room.id, indicator });
+  }
+}
+
+/** The rooms of just these people, the newest last. */
+export function roomsOf(company: Company, people: Person[]): Room[] {
+  return [...company.rooms.values()].filter(
+    ({ members }) => members.size === people.length && people.every((person) => members.has(person)),
   );
+}
+
+/** The room that a colleague has with these people, or a new one. */
+export function roomWith(company: Company, author: Person, readers: Person[]): Room {
+  const absent = readers.find(({ now }) => !now.signedIn);
+  if (absent) throw new Error(`${absent.firstName} isn't signed in`);
+  const known = roomsOf(company, [author, ...readers]).at(-1);
+  if (!known) openRoom(company, author, nextNumber(), readers.map(({ address }) => address).join());
+  const room = roomsOf(company, [author, ...readers]).at(-1);
+  if (!room) throw new Error('Nobody writes to themselves');
+  return room;
+}
+
+/** Lets a colleague write to one person or to several. */
+export function write(company: Company, author: Person, readers: Person[], text: string): void {
+  const room = roomWith(company, author, readers);
+  say(company, room, author, textOf(room, author, text));
+}
+
+/** A new group whose first text overtakes the names of its members. */
+export function writeEarly(company: Company, author: Person, readers: Person[], text: string): void {
+  const room = addRoom(company, [author, ...readers]);
+  const sessions = [...room.members].flatMap((member) => sessionsOf(company, member));
+  for (const session of sessions) tellRoom(session, room);
+  say(company, room, author, textOf(room, author, text));
+  for (const session of sessions) tellMembers(session, room);
 }

@@ -52,6 +52,8 @@ export interface Company {
   /** Numbers calls and their events, in the order in which they happen. */
   callClock: number;
   rooms: Map<string, Room>;
+  /** So many of the clients' next chat texts get lost. */
+  textsToSwallow: number;
   /** Grows with each change of the directory; the maps say which change touched whom last. */
   revision: number;
   changed: Map<string, number>;
@@ -119,6 +121,7 @@ export function foundCompany({ people = 12, seed, clientVersion = '', log = () =
     eventsFirst: false,
     callClock: 1000,
     rooms: new Map(),
+    textsToSwallow: 0,
     revision: 1,
     changed: new Map(),
     removed: new Map(),

@@ -19,6 +19,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   end();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
@@ -38,6 +39,9 @@ test('a colleague takes a call, and gives up where nobody does', () => {
 });
 
 test('a colleague answers a message, once', () => {
+  // Nobody goes away meanwhile.
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  ann.now.signedIn = true;
   openRoom(company, ann, 1, 'bob@uc.test');
   const [room] = company.rooms.values();
   const message = { roomId: room!.id, from: ann.address, time: 1, message: 'Hi', messageId: '1' };

@@ -1,18 +1,9 @@
 import { allLegs, answer, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
-import { tell, write } from './chat.ts';
+import { answerMessages, greeter } from './chat-life.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { change } from './presence.ts';
 import { pick } from './random.ts';
-
-const replies = [
-  'Sounds good',
-  'Give me ten minutes, then I’m all yours',
-  'Just saw it. Thank you!',
-  'Can we talk about it after lunch?',
-  'On it',
-  'Ha, I was about to ask you the same',
-];
 
 /** What a colleague does when nothing else happens. */
 const habits: ((company: Company, person: Person) => void)[] = [
@@ -26,9 +17,11 @@ const habits: ((company: Company, person: Person) => void)[] = [
 
 /** Lets colleagues live: they come and go, take calls and answer messages. Ends with what it returns. */
 export function startLife(company: Company, every = 1000): () => void {
+  const greet = greeter(company);
   const timer = setInterval(() => {
     pickUpPhones(company);
     answerMessages(company);
+    greet();
     if (Math.random() < 0.2) changeSomebody(company);
   }, every);
   timer.unref();
@@ -62,20 +55,4 @@ function patienceOf(company: Company, { party }: Leg): number {
   if (!party.answered) return 30;
   if (party.call.parties.some(({ person }) => isReal(company, person))) return Infinity;
   return otherParties(party).some(({ mailboxOf }) => mailboxOf) ? 8 : 60;
-}
-
-function answerMessages(company: Company): void {
-  for (const room of company.rooms.values()) {
-    const { last, members } = room;
-    if (!last || !isReal(company, last.from)) continue;
-    const colleague = [...members].find((member) => member !== last.from && !isReal(company, member));
-    const waited = Date.now() - last.time;
-    if (!colleague || waited < 1000) continue;
-    if (waited < 3000) {
-      const message = { from: colleague.address, roomId: room.id, indicator: 'TYPING' };
-      tell(company, last.from, 'chatTypeIndicationMessage', message);
-    } else if (!room.isGroup) {
-      write(company, colleague, last.from, pick(Math.random, replies));
-    }
-  }
 }

@@ -17,7 +17,7 @@ export interface Session {
   /** The number of the message sent last. */
   sent: number;
   /** Sent, but not yet acknowledged: what a returning client gets again. */
-  waiting: { number: number; text: string }[];
+  waiting: { number: number; text: string; onArrival?: (() => void) | undefined }[];
   /** What the client registered for; it gets nothing else. */
   services: Set<string>;
   /** The logins whose presence it watches, each with the wish for details. */
@@ -43,10 +43,10 @@ export function makeSession(person: Person, key: string, client: string): Sessio
 }
 
 /** Sends a numbered message, now or when the client is back. */
-export function send(session: Session, message: object): void {
+export function send(session: Session, message: object, onArrival?: () => void): void {
   const number = ++session.sent;
   const text = JSON.stringify({ ...message, wspSeq: number });
-  session.waiting.push({ number, text });
+  session.waiting.push({ number, text, onArrival });
   if (session.waiting.length > maxWaiting) session.waiting.shift();
   session.link?.send(text);
 }
@@ -54,7 +54,8 @@ export function send(session: Session, message: object): void {
 /** The client has everything up to this number. */
 export function acknowledge(session: Session, number: number): void {
   const next = session.waiting.findIndex((message) => message.number > number);
-  session.waiting.splice(0, next < 0 ? session.waiting.length : next);
+  const arrived = session.waiting.splice(0, next < 0 ? session.waiting.length : next);
+  for (const { onArrival } of arrived) onArrival?.();
 }
 
 /** Whether every message after this number is still there, so that the client can go on. */

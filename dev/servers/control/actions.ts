@@ -1,6 +1,6 @@
+import { chatActions } from './chat-actions.ts';
 import { changeUser } from '../cloud/directory.ts';
 import { allLegs, callIn, dial, hangUp, pickUp, ringGroup } from '../company/calls/index.ts';
-import { write } from '../company/chat.ts';
 import { findPerson, type CallServer, type Company } from '../company/company.ts';
 import { removePerson, touch } from '../company/directory.ts';
 import type { Doing, Person } from '../company/people.ts';
@@ -85,14 +85,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     answer: (which: WhichLeg) => pickUp(company, legOf(which)),
     hangUp: (which: WhichLeg) => hangUp(company, legOf(which)),
 
-    /** Lets a colleague write a chat message. */
-    write({ from, to, text }: { from: string; to: string; text: string }): void {
-      try {
-        write(company, personOf(from), personOf(to), text);
-      } catch (error) {
-        throw new Refusal(409, (error as Error).message);
-      }
-    },
+    ...chatActions(company, personOf),
 
     shortcuts: ({ person }: { person: string }) => [
       ...accountOf(company, personOf(person)).keystore.values(),

@@ -1,6 +1,7 @@
 // The control page asks for the company's state once a second and draws what changed.
 import { addArrivals, lastArrival } from './arrivals.js';
 import { drawCalls } from './calls.js';
+import './chat.js';
 import { act, byId, draw, el } from './dom.js';
 import { drawReaders } from './messages.js';
 import { findPeople } from './people.js';

@@ -145,12 +145,19 @@ test('two people chat in a room, and strangers can’t write into it', async () 
   say(ann, 'createChatRoom', { corrId: 17, to: 'bob@uc.test' });
   const { roomId, ...room } = (await ann.take({ service: 'chatRoomCreated' })).message;
   expect(room).toEqual({ corrId: 17, groupChat: false, to: 'bob@uc.test' });
-  expect((await bob.take({ service: 'chatRoomCreated' })).message.to).toBe('ann@uc.test');
+  expect((await bob.take({ service: 'chatRoomCreated' })).message).toEqual({
+    roomId,
+    groupChat: false,
+    to: 'ann@uc.test',
+  });
 
   const text = { time: 1, roomId, from: 'ann@uc.test', message: 'Hi', messageId: '1' };
   say(ann, 'chatMessage', text);
   expect((await ann.take({ service: 'chatMessage' })).message).toEqual(text);
-  expect((await bob.take({ service: 'chatMessage' })).message).toEqual(text);
+  const { message, wspSeq } = await bob.take({ service: 'chatMessage' });
+  expect(message).toEqual(text);
+  expect(ann.received.filter(({ service }) => service === 'chatMessageStatus')).toEqual([]);
+  bob.send({ dest: 'chat', service: 'registerChatService', message: {}, wspSeq });
   expect((await ann.take({ service: 'chatMessageStatus' })).message).toMatchObject({
     id: '1',
     state: 'DELIVERED',
@@ -159,9 +166,14 @@ test('two people chat in a room, and strangers can’t write into it', async () 
   say(carl, 'chatMessage', { ...text, from: 'dev@uc.test' });
   expect((await carl.take({ service: 'chatRoomRemoved' })).message.roomId).toBe(roomId);
   say(bob, 'chatMessage', { ...text, message: 'I am Ann' });
+  say(bob, 'chatMessage', { ...text, from: 'bob@uc.test', message: 'x'.repeat(651) });
+  say(bob, 'chatTypeIndicationMessage', { from: 'dev@uc.test', roomId, indicator: 'TYPING' });
   say(bob, 'chatTypeIndicationMessage', { from: 'bob@uc.test', roomId, indicator: 'TYPING' });
-  await ann.take({ service: 'chatTypeIndicationMessage' });
+  expect((await ann.take({ service: 'chatTypeIndicationMessage' })).message.from).toBe('bob@uc.test');
   expect(ann.received.filter(({ service }) => service === 'chatMessage')).toEqual([]);
+
+  say(bob, 'removeMeMessage', { roomId });
+  expect((await ann.take({ service: 'chatRoomRemoved' })).message).toEqual({ roomId });
 
   company.actions.changePerson({ person: 'grace', now: { signedIn: false } });
   say(ann, 'createChatRoom', { corrId: 18, to: 'grace@uc.test' });

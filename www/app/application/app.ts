@@ -1,5 +1,7 @@
 import { neighbours } from '../neighbours.ts';
 import { startChatWhenReadyNr } from './open-links.ts';
+import { chatTypingRecord } from '../chat/state.ts';
+import { startChat } from '../chat/open-chat.ts';
 import type { Header } from '../views/header/header.ts';
 import type { PageStackEntry } from '../views/main/page-stack.ts';
 import type { View } from '../core/view/view.ts';
@@ -152,6 +154,9 @@ export class App implements MessageListener {
   readonly withholdSync = withholdSync;
   readonly checkForUpdate = checkForUpdate;
   readonly onUpdated = onUpdated;
+
+  readonly startChat = startChat;
+  readonly chatTypingRecord = chatTypingRecord;
 
   readonly login = login;
   readonly loginLight = loginLight;

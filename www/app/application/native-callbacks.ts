@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../chat/index.ts';
 import { neighbours } from '../neighbours.ts';
 import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
 import { DialogUtils } from '../widgets/dialog-utils.ts';
@@ -47,7 +48,7 @@ export const nativeCallbacks = {
     const tables = Object.values(DATASTORE?.dbMigrationDeferred ?? {});
     await Promise.allSettled(tables.map(({ promise }) => promise));
     LOG.d('App', 'onMigrationFinished -> actually finished, start chat model');
-    await neighbours.CHATMODEL?.onStart();
+    await CHATMODEL.onStart();
   },
 
   onAuthLoadFailure(code: string, text: string): void {

@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
 import { handlePushMessage } from './model/dispatch.ts';
@@ -64,13 +65,13 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { STATUS, CHATMODEL, SCHEDULES, SEARCHES, CALLS } = neighbours;
+  const { STATUS, SCHEDULES, SEARCHES, CALLS } = neighbours;
   const { DAVAVA, MEET_MODEL, WALKTHROUGHS } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
     attempt('statuses', () => STATUS?.onStart(false)),
     attempt('groups', () => GROUPS.onStart(false)),
-    attempt('chats', () => CHATMODEL?.onStart(false)),
+    attempt('chats', () => CHATMODEL.onStart(false)),
     attempt('voicemail', () => VOICEMAIL.onStart(false)),
     attempt('schedules', () => SCHEDULES?.onStart(false)),
     attempt('call history', () => CALL_LOGS.onStart(false)),
@@ -87,11 +88,11 @@ async function startModels(): Promise<void> {
 }
 
 async function finishModels(): Promise<void> {
-  const { Ferrun, CHATMODEL, PHONE } = neighbours;
+  const { Ferrun, PHONE } = neighbours;
   if (!USER.isTelephonyOnlyMode()) Ferrun?.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
   await Promise.all([
     attempt('callers', () => CALL_LOGS.updateContacts()),
-    attempt('stored chats', () => CHATMODEL?.pullFromBackground(handlePushMessage)),
+    attempt('stored chats', () => CHATMODEL.pullFromBackground(handlePushMessage)),
     attempt('phone', () => PHONE?.start()),
     attempt('shortcuts', () => SHORTCUTS.load(true, true)),
   ]);

@@ -1,3 +1,4 @@
+import { startChat } from '../chat/open-chat.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -55,7 +56,7 @@ export async function startChatWhenReadyNr(number: string | null, name: string |
   }
   LOG.d('App', 'startChatWhenReadyNr() starting chat');
   const ferrun = Boolean(neighbours.Ferrun?.getIsEnabled());
-  await neighbours.CHATS?.startChat([colleague], null, null, true, { ferrun, flushSubPageStack: true });
+  await startChat([colleague], null, null, true, { ferrun, flushSubPageStack: true });
 }
 
 function isColleague(contact: (ContactLite & { isExternal?: boolean }) | null): boolean {

@@ -1,3 +1,6 @@
+import { viewquillo } from '../views/chat/messages.ts';
+import { viewnewChat } from '../views/chat/conversation/index.ts';
+import { viewchat } from '../views/chat/list/index.ts';
 import { viewdeployu } from '../views/deploy/deployu.ts';
 import { viewlogin } from '../views/deploy/login.ts';
 import { viewcontactedit } from '../views/contacts/card.ts';
@@ -15,6 +18,9 @@ import { viewselectContacts } from '../views/pickers/contacts.ts';
  * `loadSubView('license', …)` asks for.
  */
 export const screens = {
+  viewchat,
+  viewnewChat,
+  viewquillo,
   viewcontactedit,
   viewcontacts,
   viewcorpcontacts,

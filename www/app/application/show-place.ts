@@ -1,4 +1,5 @@
 import { slots } from '../core/slots.ts';
+import { CHATMODEL } from '../chat/index.ts';
 import { neighbours } from '../neighbours.ts';
 import { MAINMENU } from '../views/menu/index.ts';
 import { Messenger, type Message } from '../core/bus.ts';
@@ -58,10 +59,9 @@ const places: Readonly<Record<string, (request: Message) => unknown>> = {
 
 async function openServerChat(convId: string | null): Promise<void> {
   try {
-    const { CHATMODEL } = neighbours;
-    const conversation = convId ? await CHATMODEL?.findConversationbyConvId(convId) : undefined;
+    const conversation = convId ? await CHATMODEL.findConversationbyConvId(convId) : undefined;
     const participants =
-      conversation && CHATMODEL!.getContactsFromParticipants(conversation.participants, true);
+      conversation && CHATMODEL.getContactsFromParticipants(conversation.participants, true);
     openConversation({ convId: conversation?.id ?? null, participants: participants ?? null });
   } catch {
     LOG.e('App', 'Error finding conversation > convId provided was not found in datastore!');

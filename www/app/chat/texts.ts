@@ -73,7 +73,7 @@ function cloudMessageText(message: ChatMessage): string {
   return parsedBody || body;
 }
 
-export function chatMessageIsLink(message: ChatMessage): boolean {
+export function chatMessageIsLink(message: Pick<ChatMessage, '_messageType'>): boolean {
   return message._messageType === 'chatFileLinkMessage';
 }
 

@@ -1,5 +1,6 @@
 import type { App } from '../application/app.ts';
 import type { MODEL } from '../application/model/index.ts';
+import type { ChatContent } from '../items/chat/chat-content.ts';
 import type { set } from '../server/settings/values.ts';
 
 /** What the floors below call above themselves, besides `kivo.app`. `setup.ts` fills it. */
@@ -7,6 +8,8 @@ export const roof = {} as {
   /** What belongs to the page rather than to the running app, such as requests to show something. */
   App: typeof App;
   MODEL: typeof MODEL;
+  /** Conversations are their model's records, and items too. */
+  ChatContent: typeof ChatContent;
   /** Changes a setting and saves it. */
   setSetting: typeof set;
 };

@@ -127,7 +127,7 @@ export class BaseContentInterface {
   showContact(_info?: SelectInfo, _search?: boolean): unknown { return null; }
 
   // Conversations and their messages.
-  getConvId(): Text { return null; }
+  getConvId(): Text | number { return null; }
   getIsStream(): Maybe { return null; }
   getMessageText(): Text { return null; }
   getMessageTimestamp(): Text { return null; }

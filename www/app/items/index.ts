@@ -1,3 +1,6 @@
+import { ChatMessageContainer } from './chat/chat-message-container.ts';
+import { ChatMessageContent } from './chat/chat-message-content.ts';
+import { ChatContent } from './chat/chat-content.ts';
 import { BaseContentInterface } from './base.ts';
 import { ContactCardContainer } from './containers/contact-card-container.ts';
 import { ContactInformationContainer } from './containers/contact-information-container.ts';
@@ -17,6 +20,9 @@ import { GroupContent } from './groups/group-content.ts';
 /** Puts all contents and containers into `CONTENT`, by their keys. */
 export function defineItems(): void {
   Object.assign(CONTENT.CLASSES, { BaseContentInterface, ContactRelatedContent });
+  defineContent('CHAT', { ChatContent });
+  defineContent('CHAT_MESSAGE', { ChatMessageContent });
+  defineContainer('CHAT_MESSAGE', { ChatMessageContainer });
   defineContent('CONTACT', { ContactContent });
   defineContent('CONTACT_INFORMATION', { ContactInformationContent });
   defineContent('CALL', { CallContent });

@@ -80,6 +80,9 @@ export interface ItemOptions {
   select?: boolean;
   search?: boolean;
 
+  /** A message that somebody else wrote. */
+  incoming?: boolean;
+
   // Calls.
   obeyNameOrderingSetting?: boolean;
 }

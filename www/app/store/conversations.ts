@@ -1,3 +1,4 @@
+import { greatestRoomId } from '../core/utils/chat-rows.ts';
 import type { ChatConversation, ChatMessage, ConversationSummary } from './datastore.ts';
 
 /** A stored chat message with the logins that took part when it was written. */
@@ -13,7 +14,7 @@ const chatTexts = new Set(['msg', 'chatMessage', 'chat_conv_cleared']);
 export function inCurrentForm(conversation: ChatConversation): ChatConversation {
   const { latestRoomId, roomIds } = conversation;
   const rooms = typeof latestRoomId === 'number' ? [latestRoomId] : (roomIds ?? []);
-  return { ...conversation, roomIds: rooms, latestRoomId: Math.max(0, ...rooms) };
+  return { ...conversation, roomIds: rooms, latestRoomId: greatestRoomId(rooms) };
 }
 
 /** Adds the next message, in the order in which they were stored. */

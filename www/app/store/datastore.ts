@@ -1,5 +1,6 @@
 import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 import type { Deferred } from '../core/deferred.ts';
+import type { RoomId } from '../core/utils/chat-rows.ts';
 import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';
 import type { ShortcutEntry } from '../shortcuts/entry.ts';
 
@@ -64,7 +65,7 @@ export interface ChatMessage extends OpenRecord {
   /** 0 for messages outside any conversation. */
   convId?: number;
   from?: string;
-  roomId?: number;
+  roomId?: RoomId;
   _read?: boolean;
   _deliveryStatus?: string;
   _messageType?: string;
@@ -75,11 +76,11 @@ export interface ChatConversation extends OpenRecord {
   id?: number;
   /** Logins. */
   participants: string[];
-  corrId?: string;
+  corrId?: string | number | undefined;
   /** The server's rooms in which it took place. */
-  roomIds?: number[];
+  roomIds?: RoomId[];
   /** The highest of them, 0 without any. */
-  latestRoomId?: number;
+  latestRoomId?: RoomId;
 }
 
 export interface ConversationSummary {
@@ -176,6 +177,8 @@ export interface ChatStore {
   addChatMessage(message: ChatMessage, participants: string[]): Promise<void>;
   /** In the order in which they were stored. */
   getChatMessages(convId: number): Promise<ChatMessage[]>;
+  /** By its `_id`. */
+  getChatMessage(id: string | number): Promise<ChatMessage | null>;
   /** Gives the conversation its id. */
   addChatConversation(conversation: ChatConversation): Promise<ChatConversation>;
   getChatConversation(id: number): Promise<ChatConversation | null>;

@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -15,9 +16,9 @@ type Receiver = (message: ServerMessage) => unknown;
 /** Who takes what each of the server's services sends. */
 const receivers: Record<string, Receiver> = {
   chat: (message) => {
-    if (message.service !== 'storedMessage') return neighbours.CHATMODEL?.onWspNotification(message);
+    if (message.service !== 'storedMessage') return CHATMODEL.onWspNotification(message);
     // The device's own part has kept messages, and hands them over one by one.
-    return neighbours.CHATMODEL?.pullFromBackground(handlePushMessage);
+    return CHATMODEL.pullFromBackground(handlePushMessage);
   },
   pres: (message) => PRESENCE.handleMessage(message),
   notif: handleNotification,

@@ -147,8 +147,9 @@ test('the status goes on with the phone behind a remote extension that has gone'
   expect(known.remoteExtensionList).toEqual(['4002', '4003']);
 });
 
-test('a push brings chat and nothing else', () => {
-  Object.assign(app.neighbours, models({ CHATMODEL: { onWspNotification: undefined } }));
+test('a push brings chat and nothing else', async () => {
+  const { CHATMODEL } = await import('../../chat/index.ts');
+  Object.assign(CHATMODEL, models({ CHATMODEL: { onWspNotification: undefined } }).CHATMODEL);
   MODEL.handlePushMessage({ source: 'notif', command: 2059 });
   MODEL.handlePushMessage({ source: 'chat', service: 'chatMessage' });
   expect(done).toEqual(['onWspNotification [object Object]']);

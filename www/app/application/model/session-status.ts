@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
 import { PRESENCE } from '../../presence/index.ts';
@@ -28,12 +29,12 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
 
 function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
-  const { CALLS, CHATMODEL, STATUS } = neighbours;
+  const { CALLS, STATUS } = neighbours;
   // The server reports the desk phones' calls afresh.
   run('calls', () => CALLS?.clearCtiCalls());
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
-  run('chat', () => CHATMODEL?.onNewWSPConnection(code === 'detached'));
+  run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS?.connected());
   if (!isUpdatePending) return;
   LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');

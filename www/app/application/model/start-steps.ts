@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -22,7 +23,7 @@ const step = (name: string, run: () => unknown, afterwards?: () => unknown): Ste
 /** Each loads what the device holds. They run side by side, also on a slow server. */
 export const localStart = (clean: boolean): Step[] => [
   step('groups', () => GROUPS.onStart()),
-  step('chats', () => neighbours.CHATMODEL?.onStart(clean)),
+  step('chats', () => CHATMODEL.onStart(clean)),
   step('searches', () => neighbours.SEARCHES?.onStart(clean)),
   step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
   step('schedules', () => neighbours.SCHEDULES?.onStart()),

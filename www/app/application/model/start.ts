@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -103,7 +104,7 @@ export async function lateStart(clean = false): Promise<void> {
   const isGuest = USER.isGuestUser();
   const { throttleStartupRequests: throttle } = kivo.app;
   const steps = lateStartSteps(clean, throttle);
-  if (!isGuest) neighbours.CHATMODEL?.pullFromBackground(handlePushMessage);
+  if (!isGuest) CHATMODEL.pullFromBackground(handlePushMessage);
   const synced = isGuest ? SETTINGS.startSync() : executePromiseList(throttle, steps);
   kivo.app.throttleStartupRequests = false;
   if (!isGuest) {

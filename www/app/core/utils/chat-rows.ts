@@ -7,6 +7,15 @@ export function participantsFromDb(text?: string | null): string[] {
   return (text ?? '').split(',');
 }
 
+/** The server's name for a room. It stays as it came. */
+export type RoomId = string | number;
+
+/** The newest room; 0 without any. */
+export function greatestRoomId(ids: readonly RoomId[]): RoomId {
+  const isGreater = (a: RoomId, b: RoomId) => (typeof a === typeof b ? a > b : `${a}` > `${b}`);
+  return ids.reduce((greatest, id) => (isGreater(id, greatest) ? id : greatest), ids[0] ?? 0);
+}
+
 /** A chat as the local store keeps it; `roomIds` is a list as JSON text. */
 export interface ConversationRow {
   id: number;
@@ -22,11 +31,11 @@ export function conversationFromDbRow({ id, participants, corrId, roomIds }: Con
     participants: participantsFromDb(participants),
     corrId,
     roomIds: rooms,
-    latestRoomId: Math.max(0, ...rooms),
+    latestRoomId: greatestRoomId(rooms),
   };
 }
 
-function roomIdsIn(text: string): number[] {
+function roomIdsIn(text: string): RoomId[] {
   try {
     const ids: unknown = JSON.parse(text);
     return Array.isArray(ids) ? ids : [];

@@ -1,10 +1,10 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { pause, TimedOut, within } from '../../core/utils/waiting.ts';
-import { neighbours } from '../../neighbours.ts';
 import { ERROR_TYPE, isServerError, type HttpFailure } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -53,7 +53,7 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
     const onStatus = (status: number, code?: string) => {
       if (signal.aborted) return;
       if (status === WSP.WSP_Success) {
-        neighbours.CHATMODEL?.onNewWSPConnection(code === 'detached');
+        CHATMODEL.onNewWSPConnection(code === 'detached');
         return resolve();
       }
       if (code === REFUSED) return reject(REFUSED);

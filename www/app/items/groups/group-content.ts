@@ -1,3 +1,4 @@
+import { startChat } from '../../chat/open-chat.ts';
 import { Messenger } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
@@ -133,7 +134,7 @@ export class GroupContent extends BaseContentInterface {
       'GroupContent',
       `Launching chat from group item with participants: ${members.map(({ login }) => login)}`,
     );
-    return neighbours.CHATS?.startChat(members, null, null, true, { ...info, flushSubPageStack: false });
+    return startChat(members, null, null, true, { ...info, flushSubPageStack: false });
   }
 
   override sendEmail(): void {

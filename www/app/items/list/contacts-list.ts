@@ -81,7 +81,12 @@ export class ContactsList {
       this.selectHandler?.(row, event, index);
     };
     handleEvent(this.element, 'vorlpresence', (event) => {
-      for (const row of this.rows) row.onVorlPresence(event as PresenceEvent);
+      for (const row of this.rows) {
+        const { contentObject: content } = row;
+        row.onVorlPresence(event as PresenceEvent);
+        // Whether somebody can be picked may depend on it.
+        if (content.presenceRelatesToElement(event as PresenceEvent)) options.onRow?.(row, content.person!);
+      }
     });
     this.keyboard = new ListKeyboard(this.list, this);
     if (options.noIndex) return;

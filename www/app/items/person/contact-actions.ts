@@ -1,5 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { startChat } from '../../chat/open-chat.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { neighbours } from '../../neighbours.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
@@ -91,8 +92,8 @@ export function mailContacts(addresses: string): void {
   }
 }
 
-function chatToContact(contact: object, _unused?: unknown, options: object = {}): void {
-  void neighbours.CHATS?.startChat([contact], null, null, false, options);
+function chatToContact(contact: Person, _unused?: unknown, options: SelectInfo = {}): void {
+  void startChat([contact], null, null, false, options);
 }
 
 /** Hosts reach them on `kivo.app`. */

@@ -1,3 +1,4 @@
+import { startChat as openChat } from '../../chat/open-chat.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -10,7 +11,7 @@ import { user } from '../../server/user/state.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { dialogBase } from '../../widgets/dialog-base.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
-import type { SelectInfo, SwipeAction } from '../records.ts';
+import type { Person, SelectInfo, SwipeAction } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import { callContact, mailContact, showContact } from './contact-actions.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
@@ -27,20 +28,19 @@ export function sendEmail({ person }: ContactRelatedContent): unknown {
   return person && mailContact(person);
 }
 
-/** A page with a list of chats opens the chat from the row that it has for it. */
-export async function startChat(self: ContactRelatedContent, info: SelectInfo = {}): Promise<void> {
-  const { person } = self;
-  const { CHATS } = neighbours;
-  if (!person || !CHATS) return;
+export async function startChat({ person }: ContactRelatedContent, info: SelectInfo = {}): Promise<void> {
+  if (!person) return;
   LOG.d('ContactRelatedContent', `Launching chat from contact item with participants: ${person.login}`);
+  await findChatRow(person, info);
+  await openChat([person], null, null, true, info);
+}
+
+/** A page with a list of chats opens the chat from the row that it has for it. */
+export async function findChatRow({ login }: Person, info: SelectInfo): Promise<void> {
   const page = kivo.app.pages.currentPage;
-  if (page === 'chat' || page === 'notifications') {
-    const type = info.ferrun ? 'ferrun-chat' : 'chat';
-    info.origin = {
-      el: await findElement({ type, parts: [getUserLogin(), person.login], groupChat: false }),
-    };
-  }
-  await CHATS.startChat([person], null, null, true, info);
+  if (page !== 'chat' && page !== 'notifications') return;
+  const type = info.ferrun ? 'ferrun-chat' : 'chat';
+  info.origin = { el: await findElement({ type, parts: [getUserLogin(), login], groupChat: false }) };
 }
 
 /** Found by a search on the page of contacts, somebody has a row there as well. */

@@ -33,7 +33,6 @@ beforeEach(() => {
   Object.assign(kivo, { app: { networkState: 2, pages: {} } });
   Object.assign(neighbours, {
     PHONE_UI: { makePhoneCall: () => {} },
-    CHATS: { startChat: async () => {} },
     CALL_UI: null,
     Ferrun: null,
   });
@@ -169,9 +168,9 @@ test.each<[who: string, contact: Partial<Person>, setUp: () => void, menu: strin
     'Call 2001, (Chat), Email, Contact, Add to home',
   ],
   [
-    'calls and chats are still to come',
+    'calls are still to come',
     {},
-    () => Object.assign(neighbours, { PHONE_UI: null, CHATS: null }),
+    () => Object.assign(neighbours, { PHONE_UI: null }),
     '(Call 2001), (Chat), Email, Contact, Add to home',
   ],
 ])('the menu: %s', (_who, more, setUp, menu) => {

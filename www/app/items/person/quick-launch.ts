@@ -24,7 +24,7 @@ export const isOffline = () => kivo.app.networkState === 0;
 export const offersChat = () => !isTelephonyOnlyMode() && !(isBasicUser() && isCloudChat());
 
 export function canChat(person: Person | null): boolean {
-  if (!neighbours.CHATS || !person || person._isPersonal) return false;
+  if (!person || person._isPersonal) return false;
   if (user.features && !user.features.Chat) return false;
   return isCloudChat() ? !isOffline() : !kivo.app.launchedWithoutServer && isReachableForChat(person);
 }

@@ -1,3 +1,4 @@
+import { loginsOf } from '../../chat/participants.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
@@ -41,14 +42,45 @@ export async function changeSharing(change: keyof typeof changes, person: Person
   const { WHITELIST } = neighbours;
   if (!person || !WHITELIST) return;
   const { run, done, refused } = changes[change];
-  const tell = (text: TextKey) =>
-    DialogUtils.autoDismissToast(format(Locale.S[text], person.firstName, person.lastName));
+  const text = (key: TextKey) => format(Locale.S[key], person.firstName, person.lastName);
+  await report(run(WHITELIST, person), text(done), text(refused));
+}
+
+/** The same for all the people of a group's conversation. */
+const groupChanges = {
+  request: {
+    run: (list, people) => Promise.all(people.map((person) => list.sendRequestToGetWhiteListed(person))),
+    done: 'RequestSentSuccessGroup',
+    refused: 'RequestSentFailureGroup',
+  },
+  show: {
+    run: (list, people) => list.addWhiteListMembers(loginsOf(people)),
+    done: 'ContactsAddedToPresenceAllowedlist',
+    refused: 'UnableToAddContactsPresenceAllowedList',
+  },
+  remove: {
+    run: (list, people) => list.removeWhiteListMembers(loginsOf(people)),
+    done: 'ContactsRemovedFromPresenceAllowedlist',
+    refused: 'UnableToRemoveContactsPresenceAllowedList',
+  },
+} satisfies Record<
+  string,
+  { run: (list: AllowedList, people: readonly Person[]) => Promise<unknown>; done: TextKey; refused: TextKey }
+>;
+
+export async function changeSharingWithAll(change: keyof typeof groupChanges, people: readonly Person[]) {
+  const { WHITELIST } = neighbours;
+  const { run, done, refused } = groupChanges[change];
+  if (WHITELIST && people.length) await report(run(WHITELIST, people), Locale.S[done], Locale.S[refused]);
+}
+
+async function report(change: Promise<unknown>, done: string, refused: string): Promise<void> {
   try {
-    await run(WHITELIST, person);
+    await change;
   } catch (error) {
-    if ((error as { code?: unknown } | undefined)?.code === REFUSED) tell(refused);
+    if ((error as { code?: unknown } | undefined)?.code === REFUSED) DialogUtils.autoDismissToast(refused);
     return;
   }
-  tell(done);
+  DialogUtils.autoDismissToast(done);
   Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
 }

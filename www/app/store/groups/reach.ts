@@ -1,3 +1,4 @@
+import { startChat } from '../../chat/open-chat.ts';
 import { neighbours } from '../../neighbours.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -24,7 +25,7 @@ export function chatList(ids: readonly string[], includeSelf = false): (object |
 
 export function chatToGrp(ids: readonly string[]): void {
   const contacts = chatList(ids, true).filter((contact) => contact !== null);
-  void neighbours.CHATS?.startChat(contacts, null, null, false, {});
+  void startChat(contacts, null, null, false, {});
 }
 
 /** A group can be called when it has one member besides the user. */

@@ -20,6 +20,13 @@ export const chats: ChatStore = {
     return rows.map(({ message }) => message);
   },
 
+  async getChatMessage(id) {
+    const row = await read('chat_history', (rows) =>
+      result<MessageRow | undefined>(rows.index('id').get(id)),
+    );
+    return row?.message ?? null;
+  },
+
   async getConversationsSummary() {
     const summaries: Record<number, ConversationSummary> = {};
     await read('chat_history', (rows) => eachRow<MessageRow>(rows, (row) => summarise(summaries, row)));

@@ -15,13 +15,13 @@ export function getFilterQuery(): string {
   return query;
 }
 
-/** The search in a desktop's header. It finds people, and leads to them from every other page. */
+/** The search in a desktop's header. It finds people and conversations, and leads to people from every other page. */
 export function headerSearch(container: HTMLElement): void {
   const box = new SearchBox(container, query);
   box.setPlaceholder(Locale.S.SearchContacts);
   box.input.ariaLabel = Locale.S.SearchContacts;
   const search = new holdoff(() => {
-    if (kivo.app.pages.currentPage === 'contacts') {
+    if (['contacts', 'quillo'].includes(kivo.app.pages.currentPage ?? '')) {
       Messenger.sendBroadcastMessage({ name: 'searchAllQuery', query });
     } else if (query) {
       Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'contacts' });

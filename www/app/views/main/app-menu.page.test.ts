@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { CHATMODEL } from '../../chat/index.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { neighbours, type Neighbours } from '../../neighbours.ts';
@@ -24,10 +25,10 @@ beforeEach(() => {
   isCloudOn = false;
   settings.currentServerVersion = { value: '9.7.1' };
   USER.account = { ferrunGuid: 'g1' };
-  neighbours.CHATMODEL = {
+  Object.assign(CHATMODEL, {
     getConversationsSummary: () => chats.promise,
     getUnreadChatCount: () => 3,
-  } as unknown as Neighbours['CHATMODEL'];
+  });
   const nothing = async () => null;
   useDatastore({ getInitPromise: nothing, getJSONValue: nothing } as unknown as DataStore);
   neighbours.Ferrun = {
@@ -41,7 +42,7 @@ beforeEach(() => {
 afterEach(() => {
   main.unload();
   USER.account = {};
-  Object.assign(neighbours, { CHATMODEL: null, Ferrun: null });
+  Object.assign(neighbours, { Ferrun: null });
   delete settings.currentServerVersion;
 });
 

@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { isEqual } from 'es-toolkit';
@@ -115,7 +116,7 @@ export class AppMenu {
     if (USER.isTelephonyOnlyMode()) return;
     let chats: object = {};
     try {
-      chats = (await neighbours.CHATMODEL?.getConversationsSummary()) ?? {};
+      chats = await CHATMODEL.getConversationsSummary();
     } catch (error) {
       LOG.e('Main', `The conversations were not read: ${error}`);
     }

@@ -1,3 +1,4 @@
+import { CHATMODEL } from '../../chat/index.ts';
 import { Messenger } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -43,7 +44,7 @@ export function badgesOf(counts: Counts, source: ChatSource) {
 }
 
 async function readCounts(): Promise<Counts> {
-  const { MEET_MODEL, DAVAVA, Ferrun, WHITELIST, CHATMODEL } = neighbours;
+  const { MEET_MODEL, DAVAVA, Ferrun, WHITELIST } = neighbours;
   const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA?.getChannelList()]);
   const hasCloud = !isBasicUser() && Boolean(Ferrun?.getIsEnabled());
   return {
@@ -52,7 +53,7 @@ async function readCounts(): Promise<Counts> {
     voicemail: VOICEMAIL.getVoicemailCount(),
     meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,
     channels: isBasicUser() ? 0 : (DAVAVA?.getUnreadChannelCount() ?? 0),
-    serverChats: CHATMODEL?.getUnreadChatCount() ?? 0,
+    serverChats: CHATMODEL.getUnreadChatCount() ?? 0,
     cloudChats: hasCloud ? Ferrun!.getUnreadCount(false) : 0,
     cloudStreams: hasCloud ? Ferrun!.getUnreadCount(true) : 0,
   };
@@ -80,8 +81,7 @@ export function updateBadgeCount(badgeName: string): Promise<void> {
 
 /** Reading a server chat changes what the model counts, and with it the badges. */
 export async function handleChatNotif(): Promise<void> {
-  const conversations = await neighbours.CHATMODEL?.getConversationsSummary();
-  if (!conversations) return;
+  const conversations = await CHATMODEL.getConversationsSummary();
   const unread = Object.values(conversations).filter(({ numUnread }) => Number(numUnread) > 0);
-  neighbours.CHATMODEL?.setChatCount(unread.length);
+  CHATMODEL.setChatCount(unread.length);
 }

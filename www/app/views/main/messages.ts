@@ -1,4 +1,5 @@
 import { slots } from '../../core/slots.ts';
+import { handleChatNotificationClick, handleNewChatMsg } from './chat-news.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { addClass, removeClass } from '../../core/dom/elements.ts';
@@ -9,6 +10,7 @@ import { reportException } from '../../core/namespace.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { handleChatNotif, updateBadgeCount } from './badges.ts';
@@ -55,7 +57,12 @@ export function messageHandlers(view: MainView): Handlers {
     chatNotif: () => report(handleChatNotif()),
     meetingsEnabledChange: () => report(menu.meetingsEnabledChange()),
     chatsmodel: onRegistration,
-    ferrun: onRegistration,
+    ferrun: (message) => {
+      onRegistration(message);
+      if (message.type === 'msg' && message.ferrunFlag && !isBasicUser()) handleNewChatMsg(view, message);
+    },
+    newChatMessage: () => handleNewChatMsg(view),
+    handleChatNotificationClick: (message) => handleChatNotificationClick(view, message),
     FerrunEnabledChanged: refreshMessages,
     'davava-change': ({ type, isAccessible }) => {
       if (type === 'davava-enabled-change' && isAccessible) refreshMessages();

@@ -152,7 +152,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
     };
   }
 
-  private drawWords(text: string): string | HTMLElement {
+  protected drawWords(text: string): string | HTMLElement {
     const shown = text.slice(0, WORDS_SHOWN);
     if (!smileys.some((smiley) => shown.includes(smiley))) return shown;
     if (this.words?.text !== text) {

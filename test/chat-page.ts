@@ -1,0 +1,36 @@
+import type { Page } from 'playwright-core';
+import { press } from './visit.ts';
+
+/** What a person sees of their chats, and does with them. */
+export function chatsOn(page: Page) {
+  const field = page.getByRole('textbox', { name: 'Type a message' });
+  const log = page.getByRole('log');
+  return {
+    page,
+    field,
+    log,
+    menuItem: page.getByRole('menuitem', { name: 'Messages' }),
+    row: (name: string) => page.locator('.chat-list').getByRole('option', { name }),
+    titles: () => page.locator('.chat-list .line-name').allInnerTexts(),
+    texts: async () =>
+      (await log.locator('.bubble-text, .chat-note').allInnerTexts()).map((text) => text.trim()),
+    bubble: (text: string) => log.locator('.chat-message', { hasText: text }),
+
+    async write(text: string): Promise<void> {
+      await field.fill(text);
+      await press(page.getByRole('button', { name: 'Send', exact: true }));
+    },
+
+    /** In the picker. */
+    async pick(...names: string[]): Promise<void> {
+      for (const name of names) {
+        await page
+          .getByRole('searchbox', { name: 'Search', exact: true })
+          .or(page.getByRole('textbox', { name: 'Search', exact: true }))
+          .fill(name);
+        await press(page.locator('.subpage').getByRole('option', { name, disabled: false }));
+      }
+      await press(page.getByRole('button', { name: 'Done' }));
+    },
+  };
+}

@@ -1,0 +1,151 @@
+import { beforeAll, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { chatsOn } from './chat-page.ts';
+import { useCompany } from './company.ts';
+import { logIn, openAs, press } from './visit.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+
+beforeAll(() => {
+  for (const person of ['dev', 'elin']) {
+    company.servers.actions.changePerson({ person, now: { signedIn: true, away: false, statusId: 1 } });
+  }
+});
+
+async function arrive(login: string) {
+  const viewport = { width: 1440, height: 900 };
+  const page = await openAs(company, browser, login, {
+    viewport,
+    prepare: (opened) => opened.clock.install(),
+  });
+  await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
+  return chatsOn(page);
+}
+
+test('two people write to each other and in a group, through a cut link, a lost text and a reload', async () => {
+  const { actions, troubles } = company.servers;
+  const [ann, bob] = [await arrive('ann'), await arrive('bob')];
+  await press(ann.menuItem);
+  await ann.page.getByText('No chat history').waitFor();
+  await press(ann.page.getByRole('button', { name: 'New', exact: true }));
+  await ann.pick('Bob Hale');
+  await ann.write('Hello <img src=x> [1]');
+  await ann.bubble('Hello').getByRole('img', { name: 'Delivered' }).waitFor();
+
+  await expect.poll(() => bob.menuItem.innerText()).toContain('1');
+  await press(bob.menuItem);
+  await expect.poll(bob.texts).toEqual(['Hello <img src=x> [1]']);
+  await expect.poll(() => bob.menuItem.innerText()).not.toContain('1');
+  await bob.page.evaluate('CHATMODEL.sendTypingIndicator(1, true)');
+  await ann.page.getByText('Bob Hale is typing').waitFor();
+  await bob.field.fill('Hi Ann');
+  await bob.field.press('Enter');
+  await ann.bubble('Hi Ann').waitFor();
+  await ann.page.getByText('Bob Hale is typing').waitFor({ state: 'hidden' });
+
+  // Without a link the text stays in the field. Back in a new session, it lands in the same history.
+  await ann.field.fill('Still there?');
+  const release = troubles.make({ at: 'attach', hold: true });
+  actions.dropLinks({ person: 'ann', forget: true });
+  await ann.page.getByText('Chat messages cannot be sent').waitFor();
+  await ann.field.press('Enter');
+  release();
+  await expect.poll(() => ann.field.isEditable()).toBe(true);
+  expect(await ann.field.inputValue()).toBe('Still there?');
+  await ann.field.press('Enter');
+  await ann.bubble('Still there?').getByRole('img', { name: 'Delivered' }).waitFor();
+
+  await expect.poll(bob.texts).toEqual(['Hello <img src=x> [1]', 'Hi Ann', 'Still there?']);
+
+  await press(ann.page.getByRole('button', { name: 'Add Participants' }));
+  await ann.pick('Elin Strand');
+  await ann.log.getByText('Elin Strand joined conversation').waitFor();
+  await ann.page.getByRole('heading', { name: 'Bob & Elin' }).waitFor();
+  await ann.write('Welcome');
+  await bob.row('Welcome').waitFor();
+  actions.write({ from: 'dev', to: 'ann', text: 'Psst' });
+  await expect.poll(ann.titles).toEqual([expect.stringMatching(/^Dev /), 'Bob & Elin']);
+  actions.write({
+    from: 'elin',
+    to: 'ann,bob',
+    text: 'Thanks, glad to be here :) See example.com for the plan',
+  });
+  actions.write({ from: 'elin', to: 'ann,bob', text: 'ok' });
+  await expect.poll(ann.texts).toContain('ok');
+  await expect.poll(ann.titles).toEqual(['Bob & Elin', expect.stringMatching(/^Dev /)]);
+
+  await ann.page.reload();
+  await logIn(ann.page, 'ann');
+  await expect.poll(() => ann.menuItem.innerText()).toContain('1');
+  await press(ann.menuItem);
+  await expect.poll(ann.titles).toEqual(['Bob & Elin', expect.stringMatching(/^Dev /)]);
+  expect(await ann.row('Psst').getAttribute('class')).toContain('unread');
+  await ann.bubble('Hi Ann').waitFor();
+
+  actions.swallowTexts();
+  await ann.write('Lost and found');
+  await expect.poll(() => company.servers.company.textsToSwallow).toBe(0);
+  await ann.page.clock.fastForward(10_000);
+  await ann.page.getByRole('button', { name: 'Resend' }).waitFor();
+  await press(ann.page.getByRole('button', { name: 'Resend' }));
+  await bob.row('Lost and found').waitFor();
+  await ann.page.getByRole('button', { name: 'Resend' }).waitFor({ state: 'detached' });
+  expect((await ann.texts()).slice(-2)).toEqual(['ok', 'Lost and found']);
+  await Promise.all([ann.page.close(), bob.page.close()]);
+});
+
+test('beside an open conversation, only the list that is shown selects; search, clear and delete', async () => {
+  const { actions } = company.servers;
+  const farid = await arrive('farid');
+  const { page } = farid;
+  actions.write({ from: 'dev', to: 'farid', text: 'First' });
+  actions.write({ from: 'elin', to: 'farid', text: 'Line', count: 120 });
+  await expect.poll(() => page.evaluate('CHATMODEL.getSummary(2)?.numUnread')).toBe(120);
+  await page.evaluate('kivo.app.mainView.menu.messaging.isFerrunChatEnabled = true');
+  await press(farid.menuItem);
+  await page.getByRole('tab', { name: 'WZ Chat' }).waitFor();
+  await farid.bubble('Line 120').waitFor();
+  await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
+
+  // A message elsewhere moves a row, and leaves the page and its draft alone.
+  await farid.field.fill('A draft');
+  actions.write({ from: 'dev', to: 'farid', text: 'Second' });
+  await farid.row('Second').waitFor();
+  await expect.poll(() => page.getByRole('option').first().innerText()).toContain('Second');
+  expect(await farid.field.inputValue()).toBe('A draft');
+  expect(await page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
+  await press(farid.row('Second'));
+  await expect.poll(farid.texts).toEqual(['First', 'Second']);
+
+  const search = page.locator('.headermain input');
+  await search.fill('nobody at all');
+  await page.getByText('No results found').filter({ visible: true }).waitFor();
+  await farid.log.waitFor({ state: 'detached' });
+  await search.fill('elin');
+  await expect.poll(() => farid.field.inputValue()).toBe('A draft');
+  await search.fill('');
+  await farid.row('Second').waitFor();
+
+  // What was read is drawn as the user comes near it.
+  await farid.bubble('Line 120').waitFor();
+  expect((await farid.texts()).length).toBeLessThan(120);
+  await expect
+    .poll(() => farid.log.evaluate((log) => ((log.scrollTop = 0), log.querySelectorAll('.bubble').length)))
+    .toBe(120);
+  await press(page.locator('.subpage').getByRole('button', { name: 'More' }));
+  await press(page.getByRole('menuitem', { name: 'Clear history' }));
+  await expect.poll(farid.texts).toEqual(['Chat history cleared']);
+
+  await press(page.getByRole('button', { name: 'Edit' }));
+  await press(page.getByRole('button', { name: 'Delete' }).first());
+  await press(page.getByRole('button', { name: 'Done' }));
+  await press(page.getByRole('dialog').getByRole('button', { name: /OK|Yes/ }));
+  await expect.poll(farid.texts).toEqual(['First', 'Second']);
+
+  // The next conversation gets the id of the deleted one, and nothing else of it.
+  actions.write({ from: 'elin', to: 'farid', text: 'Back again' });
+  await press(farid.row('Back again'));
+  await expect.poll(farid.texts).toEqual(['Back again']);
+  expect(await farid.field.inputValue()).toBe('');
+});

@@ -1,0 +1,121 @@
+import { Messenger } from '../core/bus.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { alt } from '../core/tracing/usage-metrics.ts';
+import type { RoomId } from '../core/utils/chat-rows.ts';
+import { constants, TAG } from './constants.ts';
+import { addRoomToConversation, createConversationForRoom, matchConversation } from './conversations.ts';
+import { addToHistory } from './history.ts';
+import { recordParticipantChange } from './membership.ts';
+import { ownLogin, withUser } from './participants.ts';
+import { announce } from './reading.ts';
+import type { ActiveRoom, CorrId, NewMessage, ServerChatMessage } from './records.ts';
+import { leaveRoom, roomOf } from './rooms.ts';
+import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
+
+/** In ms after the first member of a group is named: by then, all of them are. */
+const MEMBERS_NAMED = 2000;
+
+/** A message, and where it went. */
+export interface Filed {
+  convId: number;
+  corrId: CorrId | undefined;
+  roomId: RoomId;
+  groupChat: boolean | undefined;
+  message: ServerChatMessage;
+}
+
+/** Files a message into its room's conversation. Answers nothing for one that waits, or that is there already. */
+export async function onChatMessage(message: NewMessage): Promise<Filed | undefined> {
+  const room = roomOf(message.roomId);
+  if (!room) {
+    leaveRoom(message.roomId!);
+    throw new Error('Processing chat - roomId not found in activeChats');
+  }
+  if (!mustWait(room)) return file(message, room);
+  LOG.d(TAG, 'Processing chat - no participants yet');
+  earlyQueueOf(room).chatMessages.push(message);
+  return undefined;
+}
+
+/** A group's text can come before its members, and later ones may not overtake it. */
+function mustWait({ roomId, convId, isGroupChat, participants }: ActiveRoom): boolean {
+  if (chat.earlyQueues.get(String(roomId))?.chatMessages.length) return true;
+  return !convId && Boolean(isGroupChat) && participants.length === 0;
+}
+
+export function earlyQueueOf({ roomId }: ActiveRoom): RoomQueue {
+  const queue = chat.earlyQueues.get(String(roomId)) ?? {
+    participantsMessages: [],
+    chatMessages: [],
+    timeoutSet: false,
+  };
+  chat.earlyQueues.set(String(roomId), queue);
+  return queue;
+}
+
+/** A member was named: what has waited for that is filed once the others are, too. */
+export function replayLater(room: ActiveRoom): void {
+  const queue = earlyQueueOf(room);
+  if (!queue.chatMessages.length || queue.timeoutSet) return;
+  queue.timeoutSet = true;
+  setTimeout(() => void chat.waiter.enqueue(() => replay(room)), MEMBERS_NAMED);
+}
+
+/** Files what has waited, with the members that are known by now. */
+export async function replay(room: ActiveRoom): Promise<void> {
+  for (const message of chat.earlyQueues.get(String(room.roomId))?.chatMessages.splice(0) ?? []) {
+    await file(message, room).catch(logFailure('A waiting message was not filed'));
+  }
+}
+
+async function file(fresh: NewMessage, room: ActiveRoom): Promise<Filed | undefined> {
+  const convId = room.convId ?? (await findConversation(room));
+  if (fresh.from === ownLogin()) chat.echoes.resolveRequest(echoKey(fresh), undefined);
+  const message = await addToHistory(inStoredForm(fresh), convId);
+  if (!message) return undefined;
+  if (!message._read) announce(message);
+  const filed = { convId, corrId: room.corrId, roomId: room.roomId, groupChat: room.isGroupChat, message };
+  postChange(constants.CHAT_MESSAGE, filed);
+  kivo.logCheckpoint(alt.checkpoint.ChatReceived);
+  return filed;
+}
+
+/** The same people land in the same history. A new one begins with who has come and gone so far. */
+async function findConversation(room: ActiveRoom): Promise<number> {
+  const changes = earlyQueueOf(room).participantsMessages;
+  let convId = matchConversation(room.participants, room.isGroupChat)?.id;
+  if (convId) {
+    await addRoomToConversation(room, convId);
+    Messenger.sendBroadcastMessage({ name: 'loadedItem' });
+  } else {
+    convId = await createConversationForRoom(room);
+    for (const change of changes) await recordParticipantChange(change, convId, true);
+  }
+  chat.earlyQueues.delete(String(room.roomId));
+  return convId;
+}
+
+function inStoredForm(message: NewMessage): NewMessage {
+  const { AutoReply, ChatFileUnsupported } = Locale.S;
+  switch (message._messageType) {
+    case 'autoReplyChatMessage':
+      return { ...message, message: `${AutoReply}: ${message.message}` };
+    case 'chatFileLinkMessage':
+      return { ...message, _messageType: 'chatMessage', message: ChatFileUnsupported };
+    default:
+      return message;
+  }
+}
+
+/** Files a text as if somebody had written it to the user, in a room that the server doesn't know. */
+export async function manuallyAddMessage(from: string, text: string): Promise<void> {
+  const time = newId();
+  // It stays out of the table, or the user's answer would go into it.
+  const room: ActiveRoom = { roomId: time, participants: withUser([from]), isGroupChat: false };
+  await file(
+    { _messageType: 'chatMessage', roomId: time, from, time, message: text, messageId: `${time}` },
+    room,
+  );
+}

@@ -1,0 +1,107 @@
+import { Messenger } from '../core/bus.ts';
+import { LOG } from '../core/log.ts';
+import { roof } from '../core/roof.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { constants, TAG } from './constants.ts';
+import { conversationOf } from './conversations.ts';
+import { ownLogin } from './participants.ts';
+import { forgetUnread } from './reading.ts';
+import type { NewMessage, ServerChatMessage } from './records.ts';
+import { leaveRoom, roomOf, roomsOf } from './rooms.ts';
+import { chat, chatTypingRecord, postChange, redactChatMessage, stored } from './state.ts';
+
+const { CHAT_CLEARED, CHAT_JOINED, CHAT_LEFT } = constants;
+
+export async function getChatMessages(convId?: number | null): Promise<ServerChatMessage[]> {
+  return (await stored(DATASTORE.getChatMessages(convId ?? 0))) as ServerChatMessage[];
+}
+
+/**
+ * Message ids are times, and two people may write in the same ms: the second one's is stored under id and sender.
+ * Answers where the sender's message of this id is kept, or would be.
+ */
+export async function findMessage(messageId: string, from: string) {
+  const find = async (_id: string) => ({
+    _id,
+    message: (await stored(DATASTORE.getChatMessage(_id))) as ServerChatMessage | null,
+  });
+  const first = await find(messageId);
+  if (first.message?.from === from) return first;
+  const second = await find(`${messageId}:${from}`);
+  return first.message || second.message ? second : first;
+}
+
+function makeRecordId(message: NewMessage): string {
+  return redactChatMessage(`${Math.random()}${Date.now()}${JSON.stringify(message)}`);
+}
+
+/** Stores the message and brings the conversation's summary up to date. Of one that is there already, nothing. */
+export async function addToHistory(
+  fresh: NewMessage,
+  convId: number,
+): Promise<ServerChatMessage | undefined> {
+  const { participants } = conversationOf(convId);
+  const { messageId, from, _messageType: type } = fresh;
+  const place = messageId ? await findMessage(messageId, from) : { _id: makeRecordId(fresh), message: null };
+  if (place.message) {
+    LOG.d(TAG, 'Duplicate message caught while adding to datastore, so not processed and discarded.');
+    return undefined;
+  }
+  const message: ServerChatMessage = { ...fresh, _id: place._id, convId, _read: from === ownLogin() };
+  await stored(DATASTORE.addChatMessage(message, participants));
+
+  const summary = chat.summaryCache.get(convId) ?? new roof.ChatContent({ convId });
+  chat.summaryCache.set(convId, summary);
+  summary.lastMessage = message;
+  summary.numMessages++;
+  summary.updateParticipants(participants);
+  if (type === 'chatMessage' || type === CHAT_CLEARED) summary.updateMessage(message);
+  if (countsAsUnread(message)) {
+    summary.numUnread++;
+    summary.updateUnread(true);
+  }
+  return message;
+}
+
+/** That somebody came or went is no news of its own. */
+export function countsAsUnread({ _read, _messageType: type }: ServerChatMessage): boolean {
+  return !_read && type !== CHAT_JOINED && type !== CHAT_LEFT;
+}
+
+export async function clearConversation(convId: number): Promise<void> {
+  await stored(DATASTORE.removeConversation(convId, false));
+  const mark = { time: Date.now(), _messageType: CHAT_CLEARED };
+  const marker = await addToHistory({ ...mark, from: ownLogin(), message: mark }, convId);
+  chat.summaryCache.get(convId)!.numMessages = 1;
+  forgetUnread(convId);
+  postChange(CHAT_CLEARED, marker);
+}
+
+/** The store gives its id to the next new conversation, so nothing may stay behind under it. */
+export async function deleteConversation(convId: number): Promise<void> {
+  const conversation = chat.conversations.get(convId);
+  if (!conversation) return LOG.w(TAG, `There is no conversation ${convId} to delete`);
+  await stored(DATASTORE.removeConversation(convId, true));
+  forgetUnread(convId);
+  chat.conversations.delete(convId);
+  chat.summaryCache.delete(convId);
+  chatTypingRecord.delete(convId);
+  if (chat.activeConvId === convId) chat.activeConvId = undefined;
+  for (const [corrId, id] of chat.correlations) if (id === convId) chat.correlations.delete(corrId);
+
+  const rooms = new Set(roomsOf(convId).map(({ roomId }) => roomId));
+  const { latestRoomId } = conversation;
+  // It may have become another conversation's.
+  if (latestRoomId && !roomOf(latestRoomId)?.convId) rooms.add(latestRoomId);
+  for (const roomId of rooms) leaveRoom(roomId);
+  Messenger.sendBroadcastMessage({ name: 'chatNotif', action: 'deleteChat', id: convId });
+}
+
+/** Takes one of the user's own messages out of the history. */
+export async function deleteChatMessage(convId: number, messageId: string): Promise<void> {
+  const { message } = await findMessage(messageId, ownLogin());
+  if (message?.convId !== convId) return;
+  await stored(DATASTORE.deleteChatMessage(message));
+  const summary = chat.summaryCache.get(convId);
+  if (summary) summary.numMessages--;
+}

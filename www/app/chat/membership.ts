@@ -1,0 +1,85 @@
+import { Locale } from '../core/locale.ts';
+import { format } from '../core/namespace.ts';
+import { PRESENCE } from '../presence/index.ts';
+import { constants } from './constants.ts';
+import { conversationOf, createConversationForRoom, saveConversation } from './conversations.ts';
+import { earlyQueueOf, replayLater } from './filing.ts';
+import { addToHistory } from './history.ts';
+import {
+  addParticipantToParticipantList,
+  getContactsFromParticipants,
+  nameOfLogin,
+  ownLogin,
+  removeParticipantFromParticipantList,
+  withoutUser,
+} from './participants.ts';
+import type { ParticipantChange } from './records.ts';
+import { bestRoom, roomOf, roomsOf, saveRooms } from './rooms.ts';
+import { newId, postChange } from './state.ts';
+
+function changed(participants: readonly string[], { user, isAdd }: ParticipantChange): string[] {
+  return (isAdd ? addParticipantToParticipantList : removeParticipantFromParticipantList)(participants, user);
+}
+
+const isNews = (participants: readonly string[], { user, isAdd }: ParticipantChange) =>
+  participants.includes(user) !== isAdd;
+
+/** The server says that somebody has come into a room, or has left it. */
+export async function onParticipantChange(change: ParticipantChange): Promise<void> {
+  const room = roomOf(change.roomId);
+  if (!room || change.user === ownLogin() || !isNews(room.participants, change)) return;
+  if (room.convId) {
+    // Whoever joins one room is in none of the conversation's others.
+    const isShared = change.isAdd && roomsOf(room.convId).length > 1;
+    return recordParticipantChange(
+      change,
+      isShared ? await createConversationForRoom(room, newId()) : room.convId,
+    );
+  }
+  earlyQueueOf(room).participantsMessages.push(change);
+  room.participants = changed(room.participants, change);
+  if (withoutUser(room.participants).length > 1) room.isGroupChat = true;
+  saveRooms();
+  replayLater(room);
+}
+
+/** A change that has waited for the conversation is in its participants already, and only gets its line. */
+export async function recordParticipantChange(
+  change: ParticipantChange,
+  convId: number,
+  hasWaited = false,
+): Promise<void> {
+  const conversation = conversationOf(convId);
+  if (!hasWaited) {
+    if (!isNews(conversation.participants, change)) return;
+    await saveConversation({ ...conversation, participants: changed(conversation.participants, change) });
+  }
+  const { participants } = conversationOf(convId);
+  const room = roomOf(change.roomId) ?? bestRoom(convId);
+  if (room) {
+    room.participants = participants;
+    saveRooms();
+  }
+  const { user, isAdd } = change;
+  const line = {
+    ...change,
+    _messageType: isAdd ? constants.CHAT_JOINED : constants.CHAT_LEFT,
+    from: user,
+    time: Date.now(),
+    message: format(isAdd ? Locale.S.UserXHasJoined : Locale.S.UserXHasLeft, nameOfLogin(user)),
+  };
+  postChange(constants.CHAT_PARTICIPANT_UPDATED, {
+    convId,
+    message: await addToHistory(line, convId),
+    participants: getContactsFromParticipants(participants),
+  });
+}
+
+/** A new room is for those who can be written to. Of whom nothing is known, the server decides. */
+export async function removeInactiveParticipants(convId: number): Promise<void> {
+  const others = withoutUser(conversationOf(convId).participants);
+  const gone = others.filter((user) => PRESENCE.getCachedPresence(user) && !PRESENCE.isAvailableIM(user));
+  // The conversation would be with nobody, for good.
+  if (gone.length === others.length) throw new Error(constants.CHAT_PARTICIPANT_UNAVAILABLE);
+  for (const user of gone) await recordParticipantChange({ user, isAdd: false }, convId);
+}

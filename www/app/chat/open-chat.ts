@@ -1,0 +1,140 @@
+import { Deferred } from '../core/deferred.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { roof } from '../core/roof.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { SubViewName } from '../core/view/view-factory.ts';
+import type { ChatContent } from '../items/chat/chat-content.ts';
+import { neighbours } from '../neighbours.ts';
+import { PRESENCE } from '../presence/index.ts';
+import { user } from '../server/user/state.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { TAG } from './constants.ts';
+import { CHATMODEL } from './index.ts';
+import { loginsOf, withUser, type People } from './participants.ts';
+import type { CorrId } from './records.ts';
+
+export interface ChatOptions {
+  /** On the cloud platform, not on the company's server. */
+  ferrun?: boolean | undefined;
+  isStream?: boolean;
+  fromPush?: boolean;
+  payload?: unknown;
+  /** Beside the list of conversations, in place of the page that shows now. */
+  showMainPage?: boolean;
+  flushSubPageStack?: boolean;
+  /** The picker for more people opens at once. */
+  addParticipants?: boolean;
+  /** The rest is for the page stack. */
+  [option: string]: unknown;
+}
+
+/** What a conversation's page is opened with. */
+export interface ChatPageInit {
+  conversation: ChatContent;
+  participants: ChatContent['contacts'];
+  /** None while the conversation is still to be made. */
+  chatConvId: number | null;
+  chatCorrId: CorrId;
+  isGroupChat: boolean;
+  msgId: string | null;
+  /** It is opened to be read: the field doesn't take the focus. */
+  showHistory: boolean;
+  addParticipants: boolean;
+  defer: Deferred;
+}
+
+/** Opens the conversation of this id, else the one with these people. It tells the user of what goes wrong. */
+export async function startChat(
+  people: People | null,
+  msgId: string | null = null,
+  convId: number | string | null = null,
+  showHistory = false,
+  options: ChatOptions = {},
+): Promise<void> {
+  if (user.features && !user.features.Chat)
+    return LOG.e('App', 'startChat() chat feature not allowed for the user!');
+  if (!options.ferrun && !convId && isOutOfReach(loginsOf(people ?? []))) return;
+  try {
+    const conversation = await findConversation(people, convId, options);
+    if (!conversation) return;
+    if (options.showMainPage) await showBesideList(conversation, options);
+    else await showPage(conversation, { msgId, showHistory }, options);
+  } catch (error) {
+    const { ChatServiceProviderError, ChatError } = Locale.S;
+    const hasNoCloud = options.ferrun && error === neighbours.Ferrun?.NOT_PROVISIONED;
+    if (!hasNoCloud) DialogUtils.showToast(ChatServiceProviderError, ChatError);
+    LOG.e('App', `Failed to start chat with convId: ${convId}, error: ${stringifyError(error)}`);
+  }
+}
+
+/** Whoever hides their presence may not be there. Tells the user when nobody else is. */
+function isOutOfReach(logins: readonly string[]): boolean {
+  if (!logins.some(PRESENCE.isContactPresencePrivacyEnabled) || logins.some(PRESENCE.isAvailableIM))
+    return false;
+  const { ContactsNotAvailableChat, ContactNotAvailableChat, Unavailable } = Locale.S;
+  DialogUtils.showToast(logins.length > 1 ? ContactsNotAvailableChat : ContactNotAvailableChat, Unavailable);
+  return true;
+}
+
+async function findConversation(people: People | null, convId: number | string | null, options: ChatOptions) {
+  const { ferrun, isStream, fromPush = false, payload } = options;
+  if (!ferrun) return CHATMODEL.startChat(people, convId);
+  return neighbours.Ferrun?.startConversation(people, convId, { isStream, fromPush, payload });
+}
+
+async function showBesideList(conversation: ChatContent, { ferrun = false, isStream }: ChatOptions) {
+  const { id, participants, corrId } = conversation;
+  const convId = id ?? (await CHATMODEL.sendCreateChatRoom(participants, corrId!)).convId;
+  const initMsg = { convId, ferrun, showTab: isStream ? 'quillo' : 'chat' };
+  roof.App.queueShowRequest({ name: 'showPage', pageName: 'quillo', pageId: 'quillo', initMsg });
+}
+
+/** Settles when the page has arrived. */
+function showPage(
+  conversation: ChatContent,
+  more: Pick<ChatPageInit, 'msgId' | 'showHistory'>,
+  options: ChatOptions,
+): Promise<void> {
+  const msg: ChatPageInit = {
+    ...more,
+    conversation,
+    participants: conversation.contacts,
+    chatConvId: conversation.id,
+    chatCorrId: conversation.corrId!,
+    isGroupChat: conversation.isGroupChat,
+    addParticipants: Boolean(options.addParticipants),
+    defer: new Deferred(),
+  };
+  roof.App.queueShowRequest({
+    name: 'showSubPage',
+    view: options.ferrun ? SubViewName.FerrunChat : SubViewName.Chat,
+    flushSubPageStack: Boolean(options.flushSubPageStack),
+    options: { ...options, keepKeyboardOpen: true },
+    msg,
+  });
+  return msg.defer.promise;
+}
+
+/** Another program asks for a chat with whoever has this address. */
+export async function startChatFromBackground(email: string): Promise<void> {
+  const { imNoContactFound, RecipientIsNotAvailable, ErrorStartingChat } = Locale.S;
+  const contact = CONTACTS.getContactByPrimaryEmail(email);
+  if (!contact) {
+    LOG.w(TAG, 'startChatFromBackground() found no contact with that address');
+    DialogUtils.showToast(imNoContactFound, ErrorStartingChat);
+    return;
+  }
+  const people = withUser([contact]);
+  const known = await CHATMODEL.findConversationByParticipants(people, false).catch(() => undefined);
+  try {
+    if (known || (await PRESENCE.getBackgroundPresencePromise([contact]))) {
+      await startChat(people, null, known?.id, true, { showMainPage: true });
+    } else {
+      DialogUtils.showToast(RecipientIsNotAvailable, ErrorStartingChat);
+    }
+  } catch (error) {
+    LOG.w(TAG, `startChatFromBackground() got no presence: ${error}`);
+  }
+}

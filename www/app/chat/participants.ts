@@ -1,0 +1,47 @@
+import { getUserLogin } from '../server/user/login.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import type { ContactLite } from '../store/contacts/types.ts';
+
+/** Logins, contacts, or logins joined by commas. */
+export type People = string | readonly (string | { readonly login?: string } | null | undefined)[];
+
+export function ownLogin(): string {
+  return getUserLogin() ?? '';
+}
+
+/** Each once, sorted as text. */
+export function loginsOf(people: People): string[] {
+  const list = typeof people === 'string' ? people.split(',') : people;
+  const logins = list.map((person) => (typeof person === 'string' ? person : person?.login) ?? '');
+  return [...new Set(logins.filter(Boolean))].sort();
+}
+
+export function addParticipantToParticipantList(list: People, login?: string): string[] {
+  return loginsOf([...loginsOf(list), login]);
+}
+
+export function removeParticipantFromParticipantList(list: People, login: string): string[] {
+  return loginsOf(list).filter((other) => other !== login);
+}
+
+export const withUser = (people: People): string[] => addParticipantToParticipantList(people, ownLogin());
+export const withoutUser = (people: People): string[] =>
+  removeParticipantFromParticipantList(people, ownLogin());
+
+/** Equal for the same people, whether or not the user is named among them. */
+export function getParticipantsString(people: People): string {
+  return withUser(people).join(', ');
+}
+
+/** With the flag, whom the directory doesn't know stands there as a login. */
+export function getContactsFromParticipants(logins: readonly string[]): ContactLite[];
+export function getContactsFromParticipants(logins: readonly string[], keep: true): (ContactLite | string)[];
+export function getContactsFromParticipants(logins: readonly string[], keep = false) {
+  return logins.flatMap((login) => CONTACTS.getContactByLogin(login) ?? (keep ? login : []));
+}
+
+/** First and last name, else the login. */
+export function nameOfLogin(login: string): string {
+  const contact = CONTACTS.getContactByLogin(login);
+  return (contact && `${contact.firstName} ${contact.lastName}`.trim()) || login;
+}

@@ -1,0 +1,66 @@
+import { NOTIFICATIONS } from '../device/notices/index.ts';
+import { Messenger } from '../core/bus.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { isAcceptingChats } from '../server/user/rights.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { constants } from './constants.ts';
+import { countsAsUnread } from './history.ts';
+import { nameOfLogin } from './participants.ts';
+import type { ServerChatMessage } from './records.ts';
+import { chat, postChange, stored } from './state.ts';
+
+const updateBadge = () =>
+  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'FerrunChat' });
+
+/** Tells the user of a message that somebody else wrote. */
+export function announce({ _id, convId, from, message }: ServerChatMessage): void {
+  if (isAcceptingChats()) NOTIFICATIONS.notifyChat(convId, nameOfLogin(from), String(message));
+  chat.lastUnreadId = _id;
+  if (convId === chat.activeConvId) void chat.readings.newRequest(_id).catch(nullFunc).then(updateBadge);
+  Messenger.sendBroadcastMessage({ name: 'newChatMessage' });
+}
+
+export async function markChatsAsRead(messages: readonly ServerChatMessage[]): Promise<void> {
+  const unread = messages.filter(({ _read }) => !_read);
+  const changed = (await stored(DATASTORE.markChatsAsRead(unread))) as ServerChatMessage[];
+  for (const message of unread) message._read = true;
+  if (!changed.length) return;
+
+  const convIds = new Set<number>();
+  for (const message of changed) {
+    const summary = chat.summaryCache.get(message.convId);
+    chat.readings.resolveRequest(message._id, undefined);
+    if (!summary || !countsAsUnread({ ...message, _read: false })) continue;
+    summary.numUnread = Math.max(0, summary.numUnread - 1);
+    summary.updateUnread(summary.numUnread > 0);
+    convIds.add(message.convId);
+  }
+  tellRead([...convIds]);
+}
+
+/** The conversation's unread messages are gone. */
+export function forgetUnread(convId: number): void {
+  const summary = chat.summaryCache.get(convId);
+  if (!summary?.updateUnread(false)) return;
+  summary.numUnread = 0;
+  tellRead([convId]);
+}
+
+function tellRead(convIds: readonly number[]): void {
+  for (const convId of convIds) {
+    NOTIFICATIONS.clearChat(convId, 'chat');
+    Messenger.sendBroadcastMessage({ name: 'chatNotifRead', convId });
+  }
+  Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+  postChange(constants.CHATS_READ_CHANGED, { convIds });
+}
+
+/** Of conversations, not of messages. */
+export function getUnreadChatCount(): number {
+  return [...chat.summaryCache.values()].filter((summary) => summary.getUnread()).length;
+}
+
+export function setChatCount(count: number): void {
+  chat.count = count;
+  if (!chat.readings.inProgress(chat.lastUnreadId)) updateBadge();
+}

@@ -1,0 +1,150 @@
+import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { ChatConversation, ChatMessage } from '../store/datastore.ts';
+
+/** Ties a room to the request that it was made for. */
+export type CorrId = number | string;
+
+/** The server's channel for one exchange. It doesn't last: the same people meet again in another. */
+export interface ActiveRoom {
+  /** As it came, and as it goes back. */
+  roomId: RoomId;
+  participants: string[];
+  corrId?: CorrId | undefined;
+  /** Where its messages are filed, once that is known. */
+  convId?: number;
+  isGroupChat?: boolean | undefined;
+}
+
+/** People and their history. It outlives its rooms. */
+export interface ServerChatConversation extends ChatConversation {
+  id: number;
+}
+
+/** A message on its way into the history. */
+export interface NewMessage {
+  _messageType: string;
+  from: string;
+  roomId?: RoomId;
+  /** In ms, by the sender's clock. */
+  time?: number;
+  /** When a message without a time came, in ms. */
+  _arrived?: number;
+  messageId?: string;
+  /** The text; on the mark of a cleared history, a record. */
+  message?: string | { time: number; _messageType: string };
+}
+
+export interface ServerChatMessage extends ChatMessage, NewMessage {
+  _messageType: string;
+  from: string;
+  convId: number;
+}
+
+export interface RoomNews {
+  roomId: RoomId;
+  corrId: CorrId | undefined;
+  groupChat: boolean | undefined;
+  /** The other one in a room of two. */
+  to: string | undefined;
+}
+
+export interface ParticipantChange {
+  user: string;
+  isAdd: boolean;
+  roomId?: RoomId;
+}
+
+export interface DeliveryStatus {
+  id: string;
+  state: string;
+  roomId: RoomId | undefined;
+  type: string | undefined;
+}
+
+type Fields = Record<string, unknown>;
+
+/** Fields that mean something to the app: a sender may not bring them. Those that begin with "_" neither. */
+const RESERVED = new Set([
+  'convId',
+  'contact',
+  'user',
+  'contentType',
+  'fromName',
+  'isGroupChat',
+  'isFerrunStream',
+  'createdOn',
+  'time',
+  'messageId',
+  'constructor',
+  'prototype',
+]);
+
+/** What a frame says is checked here, once. Each reader throws for a frame that it can't use. */
+export const read = {
+  text(fields: Fields, service: string): NewMessage {
+    const { time, message } = fields;
+    const messageId = idIn(fields.messageId);
+    const isText = typeof message === 'string';
+    if (!isText && service !== 'chatFileLinkMessage') throw new Error('"message" is no text');
+    const rest = Object.entries(fields).filter(([name]) => !name.startsWith('_') && !RESERVED.has(name));
+    return {
+      ...Object.fromEntries(rest),
+      _messageType: service,
+      roomId: roomIn(fields),
+      from: textIn(fields, 'from'),
+      message: isText ? message : '',
+      ...(isTime(time) ? { time } : { _arrived: Date.now() }),
+      ...(messageId !== undefined && { messageId: String(messageId) }),
+    };
+  },
+
+  room: (fields: Fields): RoomNews => ({
+    roomId: roomIn(fields),
+    corrId: idIn(fields.corrId),
+    groupChat: typeof fields.groupChat === 'boolean' ? fields.groupChat : undefined,
+    to: typeof fields.to === 'string' ? fields.to : undefined,
+  }),
+
+  /** A request that was refused may never have had a room. */
+  removal: (fields: Fields) => ({ roomId: idIn(fields.roomId), corrId: idIn(fields.corrId) }),
+
+  change: (fields: Fields, isAdd: boolean) => ({
+    roomId: roomIn(fields),
+    user: textIn(fields, 'user'),
+    isAdd,
+  }),
+
+  indication: (fields: Fields) => ({
+    roomId: roomIn(fields),
+    from: textIn(fields, 'from'),
+    indicator: textIn(fields, 'indicator'),
+  }),
+
+  status: (fields: Fields): DeliveryStatus => ({
+    id: String(idIn(fields.id) ?? missing('id')),
+    state: textIn(fields, 'state'),
+    roomId: idIn(fields.roomId),
+    type: typeof fields.type === 'string' ? fields.type : undefined,
+  }),
+};
+
+function idIn(value: unknown): string | number | undefined {
+  return typeof value === 'number' || (typeof value === 'string' && value) ? value : undefined;
+}
+
+function roomIn({ roomId }: Fields): RoomId {
+  return idIn(roomId) ?? missing('roomId');
+}
+
+function textIn(fields: Fields, name: string): string {
+  const value = fields[name];
+  return typeof value === 'string' && value ? value : missing(name);
+}
+
+function isTime(value: unknown): value is number {
+  return typeof value === 'number' && new Date(value).getTime() > 0;
+}
+
+function missing(name: string): never {
+  throw new Error(`"${name}" is missing`);
+}

@@ -1,0 +1,50 @@
+import { Deferred } from '../core/deferred.ts';
+import { within } from '../core/utils/waiting.ts';
+
+type Key = string | number;
+
+interface Request<Answer> {
+  deferred: Deferred<Answer>;
+  /** What it is about. Several requests may be about the same. */
+  requestId: string;
+}
+
+/** Answers of one kind that are owed, each for a limited time. */
+export class RequestTimer<Answer = void> {
+  private readonly requests = new Map<string, Request<Answer>>();
+  private readonly timeout: number;
+
+  /** In ms. */
+  constructor(timeout: number) {
+    this.timeout = timeout;
+  }
+
+  /** Rejects with `TimedOut` when nobody settles it. */
+  async newRequest(key: Key, requestId: Key = key): Promise<Answer> {
+    const request = { deferred: new Deferred<Answer>(), requestId: String(requestId) };
+    this.requests.set(String(key), request);
+    try {
+      return await within(this.timeout, request.deferred.promise);
+    } finally {
+      // Another may have taken its place.
+      if (this.requests.get(String(key)) === request) this.requests.delete(String(key));
+    }
+  }
+
+  inProgress(requestId: Key | undefined): boolean {
+    return this.about(requestId).length > 0;
+  }
+
+  resolveRequest(key: Key | undefined, answer: Answer): void {
+    this.requests.get(String(key))?.deferred.resolve(answer);
+  }
+
+  /** Fails all that are about the same. */
+  failRequests(requestId: Key | undefined, reason: Error): void {
+    for (const { deferred } of this.about(requestId)) deferred.reject(reason);
+  }
+
+  private about(requestId: Key | undefined): Request<Answer>[] {
+    return [...this.requests.values()].filter((request) => request.requestId === String(requestId));
+  }
+}

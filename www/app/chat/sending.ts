@@ -1,0 +1,101 @@
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { alt, logCumulativeCheckpoint } from '../core/tracing/usage-metrics.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { constants, TAG } from './constants.ts';
+import { conversationOf, matchConversation } from './conversations.ts';
+import { onChatMessage } from './filing.ts';
+import { findMessage } from './history.ts';
+import { startChat } from './open-chat.ts';
+import { ownLogin, withoutUser, type People } from './participants.ts';
+import type { CorrId, DeliveryStatus, NewMessage } from './records.ts';
+import { roomFor } from './room-requests.ts';
+import { bestRoom, roomOf } from './rooms.ts';
+import { chat, echoKey, logFailure, newId, postChange, sendChatService, stored } from './state.ts';
+
+/** Resolves once the text is stored and handed to the socket. What becomes of it then, its delivery status says. */
+export async function sendChatMessage(
+  convId: number | null,
+  _corrId: CorrId | null | undefined,
+  text: string,
+) {
+  if (!convId || !chat.summaryCache.has(convId)) {
+    kivo.logCheckpoint(alt.checkpoint.ChatInvalidRoomId);
+    logCumulativeCheckpoint(alt.counter.ChatsSentErrorRoomId);
+    throw new Error(`Chat not found in summaryCache with convId: ${convId}`);
+  }
+  const { roomId, participants } = await roomFor(convId);
+  logCumulativeCheckpoint(alt.counter.ChatsSentAttempt);
+  const time = newId();
+  const frame = { time, roomId, from: ownLogin(), message: text, messageId: String(time) };
+  const copy = { ...frame, _messageType: 'chatMessage' };
+  await chat.waiter.enqueue(async () => {
+    try {
+      if (!(await onChatMessage(copy))) throw new Error('It was not stored');
+    } catch (cause) {
+      LOG.e(TAG, 'Sending chat message > Failed to add message to conv, chat not sent to server');
+      throw new Error('Sending chat message failed', { cause });
+    }
+    sendChatService('chatMessage', frame);
+    awaitEcho(copy).catch(logFailure('A failed message was not marked'));
+  });
+  kivo.logCheckpoint(alt.checkpoint[participants.length > 2 ? 'ChatSentToGroup' : 'ChatSentToSingular']);
+}
+
+async function awaitEcho(copy: NewMessage): Promise<void> {
+  const { roomId, messageId } = copy;
+  try {
+    await chat.echoes.newRequest(echoKey(copy), roomId);
+    logCumulativeCheckpoint(alt.counter.ChatsSentSuccess);
+  } catch {
+    LOG.w(TAG, 'Sending chat message > failed to receive sent chat message echo.');
+    logCumulativeCheckpoint(alt.counter.ChatsSentErrorNoEcho);
+    kivo.logCheckpoint(alt.checkpoint.SendChatFailed);
+    await chat.waiter.enqueue(() =>
+      onMessageStatus({ id: messageId!, state: 'FAILED', roomId, type: 'DELIVERY' }),
+    );
+  }
+}
+
+/** What has become of one of the user's own messages. */
+export async function onMessageStatus(status: DeliveryStatus): Promise<void> {
+  const { message } = await findMessage(status.id, ownLogin());
+  if (!message) return;
+  chat.echoes.resolveRequest(echoKey(message), undefined);
+  // What has arrived does not fail any more.
+  if ([status.state, 'DELIVERED'].includes(message._deliveryStatus!)) return;
+  await stored(DATASTORE.updateChatMessageStatus({ ...message, _deliveryStatus: status.state }));
+  const { convId, roomId } = message;
+  postChange(constants.CHAT_MESSAGE_STATUS, {
+    convId,
+    corrId: roomOf(roomId)?.corrId,
+    roomId,
+    message: status,
+  });
+}
+
+/** Where all these people have a conversation already, that one opens in its place. */
+export async function addParticipantsToChatConversation(
+  convId: number,
+  corrId: CorrId | undefined,
+  people: People,
+): Promise<CorrId | undefined> {
+  const { participants } = conversationOf(convId);
+  const added = withoutUser(people).filter((login) => !participants.includes(login));
+  if (!added.length) return corrId;
+  const group = matchConversation([...participants, ...added], true);
+  if (group) {
+    void startChat(group.participants, null, group.id);
+    return corrId;
+  }
+  const room = await roomFor(convId);
+  for (const user of added) sendChatService('addChatRoomParticipant', { roomId: room.roomId, user });
+  return room.corrId ?? corrId;
+}
+
+export function sendTypingIndicator(convId: number | null, isTyping: boolean): void {
+  const room = bestRoom(convId);
+  if (!room) return;
+  const indicator = isTyping ? constants.TYPING : constants.IDLE;
+  sendChatService('chatTypeIndicationMessage', { from: ownLogin(), roomId: room.roomId, indicator });
+}

@@ -1,0 +1,50 @@
+import { Messenger, on } from '../core/bus.ts';
+import { roof } from '../core/roof.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import { DATASTORE } from '../store/datastore.ts';
+import { getUnreadChatCount, setChatCount } from './reading.ts';
+import type { ServerChatConversation } from './records.ts';
+import { clearAllActiveRooms, loadRooms } from './rooms.ts';
+import { chat, chatTypingRecord, logFailure } from './state.ts';
+
+let loading: Promise<void> | undefined;
+
+/** Settles once the history is summed up; at once where the model was never started. */
+export const loaded = async (): Promise<void> => loading;
+
+/** Nobody waits for the history to be read: a long one takes a second. */
+export async function onStart(clean = false): Promise<void> {
+  const start = () => load(clean).catch(logFailure('Failed to get conversation summary'));
+  if (loading) {
+    loading = chat.waiter.enqueue(start);
+  } else {
+    loading = start().then(() => chat.firstStart.resolve());
+    followDirectory();
+  }
+}
+
+async function load(clean: boolean): Promise<void> {
+  if (clean) {
+    for (const table of [chat.summaryCache, chat.correlations, chatTypingRecord]) table.clear();
+    await clearAllActiveRooms();
+    await DATASTORE.clearChatHistory();
+  }
+  await loadRooms();
+  const conversations = (await DATASTORE.getAllChatConversations()) as ServerChatConversation[];
+  chat.conversations = new Map(conversations.map((conversation) => [conversation.id, conversation]));
+  for (const room of chat.activeChats.values()) if (!chat.conversations.has(room.convId!)) delete room.convId;
+
+  for (const [key, summary] of Object.entries(await DATASTORE.getConversationsSummary())) {
+    const convId = Number(key);
+    chat.summaryCache.set(convId, new roof.ChatContent({ ...summary, convId }));
+  }
+  setChatCount(getUnreadChatCount());
+  Messenger.sendBroadcastMessage({ name: 'reloadChats' });
+}
+
+/** Logins turn into names as soon as the directory knows them. */
+function followDirectory(): void {
+  const nameAll = () => chat.summaryCache.forEach((summary) => summary.contactsLoaded());
+  CONTACTS.isFullyLoaded().then(nameAll, logFailure('The directory was not loaded'));
+  on(CONTACTS.CHANGE_MESSAGE, ({ type }) => type === CONTACTS.SYNC_COMPLETED && nameAll());
+}

@@ -1,0 +1,102 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { Messenger } from '../core/bus.ts';
+import { Deferred } from '../core/deferred.ts';
+import { LOG } from '../core/log.ts';
+import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { ChatContent } from '../items/chat/chat-content.ts';
+import { WSP } from '../server/socket/index.ts';
+import { constants, TAG } from './constants.ts';
+import { PromiseWaiter } from './promise-waiter.ts';
+import type { ActiveRoom, NewMessage, ParticipantChange, ServerChatConversation } from './records.ts';
+import { RequestTimer } from './request-timer.ts';
+
+/** What came for a room before its conversation was known. */
+export interface RoomQueue {
+  participantsMessages: ParticipantChange[];
+  chatMessages: NewMessage[];
+  timeoutSet: boolean;
+}
+
+/** In ms: the time that the server has for an answer, and that an open page has to read a message. */
+const ANSWER = 10_000;
+const READING = 500;
+
+const firstStart = new Deferred();
+
+/** All that the model of the server's chat knows. */
+export const chat = {
+  /** Whatever changes rooms, conversations or their history is one of its steps. */
+  waiter: new PromiseWaiter(firstStart.promise),
+  /** What the server says before it waits for the history to be read. */
+  firstStart,
+
+  /** By room id, as text. */
+  activeChats: new Map<string, ActiveRoom>(),
+  earlyQueues: new Map<string, RoomQueue>(),
+  /** By conversation id: the stored records, and what lists show of those that have a message. */
+  conversations: new Map<number, ServerChatConversation>(),
+  summaryCache: new Map<number, ChatContent>(),
+  /** By correlation id, as text: the conversation that a room is asked for, null for a new one. */
+  correlations: new Map<string, number | null>(),
+
+  /** By correlation id. */
+  roomRequests: new RequestTimer<RoomId>(ANSWER),
+  /** By `echoKey`, each about its room. */
+  echoes: new RequestTimer(ANSWER),
+  /** By record id. The badge waits for them, or it would flash for what is read at once. */
+  readings: new RequestTimer(READING),
+
+  /** The conversation that was opened last. */
+  activeConvId: undefined as number | undefined,
+  lastUnreadId: undefined as string | number | undefined,
+  isRegistered: false,
+  count: 0,
+};
+
+/** What the user has typed and not sent, by conversation id. */
+export const chatTypingRecord = new Map<number | string, string>();
+
+let lastId = 0;
+
+/** The time in ms, but never the same twice. */
+export function newId(): number {
+  return (lastId = Math.max(Date.now(), lastId + 1));
+}
+
+/** Stands for a text wherever a log would show it. */
+export function redactChatMessage(text: string): string {
+  return bytesToHex(md5(utf8ToBytes(text)));
+}
+
+/** By this, a sent text is recognised when it comes back. */
+export function echoKey({ time, message }: NewMessage): string {
+  return `${time}_${redactChatMessage(String(message))}`;
+}
+
+export function postChange(type: string, fields: object = {}): void {
+  Messenger.postBroadcastMessage({ ...fields, name: constants.CHANGE_MESSAGE, type });
+}
+
+export function sendChatService(
+  service: string,
+  message: { roomId?: RoomId; [field: string]: unknown },
+): void {
+  LOG.d(TAG, `send: ${service}, room ${message.roomId}`);
+  WSP.sendServiceMessage('chat', service, message);
+}
+
+/** Whatever the store says of its failure, callers hear one thing. */
+export async function stored<Result>(work: Promise<Result>): Promise<Result> {
+  try {
+    return await work;
+  } catch (cause) {
+    LOG.e(TAG, 'Error while trying to access datastore.');
+    throw new Error('Datastore error', { cause });
+  }
+}
+
+/** For work that nobody waits for. */
+export function logFailure(what: string): (error: unknown) => void {
+  return (error) => LOG.e(TAG, `${what}: ${error}`);
+}

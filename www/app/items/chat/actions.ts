@@ -1,0 +1,47 @@
+import { CHATMODEL } from '../../chat/index.ts';
+import { startChat } from '../../chat/open-chat.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { reportException } from '../../core/namespace.ts';
+import { hasScreen } from '../../core/view/view.ts';
+import { isAdhocConfEnabled, isMeetingAppActivated } from '../../server/user/rights.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+import { confirmDelete } from '../../widgets/confirm-delete.ts';
+import { findChatRow, openAdhocDialog } from '../person/person-actions.ts';
+import type { SelectInfo } from '../records.ts';
+import type { ChatContent } from './chat-content.ts';
+
+/** Found by a search, a conversation opens from the row that the page has for it. */
+export async function openConversation(self: ChatContent, info: SelectInfo, search: boolean): Promise<void> {
+  const options = { ...info, ferrun: self.isFerrun };
+  if (search && self.person) await findChatRow(self.person, options);
+  await startChat(self.participants, null, self.id, true, options);
+}
+
+export function offersMeetingWith(contacts: readonly ContactLite[]): boolean {
+  const isOffered = hasScreen('adhocConferenceDialog') && !isMeetingAppActivated() && isAdhocConfEnabled();
+  return isOffered && CONTACTS.anyoneHasPrimEmail(contacts);
+}
+
+export function startMeetingWith(contacts: readonly ContactLite[]): void {
+  openAdhocDialog(contacts, { adhocCheckpoint: 'AdhocStartedFromChat' });
+}
+
+export function deleteChat({ id }: ChatContent, done?: Deferred): void {
+  const remove = async () => {
+    if (!(await confirmDelete(Locale.S.DeleteChat))) return done?.reject();
+    if (id) await CHATMODEL.deleteConversation(id);
+    done?.resolve();
+  };
+  remove().catch((error: unknown) => {
+    reportException(error);
+    done?.reject();
+  });
+}
+
+/** More people can join where the server takes the user's chats. */
+export function canAddParticipants(): boolean {
+  return !kivo.app.launchedWithoutServer && CHATMODEL.getRegistered();
+}

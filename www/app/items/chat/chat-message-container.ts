@@ -1,0 +1,167 @@
+import { html, nothing } from 'lit/html.js';
+import { QuickLaunch } from '../../widgets/quick-launch.ts';
+import { chatMessageIsLink } from '../../chat/texts.ts';
+import { addClass, ce } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { draw } from '../../core/draw.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { appendEmoticonText } from '../../core/text/chat-text.ts';
+import { openUrl } from '../../core/utils/addresses.ts';
+import { copyText, getSelectionText } from '../../core/utils/page.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { CustomContextMenu, type ContextAction } from '../../widgets/context-menu.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { icon } from '../../widgets/icon.ts';
+import { showInitials, showPicture } from '../containers/picture.ts';
+import { imageBlock } from '../person/image-block.ts';
+import type { ItemOptions } from '../records.ts';
+import type { ChatMessageContent } from './chat-message-content.ts';
+
+/** In pixels: the sender's picture with its margin. */
+const PICTURE_W = 36;
+
+/** The bubble of one message. */
+export class ChatMessageContainer {
+  readonly contentObject: ChatMessageContent;
+  /** It has left the page: its text went out anew. */
+  onRemoved: (() => void) | undefined;
+
+  private readonly incoming: boolean;
+  private readonly text = ce('div', 'bubble-text selectable-text');
+  private cont!: HTMLElement;
+  private picture: imageBlock | undefined;
+  private quicklaunch: QuickLaunch | undefined;
+  private contextMenu: CustomContextMenu | undefined;
+  private isResending = false;
+
+  constructor(content: ChatMessageContent, { incoming = false }: ItemOptions = {}) {
+    this.contentObject = content;
+    this.incoming = incoming;
+  }
+
+  createUI(element: HTMLElement): void {
+    this.cont = element;
+    addClass(element, `chat-message ${this.incoming ? 'incoming vorlpresence' : 'outgoing'}`);
+    this.appendChatMessage();
+    this.draw();
+    if (this.incoming) this.picture = new imageBlock(element.querySelector('.bubble-picture')!);
+    this.showSender();
+    this.setUpEventHandlers();
+  }
+
+  /** "DELIVERED" and "FAILED" have marks. */
+  setStatus(state: string): void {
+    this.contentObject.item._deliveryStatus = state;
+    this.draw();
+  }
+
+  /** Once more when the directory has come to know them. */
+  showSender(): void {
+    if (!this.picture) return;
+    this.contentObject.findSender();
+    this.draw();
+    showInitials(this.picture, this.contentObject);
+    if (this.contentObject.person) showPicture(this.picture, this.contentObject).catch(reportException);
+  }
+
+  private draw(): void {
+    const { contentObject: content, incoming } = this;
+    const state = incoming ? undefined : content.item._deliveryStatus;
+    const sender = html`<div class="bubble-sender">${content.getFirstLinePrimaryContent()}</div>`;
+    const delivered = html`<span class=${icon('check')} role="img" aria-label=${Locale.S.Delivered}></span>`;
+    draw(
+      this.cont,
+      html`${incoming ? html`<div class="bubble-picture" aria-hidden="true"></div>` : nothing}
+        <div class="bubble">
+          ${incoming && content.getIsGroupChat() ? sender : nothing}${this.text}
+          <span class="bubble-time numbers">
+            ${content.getMessageTimestamp()}${state === 'DELIVERED' ? delivered : nothing}
+          </span>
+        </div>
+        ${state === 'FAILED' ? this.resendButton() : nothing}`,
+    );
+  }
+
+  private resendButton(): unknown {
+    return html`<button
+      type="button"
+      class="bubble-resend"
+      ?disabled=${this.isResending}
+      @click=${() => this.resendMessage()}
+    >
+      <span class=${icon('error')}></span>${Locale.S.Resend}
+    </button>`;
+  }
+
+  private appendChatMessage(): void {
+    const { item } = this.contentObject;
+    const words = this.contentObject.getTypedText();
+    this.text.dir = 'auto';
+    if (!chatMessageIsLink(item)) return appendEmoticonText(words, this.text, true);
+    const link = ce('button', 'chat-www-link', '', this.text);
+    link.textContent = words;
+    handleClick(link, () => openUrl(String(item.url)));
+  }
+
+  async resendMessage(): Promise<void> {
+    this.isResending = true;
+    this.draw();
+    try {
+      await this.contentObject.resendChatMessage();
+      this.cont.remove();
+      this.onRemoved?.();
+    } catch (error) {
+      LOG.w('ChatMessageContainer', `The message was not sent again: ${error}`);
+      DialogUtils.showToast(Locale.S.ChatSendError, Locale.S.ChatError);
+      this.isResending = false;
+      this.draw();
+    }
+  }
+
+  private setUpEventHandlers(): void {
+    const { cont, contentObject: content } = this;
+    const picture = this.picture?.container;
+    handleEvent(cont, 'vorlpresence', () => this.quicklaunch?.update());
+    handleEvent(picture, 'hold', () => this.showQuickLaunch());
+    if (!METRICS.STATIC_LAYOUT) {
+      // A long press selects words.
+      for (const name of ['contextmenu', 'hold']) handleEvent(cont, name, (event) => event.stopPropagation());
+      return;
+    }
+    handleEvent(picture, 'pointerenter', () => this.showQuickLaunch());
+    handleEvent(picture, 'contextmenu', (event) =>
+      this.showMenu(event, content.getCommunicationActionFunctions(), content.getContextualActionFunctions()),
+    );
+    handleEvent(this.text.parentElement, 'contextmenu', (event) => this.showMenu(event, this.textActions()));
+  }
+
+  private textActions(): ContextAction[] {
+    // Opening the menu may take the selection away.
+    const selected = getSelectionText();
+    return [
+      { label: Locale.S.Copy, disabled: !selected, fn: () => copyText(selected) },
+      { label: Locale.S.DavavaMeetSelectAll, fn: () => getSelection()?.selectAllChildren(this.text) },
+    ];
+  }
+
+  private showMenu(event: MouseEvent, upper: ContextAction[] | null, lower?: ContextAction[] | null): void {
+    event.preventDefault();
+    event.stopPropagation();
+    this.contextMenu ??= new CustomContextMenu();
+    this.contextMenu.setUpContextMenu(upper ?? [], lower ?? []);
+    this.contextMenu.show(event);
+  }
+
+  private showQuickLaunch(): void {
+    const buttons = this.contentObject.getQuicklaunchMenuOptions()?.filter((option) => option !== null);
+    if (this.quicklaunch || !buttons?.length) return;
+    this.quicklaunch = new QuickLaunch(this.cont, this.cont, buttons, {
+      listType: 'shortcut',
+      contact: this.contentObject,
+      overlayPos: { top: 0, left: PICTURE_W + METRICS.general.quickLaunchBtnSpacing },
+      onClose: () => (this.quicklaunch = undefined),
+    });
+  }
+}

@@ -1,0 +1,16 @@
+import { dateString, timeString } from '../../core/text/times.ts';
+import { areSameDay } from '../../core/utils/calendar.ts';
+import { LineContainer } from '../containers/line/line-container.ts';
+import type { Line } from '../containers/line/line-template.ts';
+import type { ChatContent } from './chat-content.ts';
+
+/** A conversation among its like: no icon has to say what it is, and the name gets the room. */
+export class ChatRow extends LineContainer<ChatContent> {
+  protected override describe(): Line {
+    const line = super.describe();
+    const date = this.contentObject.getLastActivityDate();
+    const when = date && (areSameDay(date, new Date()) ? timeString(date) : dateString(date));
+    const lead = line.text && this.drawWords(line.text);
+    return { ...line, status: '', lead, leadClasses: '', leadLabel: '', text: '', date: when ?? '' };
+  }
+}

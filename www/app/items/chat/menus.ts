@@ -1,0 +1,98 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isPresenceContextualActionRequired, isRequestPresenceVisible } from '../../server/user/rights.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import { communicationActions as actionsOfPerson } from '../person/context-actions.ts';
+import { offersChat } from '../person/quick-launch.ts';
+import { changeSharing, changeSharingWithAll } from '../person/sharing.ts';
+import type { ContextAction, QuickLaunchOption, SelectInfo } from '../records.ts';
+import { canAddParticipants, offersMeetingWith } from './actions.ts';
+import type { ChatContent } from './chat-content.ts';
+
+export function quickLaunchOptions(self: ChatContent, info: SelectInfo, search?: boolean) {
+  const meeting = offersMeetingWith(self.selflessContacts) ? self.getQuicklaunchMenuOptionAdhoc() : null;
+  if (self.isGroupChat) return meeting && [meeting];
+  if (!self.person) return null;
+  const chat: QuickLaunchOption | null = offersChat()
+    ? self.getQuicklaunchMenuOptionChat(info, search)
+    : null;
+  return [
+    self.getQuicklaunchMenuOptionCall(),
+    chat,
+    self.getQuicklaunchMenuOptionContact(info, search),
+    meeting,
+  ];
+}
+
+/** Those of its person. A group has none, but can be written to. */
+export function communicationActions(self: ChatContent, info: SelectInfo, search?: boolean): ContextAction[] {
+  const { launchedWithoutServer } = kivo.app;
+  const others = self.selflessContacts;
+  const ofGroup = new Map<string | undefined, boolean>([
+    [kinds.chat, launchedWithoutServer],
+    [kinds.email, !CONTACTS.anyoneHasPrimEmail(others)],
+  ]);
+  const actions = actionsOfPerson(self, info, search)
+    .filter(({ optionType }) => optionType !== kinds.meetApp && optionType !== kinds.adhoc)
+    .map((action) =>
+      self.isGroupChat ? { ...action, disabled: ofGroup.get(action.optionType) ?? true } : action,
+    );
+  if (!offersMeetingWith(others)) return actions;
+  const label = Locale.S.ConferenceAdHoc;
+  const fn = () => self.startZEBMeet();
+  return [
+    ...actions,
+    { optionType: kinds.adhoc, label, icon: 'meeting', disabled: launchedWithoutServer, fn },
+  ];
+}
+
+export function contextualActions(self: ChatContent, info: SelectInfo): ContextAction[] {
+  return [
+    {
+      optionType: kinds.addParticipants,
+      label: Locale.S.AddParticipants,
+      icon: 'person-add',
+      disabled: !canAddParticipants(),
+      fn: () => self.addParticipantsToChat(info),
+    },
+    { optionType: kinds.remove, label: Locale.S.Delete, icon: 'delete', fn: () => self.deleteChat() },
+    ...self.getHomeActionFunction(info),
+    ...sharingActions(self),
+  ];
+}
+
+/** Who sees whose presence, for all of its people at once. */
+function sharingActions({ selflessContacts: others, isGroupChat, person }: ChatContent): ContextAction[] {
+  const { RequestPresence, SharePresenceWith, RemovePresence } = Locale.S;
+  const isStranger = (contact: object) => !neighbours.WHITELIST?.isContactInWhitelist(contact);
+  const change =
+    (kind: 'request' | 'show' | 'remove', people = others) =>
+    () =>
+      isGroupChat ? changeSharingWithAll(kind, people) : changeSharing(kind, person);
+  const hidden = others.filter((contact) => isRequestPresenceVisible({ ...contact }));
+  const concerned = others.filter((contact) => isPresenceContextualActionRequired({ ...contact }));
+
+  const actions: ContextAction[] = [];
+  if (hidden.some(isStranger)) {
+    const fn = change('request', hidden);
+    actions.push({ optionType: kinds.requestPresence, label: RequestPresence, icon: 'presence', fn });
+  }
+  if (concerned.some(isStranger)) {
+    actions.push({
+      optionType: kinds.showPresence,
+      label: SharePresenceWith,
+      icon: 'show',
+      fn: change('show'),
+    });
+  } else if (concerned.length) {
+    actions.push({
+      optionType: kinds.removePresence,
+      label: RemovePresence,
+      icon: 'hide',
+      fn: change('remove'),
+    });
+  }
+  return actions;
+}

@@ -1,0 +1,69 @@
+import { chatMessageText, type ChatMessage } from '../../chat/texts.ts';
+import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
+
+/** A message of the company's server or of the cloud platform, as far as its text goes. */
+export interface WordedMessage extends Omit<ChatMessage, 'message'> {
+  message?: unknown;
+  contentType?: string;
+  fallbackText?: string;
+}
+
+const ACTION_CARD = 'application/vnd.vorlund.action-card';
+
+/** What the cloud platform's messages hold, by their content type. */
+export const contentTypes = new Map([
+  ['application/vnd.vorlund.location', 'location'],
+  ['application/vnd.location', 'location'],
+  ['x-vorlund/location', 'location'],
+  ['application/vnd.vorlund.attachment', 'attachment'],
+  ['text/plain', 'plain'],
+  ['text/html', 'html'],
+  [ACTION_CARD, 'response'],
+  ['application/vnd.vorlund.quoted-message', 'response'],
+  ['application/vnd.vorlund.system-message', 'system'],
+]);
+
+const characters: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
+
+/** What a message says in one line of a list. `sender` is a name, or empty. */
+export function previewText(record: WordedMessage, sender: string): string {
+  return unescaped(describe(record, sender)) || Locale.S.ClickToView;
+}
+
+/** What was typed, as the message's own bubble shows it. */
+export function typedText(record: WordedMessage): string {
+  return unescaped(chatMessageText(record as ChatMessage));
+}
+
+function describe(record: WordedMessage, sender: string): string {
+  const { contentType = '', fallbackText, parsedBody } = record;
+  const kind = contentTypes.get(contentType);
+  if (kind === 'location') return sender && format(Locale.S.XSharedLocation, sender);
+  if (kind === 'attachment') return sender && format(Locale.S.XUploadedAFile, sender);
+  if (kind === 'system' && fallbackText) return fallbackText;
+  const text = record.message ?? record.body;
+  if (kind === 'response')
+    return parsedBody ?? answerIn(contentType === ACTION_CARD ? parsed(text)?.body : text);
+  return parsed(text) ? '' : chatMessageText(record as ChatMessage);
+}
+
+/** An answer that quotes a message carries both, as a record. */
+function answerIn(text: unknown): string {
+  const answer = parsed(text)?.content?.body ?? text;
+  return typeof answer === 'string' ? answer : '';
+}
+
+/** The record or list that a text spells; nothing for any other. */
+function parsed(text: unknown): { body?: unknown; content?: { body?: unknown } } | undefined {
+  try {
+    const value: unknown = typeof text === 'string' && JSON.parse(text);
+    return typeof value === 'object' && value ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function unescaped(text: string): string {
+  return text.replace(/&(amp|lt|gt|quot|#39);/g, (_whole, name: string) => characters[name]!);
+}

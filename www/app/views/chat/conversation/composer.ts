@@ -1,0 +1,115 @@
+import type { templates } from '../../../../templates/templates.g.ts';
+import { constants } from '../../../chat/constants.ts';
+import { px, setClass } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import type { PartsOf } from '../../../core/markup.ts';
+import { holdoff } from '../../../core/utils/holdoff.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+
+const { MAXLENGTH } = constants;
+/** The counter shows for the last so many characters. */
+const COUNTED = 10;
+/** In ms after the last key. */
+const IDLE_AFTER = 2000;
+
+type Parts = PartsOf<typeof templates.newChat>;
+
+interface ComposerOptions {
+  onSend(): void;
+  onChange(text: string): void;
+  /** Once when the user begins, and once when they rest. */
+  onTyping(isTyping: boolean): void;
+}
+
+/** Line breaks don't count. */
+export function measure(text: string): { length: number; limit: number; counter: string } {
+  const { length } = text.replaceAll('\n', '');
+  const counter = MAXLENGTH - length <= COUNTED ? `${length}/${MAXLENGTH}` : '';
+  return { length, limit: MAXLENGTH + text.length - length, counter };
+}
+
+/** The field in which the user writes, and the button beside it. */
+export class Composer {
+  readonly field: HTMLTextAreaElement;
+  private readonly parts: Parts;
+  private readonly options: ComposerOptions;
+  private readonly idle: holdoff;
+
+  constructor(parts: Parts, options: ComposerOptions, signal: AbortSignal) {
+    const { chatTypingArea: field, chatForm, sendKey } = parts;
+    this.parts = parts;
+    this.field = field;
+    this.options = options;
+    this.idle = new holdoff(() => options.onTyping(false));
+    field.placeholder = field.ariaLabel = Locale.S.TypeAMessage;
+    sendKey.ariaLabel = Locale.S.ChatSend;
+
+    handleEvent(field, 'input', () => this.onInput());
+    handleEvent(field, 'keydown', (event) => {
+      // An input method's Enter chooses a word; Safari says so by the key's number only.
+      const isComposing = event.isComposing || event.keyCode === 229;
+      if (event.key === 'Enter' && !event.shiftKey && !isComposing && METRICS.STATIC_LAYOUT) this.send(event);
+    });
+    handleEvent(chatForm, 'submit', (event) => this.send(event));
+    // The field keeps the focus, and a phone its keyboard.
+    handleEvent(sendKey, 'mousedown', (event) => event.preventDefault());
+    handleEvent(field, 'contextmenu', (event) => event.stopPropagation());
+    signal.addEventListener('abort', () => this.rest());
+    this.show('');
+  }
+
+  get text(): string {
+    return this.field.value;
+  }
+
+  show(text: string): void {
+    this.field.value = text;
+    this.fit();
+  }
+
+  /** Empties the field. */
+  take(): string {
+    const text = this.text.trim();
+    this.rest();
+    this.show('');
+    this.options.onChange('');
+    return text;
+  }
+
+  enable(isEnabled: boolean): void {
+    this.field.readOnly = !isEnabled;
+    setClass(this.parts.chatForm, 'offline', !isEnabled);
+    this.fit();
+  }
+
+  private get canSend(): boolean {
+    return !this.field.readOnly && this.text.trim() !== '' && measure(this.text).length <= MAXLENGTH;
+  }
+
+  private send(event: Event): void {
+    event.preventDefault();
+    if (this.canSend) this.options.onSend();
+  }
+
+  private onInput(): void {
+    if (!this.idle.waiting()) this.options.onTyping(true);
+    this.idle.delay(IDLE_AFTER);
+    this.options.onChange(this.text);
+    this.fit();
+  }
+
+  private rest(): void {
+    this.idle.cancel(this.idle.waiting());
+  }
+
+  private fit(): void {
+    const { field, parts } = this;
+    const { limit, counter } = measure(this.text);
+    field.maxLength = limit;
+    parts.counter.textContent = counter;
+    parts.sendKey.disabled = !this.canSend;
+    field.style.height = '';
+    if (this.text) field.style.height = px(field.scrollHeight);
+  }
+}

@@ -1,0 +1,378 @@
+import { throttle } from 'es-toolkit';
+import { html, nothing } from 'lit/html.js';
+import { templates } from '../../../../templates/templates.g.ts';
+import { CHATMODEL } from '../../../chat/index.ts';
+import { startChat, type ChatPageInit } from '../../../chat/open-chat.ts';
+import { ownLogin, withoutUser } from '../../../chat/participants.ts';
+import type { ServerChatMessage } from '../../../chat/records.ts';
+import { chatTypingRecord } from '../../../chat/state.ts';
+import { checkChatAvailable } from '../../../chat/texts.ts';
+import { build } from '../../../core/build.ts';
+import { Messenger, type Message } from '../../../core/bus.ts';
+import { ce } from '../../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../../core/dom/events.ts';
+import { draw } from '../../../core/draw.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale, type TextKey } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import type { PartsOf } from '../../../core/markup.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import type { RoomId } from '../../../core/utils/chat-rows.ts';
+import { isInputFocused } from '../../../core/utils/page.ts';
+import { pause } from '../../../core/utils/waiting.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { SubViewName } from '../../../core/view/view-factory.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import type { ChatContent } from '../../../items/chat/chat-content.ts';
+import { SelectContactsRequest } from '../../../items/person/select-contacts-request.ts';
+import type { Person, PresenceEvent } from '../../../items/records.ts';
+import { PRESENCE } from '../../../presence/index.ts';
+import { WSP } from '../../../server/socket/index.ts';
+import { isAndroidPushEnabled } from '../../../server/user/gates.ts';
+import { isBasicUser } from '../../../server/user/rights.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
+import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { iconElement } from '../../../widgets/icon.ts';
+import { Tooltip } from '../../../widgets/tooltip.ts';
+import type { Header } from '../../header/header.ts';
+import { stdHeader } from '../../header/std-header.ts';
+import { PageActions } from '../../parts/page-actions.ts';
+import { Composer } from './composer.ts';
+import { History } from './history.ts';
+import { availabilityOf, inputState, type InputFacts } from './input-state.ts';
+import { canAdd, isCloudOnly, menuOf } from './menu.ts';
+import { Reader } from './reader.ts';
+import { TypingLine } from './typing-line.ts';
+
+/** In ms: between two looks at presence, and until a phone that has woken up has its link again. */
+const PRESENCE_PAUSE = 1000;
+const WAKING = 3000;
+
+const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
+
+/** One conversation on the company's server. */
+export function viewnewChat(view: JSView, init: ChatPageInit): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewChatChannel);
+  Messenger.sendBroadcastMessage({ name: 'removePageByType', view: SubViewName.Chat });
+  new ConversationPage(view, init);
+}
+
+class ConversationPage {
+  private readonly view: JSView;
+  /** The page stack knows the page by the ids in it. */
+  private readonly init: ChatPageInit;
+  private readonly header: Header;
+  private readonly frame: PartsOf<typeof templates.newChat>;
+  private readonly addButton = ce('button', 'header-btn');
+  private readonly history: History;
+  private readonly composer: Composer;
+  private readonly typing: TypingLine;
+  private readonly reader: Reader;
+  private readonly actions: PageActions;
+
+  private room: InputFacts['room'] = 'ready';
+  private availability: InputFacts['availability'] = 'loading';
+  /** The room into which the user has asked more people. */
+  private invitedTo: RoomId | null = null;
+  private isEnabled = false;
+  private isWaking = false;
+  /** The model's news wait for the history. */
+  private loading: Promise<unknown> = Promise.resolve();
+
+  constructor(view: JSView, init: ChatPageInit) {
+    this.view = view;
+    this.init = init;
+    const { signal } = view;
+    const { container, header } = stdHeader(view, { title: Locale.S.Chat });
+    const frame = (this.frame = ViewUtils.initElement(container, templates.newChat));
+    this.header = header;
+    this.history = new History(frame.chatMessages, signal);
+    this.typing = new TypingLine(frame.indicatorText);
+    this.reader = new Reader(view);
+    this.composer = new Composer(
+      frame,
+      {
+        onSend: () => void this.send(),
+        onChange: (text) => this.keepDraft(text),
+        onTyping: (isTyping) => CHATMODEL.sendTypingIndicator(this.convId, isTyping),
+      },
+      signal,
+    );
+    this.actions = new PageActions(view, { actions: () => this.menu(), area: frame.outer });
+    this.actions.show();
+    this.listen();
+    this.showPeople();
+
+    if (this.convId) this.load();
+    else if (isConnected() || !isAndroidPushEnabled()) void this.askForRoom();
+  }
+
+  private get convId(): number | null {
+    return this.init.chatConvId;
+  }
+  private get conversation(): ChatContent {
+    return CHATMODEL.getSummary(this.convId) ?? this.init.conversation;
+  }
+
+  private listen(): void {
+    const { frame, addButton, view } = this;
+    addButton.ariaLabel = Locale.S.AddParticipants;
+    addButton.append(iconElement('person-add'));
+    this.header.controls.buttonContainer.after(addButton);
+    Tooltip.addTooltip(addButton, Locale.S.Add, 'down');
+    handleClick(addButton, () => this.pickPeople());
+
+    const look = throttle(() => this.checkAvailability(), PRESENCE_PAUSE, { signal: view.signal });
+    handleEvent(frame.outer, 'vorlpresence', (event) => {
+      if (this.conversation.hasParticipant((event as PresenceEvent).vorlpresence.id)) look();
+    });
+    handleEvent(frame.chatMessages, 'touchstart', () => this.composer.field.blur(), { passive: true });
+    view.handleMessage((message) => this.onMessage(message));
+  }
+
+  // The history.
+
+  private load(): void {
+    const { convId, history, composer } = this;
+    composer.show(chatTypingRecord.get(convId!) ?? '');
+    const show = async () => {
+      const messages = await CHATMODEL.getChatMessages(convId);
+      if (this.view.viewRemoved) return;
+      history.show(messages);
+      this.reader.add(messages);
+      this.update();
+    };
+    this.loading = show().catch((error) => LOG.e('Chat', `Loading chat history has failed: ${error}`));
+  }
+
+  private async askForRoom(): Promise<void> {
+    const { init } = this;
+    this.setRoom('asked');
+    try {
+      const { convId, corrId } = await CHATMODEL.sendCreateChatRoom(
+        init.conversation.participants,
+        init.chatCorrId,
+      );
+      Object.assign(init, { chatConvId: convId, chatCorrId: corrId });
+      if (this.view.viewRemoved) return;
+      this.showPeople();
+      this.load();
+      this.setRoom('ready');
+      Messenger.sendBroadcastMessage({ name: 'reloadChats' });
+    } catch {
+      this.setRoom('failed');
+    }
+  }
+
+  private onChange({ type, convId, message, ...fields }: Message): void {
+    const { history, typing } = this;
+    if (type === CHATMODEL.CHAT_REGISTERED_CHANGED) return this.update();
+    if (!convId || convId !== this.convId) {
+      if (type === CHATMODEL.CHAT_MESSAGE) Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+      if (message?.isAdd && message.roomId === this.invitedTo) this.follow(convId);
+      return;
+    }
+    switch (type) {
+      case CHATMODEL.CHAT_PARTICIPANT_UPDATED:
+        this.showPeople();
+        history.nameSenders();
+        if (message) this.add(message);
+        break;
+      case CHATMODEL.CHAT_MESSAGE:
+        typing.set(message.from, false);
+        this.add(message);
+        break;
+      case CHATMODEL.CHAT_CLEARED:
+        this.reader.clear();
+        history.clear();
+        history.add({ ...(fields as Partial<ServerChatMessage>), convId, message } as ServerChatMessage);
+        break;
+      case CHATMODEL.CHAT_INDICATOR:
+        if (message.from !== ownLogin()) typing.set(message.from, message.indicator === CHATMODEL.TYPING);
+        break;
+      case CHATMODEL.CHAT_MESSAGE_STATUS:
+        history.setStatus(message.id, message.state);
+        break;
+      case CHATMODEL.CHAT_CLOSED:
+        typing.keep(() => false);
+    }
+    this.actions.update();
+  }
+
+  private add(message: ServerChatMessage): void {
+    this.history.add(message);
+    this.reader.add([message]);
+  }
+
+  // Its people.
+
+  private showPeople(): void {
+    const { name, isGroupChat, participants } = this.conversation;
+    const title = withoutUser(participants).length || !this.convId ? name : Locale.S.participantsLoading;
+    if (title !== this.header.title) this.header.setTitle(title);
+    this.frame.chatMessages.ariaLabel = title;
+    this.history.isGroupChat = isGroupChat;
+    this.watchPeople();
+    this.checkAvailability();
+  }
+
+  private watchPeople(): void {
+    const others = this.conversation.selflessContacts;
+    if (others.length) PRESENCE.replacePresence('chattyping', others, this.frame.outer).catch(nullFunc);
+  }
+
+  private checkAvailability(): void {
+    const isThere = (login: string) => {
+      if (PRESENCE.getCachedPresence(login)) return PRESENCE.isAvailableIM(login);
+      // Of somebody who has left the company, nothing will be heard.
+      return CONTACTS.isSyncDone() && !CONTACTS.getContactByLogin(login) ? false : undefined;
+    };
+    const others = withoutUser(this.conversation.participants);
+    this.availability = kivo.app.launchedWithoutServer ? 'available' : availabilityOf(others.map(isThere));
+    this.typing.keep((login) => others.includes(login) && isThere(login) !== false);
+    this.update();
+  }
+
+  private pickPeople(): void {
+    const pick = () => new SelectContactsRequest(this.conversation.contacts, (chosen) => this.invite(chosen));
+    checkChatAvailable().then(pick, nullFunc);
+  }
+
+  private async invite(people: readonly Person[]): Promise<void> {
+    this.setRoom('asked');
+    try {
+      await CHATMODEL.addParticipantsToChatConversation(this.convId!, this.init.chatCorrId, people);
+      this.invitedTo = CHATMODEL.getBestGuessAtChatConversationRoom(this.convId);
+    } catch {
+      DialogUtils.showToast(Locale.S.ErrorAddingParticipant, Locale.S.AddingParticipantError);
+    }
+    this.setRoom('ready');
+  }
+
+  /** The room has become a conversation of its own, and the user goes with it. */
+  private follow(convId: number): void {
+    this.invitedTo = null;
+    void startChat(null, null, convId, false, { flushSubPageStack: METRICS.isSplitScreen() });
+  }
+
+  // Writing.
+
+  private keepDraft(text: string): void {
+    // The id of a deleted conversation is the next new one's.
+    if (text && CHATMODEL.getSummary(this.convId)) chatTypingRecord.set(this.convId!, text);
+    else chatTypingRecord.delete(this.convId!);
+  }
+
+  private async send(): Promise<void> {
+    const { composer, convId } = this;
+    if (!isConnected()) return this.update();
+    const text = composer.take();
+    const needsRoom = !CHATMODEL.hasValidConvId(convId);
+    if (needsRoom) this.setRoom('asked');
+    try {
+      await CHATMODEL.sendChatMessage(convId, this.init.chatCorrId, text);
+    } catch (error) {
+      composer.show([text, composer.text].filter(Boolean).join('\n'));
+      this.keepDraft(composer.text);
+      if ((error as Error).message === CHATMODEL.CHAT_PARTICIPANT_UNAVAILABLE) this.availability = 'refused';
+      else DialogUtils.showToast(Locale.S.ChatSendError, Locale.S.ChatError);
+    }
+    if (needsRoom) this.setRoom('ready');
+    else this.update();
+  }
+
+  private setRoom(room: InputFacts['room']): void {
+    this.room = room;
+    this.update();
+  }
+
+  private update(): void {
+    if (this.view.viewRemoved) return;
+    const { room, availability, frame } = this;
+    const { isEnabled, notice } = inputState({
+      isServed: CHATMODEL.getRegistered() && (!isCloudOnly() || isBasicUser()),
+      isConnected: isConnected() || this.isWaking,
+      availability,
+      room,
+    });
+    draw(frame.notices, notice ? this.noticeOf(notice) : nothing);
+    frame.spinner.hidden = room !== 'asked' && notice !== 'ScheduleLoading';
+    this.addButton.disabled = !this.canInvite;
+    this.composer.enable(isEnabled);
+    this.actions.update();
+    const hasOpened = isEnabled && !this.isEnabled;
+    this.isEnabled = isEnabled;
+    if (hasOpened) this.focus();
+  }
+
+  private noticeOf(notice: TextKey): unknown {
+    const cancel = html`<button type="button" @click=${() => this.close()}>${Locale.S.Cancel}</button>`;
+    return html`<p class=${notice === 'ScheduleLoading' ? 'waiting' : 'hindrance'}>
+      ${Locale.S[notice]}${notice === 'ChatRoomRemoved' ? cancel : nothing}
+    </p>`;
+  }
+
+  /** Not away from another field, and no phone's keyboard over what the user has come to read. */
+  private focus(): void {
+    const mayOpenKeyboard = METRICS.STATIC_LAYOUT || (!build.ios && !this.init.showHistory);
+    if (!this.isEnabled || !mayOpenKeyboard || isInputFocused(true) || !kivo.app.isTopView(this.view)) return;
+    this.composer.field.focus({ preventScroll: true });
+  }
+
+  // The page.
+
+  private get canInvite(): boolean {
+    return canAdd() && this.convId !== null && this.room === 'ready';
+  }
+
+  private menu() {
+    const clear = () => CHATMODEL.clearConversation(this.convId!).catch(nullFunc);
+    return menuOf({
+      others: this.conversation.selflessContacts,
+      add: this.canInvite && (() => this.pickPeople()),
+      clear: this.history.hasMessages && clear,
+    });
+  }
+
+  private close(): void {
+    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+  }
+
+  private onMessage(message: Message): void {
+    switch (message.name) {
+      case 'add':
+        return this.onArrival();
+      case CHATMODEL.CHANGE_MESSAGE:
+        return void this.loading.then(() => this.view.viewRemoved || this.onChange(message));
+      case WSP.STATUS_MESSAGE:
+        return this.update();
+      case 'topOfPageStack':
+        this.watchPeople();
+        return this.focus();
+      case 'chatNotif':
+        return message.action === 'deleteChat' && message.id === this.convId ? this.close() : undefined;
+      case 'removePage':
+        return this.close();
+      case 'appForegrounded':
+      case 'appResumed':
+        return void this.wake().catch(nullFunc);
+    }
+  }
+
+  private onArrival(): void {
+    this.init.defer.resolve();
+    this.focus();
+    if (this.init.addParticipants) this.pickPeople();
+  }
+
+  /** A phone that has slept takes a moment to find the server, which is no news. */
+  private async wake(): Promise<void> {
+    this.isWaking = Boolean(build.ios);
+    await pause(WAKING, this.view.signal);
+    this.isWaking = false;
+    if (!this.convId && this.room === 'ready') await this.askForRoom();
+    else this.update();
+  }
+}

@@ -1,0 +1,37 @@
+import type { TextKey } from '../../../core/locale.ts';
+
+export type Availability = 'available' | 'loading' | 'unavailable';
+
+/** For each of the others: whether they can be written to, or that nobody knows yet. One is enough. */
+export function availabilityOf(others: readonly (boolean | undefined)[]): Availability {
+  if (others.includes(true)) return 'available';
+  return others.includes(undefined) ? 'loading' : 'unavailable';
+}
+
+/** All that decides whether the user can write. */
+export interface InputFacts {
+  /** The server takes this user's chats. */
+  isServed: boolean;
+  isConnected: boolean;
+  /** "refused": a text has just found nobody there. */
+  availability: Availability | 'refused';
+  /** "asked": a room, or more people in it. */
+  room: 'ready' | 'asked' | 'failed';
+}
+
+const absences: Partial<Record<InputFacts['availability'], TextKey>> = {
+  loading: 'ScheduleLoading',
+  unavailable: 'ContactUnavailableForChat',
+  refused: 'MessageSendFailedDueToUnavailableRecipient',
+};
+
+/** Of several reasons why not, the user hears the one that explains the others. */
+export function inputState(facts: InputFacts): { isEnabled: boolean; notice: TextKey | undefined } {
+  const notice = noticeOf(facts);
+  return { notice, isEnabled: !notice && facts.isServed && facts.room === 'ready' };
+}
+
+function noticeOf({ room, isConnected, availability }: InputFacts): TextKey | undefined {
+  if (room === 'failed') return 'ChatRoomRemoved';
+  return isConnected ? absences[availability] : 'NoChatConnection';
+}

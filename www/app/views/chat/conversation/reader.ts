@@ -1,0 +1,46 @@
+import { CHATMODEL } from '../../../chat/index.ts';
+import type { ServerChatMessage } from '../../../chat/records.ts';
+import { Messenger, on } from '../../../core/bus.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import type { View } from '../../../core/view/view.ts';
+
+/** After these the user may see the page again. "setBackButton" follows every change of the page stack. */
+const chances = ['clearNotifications', 'appForegrounded', 'appResumed', 'setBackButton'];
+
+/** Marks a page's messages as read, once somebody can have seen them. */
+export class Reader {
+  private readonly view: View;
+  private unread: ServerChatMessage[] = [];
+  private isMarking = false;
+
+  constructor(view: View) {
+    const { signal } = view;
+    this.view = view;
+    for (const name of chances) on(name, () => void this.mark(), signal);
+    handleEvent(document, 'visibilitychange', () => void this.mark(), { signal });
+  }
+
+  private get isSeen(): boolean {
+    return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view);
+  }
+
+  add(messages: readonly ServerChatMessage[]): void {
+    this.unread = [...this.unread, ...messages.filter(({ _read }) => !_read)];
+    if (this.isSeen) void this.mark();
+    else Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+  }
+
+  /** They are no longer stored. */
+  clear(): void {
+    this.unread = [];
+  }
+
+  /** What comes while the store is at work goes in one batch after that. */
+  private async mark(): Promise<void> {
+    if (this.isMarking) return;
+    this.isMarking = true;
+    while (this.unread.length > 0 && this.isSeen) await CHATMODEL.markChatsAsRead(this.unread.splice(0));
+    this.isMarking = false;
+  }
+}

@@ -1,0 +1,87 @@
+import { Messenger } from '../../../core/bus.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import type { View } from '../../../core/view/view.ts';
+import type { ChatContent } from '../../../items/chat/chat-content.ts';
+import { ChatRow } from '../../../items/chat/chat-row.ts';
+import { ContactQuery } from '../../../store/contacts/query.ts';
+import type { ContextAction } from '../../../widgets/context-menu.ts';
+import { RowList } from '../../parts/row-list.ts';
+
+/** Where a list has its conversations from. */
+export interface ChatSource {
+  /** Its tab's name on the page of messages. */
+  key: string;
+  isCloud: boolean;
+  load(): Promise<ChatContent[]>;
+  /** No more are on their way. */
+  isComplete(): boolean;
+  /** It was opened last. */
+  isActive(chat: ChatContent): boolean;
+  /** Rejects when these people have none. */
+  find(people: readonly string[], isGroup: boolean): Promise<{ id: unknown }>;
+  /** How the way to take some off the list is called, what the user is asked, and what then happens. */
+  removal(): ContextAction;
+  question(chats: ChatContent[]): string;
+  remove(chats: ChatContent[]): Promise<unknown>;
+}
+
+/** The newest first. A conversation of whose people the directory knows none is found by every search. */
+export function listed(chats: readonly ChatContent[], text: string): ChatContent[] {
+  const query = new ContactQuery(text);
+  const isFound = ({ selflessContacts: people }: ChatContent) =>
+    people.length === 0 || people.some((contact) => query.matches(contact, true));
+  return chats
+    .filter((chat) => !chat.isHidden() && isFound(chat))
+    .sort((a, b) => b.lastChatActivity - a.lastChatActivity);
+}
+
+/** Rows of conversations, and which of them is open beside the list. */
+export class ConversationList extends RowList<ChatContent> {
+  private readonly source: ChatSource;
+
+  constructor(view: View, container: HTMLElement, source: ChatSource) {
+    super(view, container, {
+      label: Locale.S.Chat,
+      observer: `${source.key}list`,
+      keyOf: (chat) => chat,
+      makeRow: (chat) => new ChatRow(chat),
+      updateRow: (row) => row.setInformation(),
+      onSelect(_chat, row, byUser) {
+        kivo.logCheckpoint(alt.checkpoint.ChatStartContinue);
+        // Who is still typing a search goes on doing so.
+        row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !byUser });
+      },
+    });
+    this.source = source;
+  }
+
+  /** -1 when it isn't listed. Ids from links come as text. */
+  placeOf(convId: unknown): number {
+    return this.items.findIndex(({ id }) => String(id) === String(convId));
+  }
+
+  /** Of the conversation on top of the other pages. */
+  get openPlace(): number {
+    return this.placeOf(kivo.app.pages.topView?.()?.msg.chatConvId);
+  }
+
+  updateConversation(convId: unknown, withPicture = false): void {
+    this.rowAt(this.placeOf(convId))?.setInformation(withPicture);
+  }
+
+  /** Whatever opened it, its row says so. */
+  markOpen(): void {
+    const element = this.chooser.elements[this.openPlace];
+    if (!element || element === kivo.app.pages.originEl) return;
+    Messenger.sendBroadcastMessage({ name: 'setOriginElement', element });
+    this.chooser.multiselect((index) => this.chooser.elements[index] === element);
+  }
+
+  /** The one that was open last, else the first. */
+  openLikeliest(): void {
+    this.select(Math.max(0, this.items.findIndex(this.source.isActive)));
+  }
+}

@@ -1,0 +1,244 @@
+import { throttle } from 'es-toolkit';
+import { templates } from '../../../../templates/templates.g.ts';
+import { startChat } from '../../../chat/open-chat.ts';
+import { checkChatAvailable } from '../../../chat/texts.ts';
+import { Messenger, type Message } from '../../../core/bus.ts';
+import { Deferred } from '../../../core/deferred.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { nullFunc, reportException } from '../../../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { holdoff } from '../../../core/utils/holdoff.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { SubViewName } from '../../../core/view/view-factory.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import type { ChatContent } from '../../../items/chat/chat-content.ts';
+import type { Person } from '../../../items/records.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { button } from '../../../widgets/button.ts';
+import { getFilterQuery } from '../../contacts/header-search.ts';
+import { DeleteMode } from '../../parts/delete-mode.ts';
+import { PageActions } from '../../parts/page-actions.ts';
+import { ConversationList, listed, type ChatSource } from './conversation-list.ts';
+import { serverChats } from './server-chats.ts';
+
+/** In ms: between two loads, and until a list that may still fill says that it is empty. */
+const PAUSE = 1000;
+const PATIENCE = 5000;
+
+export type ChatListInit = {
+  ferrun?: boolean;
+  /** It opens with the list. */
+  convId?: number | string;
+};
+
+/** The user's conversations, the newest first. */
+export function viewchat(view: JSView, init: ChatListInit = {}): void {
+  LOG.d('App', 'User navigated to Chat view');
+  kivo.logCheckpoint(alt.checkpoint.ViewChat);
+  new ChatListPage(view, serverChats, init);
+}
+
+const send = Messenger.sendBroadcastMessage;
+
+class ChatListPage {
+  private readonly view: JSView;
+  private readonly source: ChatSource;
+  private readonly list: ConversationList;
+  private readonly editing: DeleteMode<ChatContent>;
+  private readonly actions: PageActions;
+  private readonly editButton: button;
+  private readonly reload: () => void;
+
+  private chats: ChatContent[] = [];
+  private query = getFilterQuery();
+  /** Until the first load that brings rows. */
+  private wanted: ChatListInit['convId'];
+  /** Only the list whose tab is shown opens and closes pages. */
+  private isShown = false;
+  /** A new conversation's page is on its way. */
+  private isStarting = false;
+  private isPatient = true;
+  private readonly patience = new holdoff(() => {
+    this.isPatient = false;
+    this.editing.redraw();
+  });
+
+  constructor(view: JSView, source: ChatSource, { convId }: ChatListInit) {
+    this.view = view;
+    this.source = source;
+    this.wanted = convId;
+    const frame = ViewUtils.initElement(view.container, templates.chat);
+    this.list = new ConversationList(view, frame.mainList, source);
+    this.editing = new DeleteMode(view, this.list, {
+      draw: () => this.draw(),
+      question: source.question,
+      remove: (chats) => source.remove(chats).finally(() => this.load()),
+    });
+    const edit = () => this.editing.enter();
+    const actions = () => (this.list.items.length ? [{ ...source.removal(), fn: edit }] : []);
+    this.actions = new PageActions(view, { actions, area: frame.outer });
+
+    const begin = () => void this.startNewChat();
+    new button(Locale.S.New, 'compose', frame.buttons, begin);
+    this.editButton = new button(Locale.S.Edit, 'edit', frame.buttons, edit);
+    frame.buttons.hidden = !METRICS.STATIC_LAYOUT;
+    frame.new_chat_btn.hidden = METRICS.STATIC_LAYOUT;
+    frame.new_chat_btn.ariaLabel = Locale.S.New;
+    handleClick(frame.new_chat_btn, begin);
+
+    const { signal } = view;
+    this.reload = throttle(() => void this.load(), PAUSE, { signal });
+    signal.addEventListener('abort', () => this.patience.cancel());
+    view.handleMessage((message) => this.onMessage(message));
+    if (view.parent?.name === 'main') this.actions.show();
+    this.draw();
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
+    try {
+      this.chats = await this.source.load();
+    } catch (error) {
+      return LOG.e('App', `Failed to load chats: ${error}`);
+    }
+    if (this.view.viewRemoved) return;
+    if (this.source.isComplete()) this.isPatient = false;
+    if (this.isPatient) this.patience.delay(PATIENCE);
+    this.editing.redraw();
+    this.fillPane();
+    if (IS_DESKTOP_CLIENT) send({ name: 'showComposeMessage', viewName: this.source.key });
+  }
+
+  private draw(): void {
+    const { NoResults, ChatLoadDefault, NoChatHistory } = Locale.S;
+    const { query, list } = this;
+    const title = query ? NoResults : this.isPatient ? ChatLoadDefault : NoChatHistory;
+    list.show(listed(this.chats, query), { icon: query ? 'search' : 'chat', title });
+    this.editButton.enable(list.items.length > 0);
+    this.actions.update();
+  }
+
+  /** A page that is open stays so. An empty pane beside the list gets a conversation. */
+  private fillPane(): void {
+    const { list } = this;
+    if (!this.isShown || this.isStarting || this.editing.isActive || !list.items.length) return;
+    const wanted = list.placeOf(this.wanted);
+    this.wanted = undefined;
+    if (wanted >= 0) list.select(wanted);
+    else if (kivo.app.pages.subPageCount?.()) list.markOpen();
+    else if (METRICS.isSplitScreen()) list.openLikeliest();
+  }
+
+  private search(query: string): void {
+    const { list } = this;
+    this.query = query;
+    this.editing.cancel();
+    this.editing.redraw();
+    if (!this.isShown || !METRICS.isSplitScreen()) return;
+    if (list.openPlace >= 0) return list.markOpen();
+    if (!list.items.length || neighbours.CALL_UI?.isCallActive()) return send({ name: 'removePage' });
+    list.openLikeliest();
+    send({ name: 'loadedFirstItem' });
+  }
+
+  private async startNewChat(): Promise<void> {
+    const { isCloud } = this.source;
+    if (this.editing.isActive) return this.editing.cancel();
+    kivo.logCheckpoint(alt.checkpoint.ChatStartNew);
+    const people = await pickPeople(isCloud).catch(nullFunc);
+    if (!people?.length) return void setTimeout(() => this.view.viewRemoved || this.fillPane());
+    this.isStarting = true;
+    await startChat(people, null, null, false, { flushSubPageStack: true, ferrun: isCloud });
+    this.isStarting = false;
+  }
+
+  private onMessage(message: Message): void {
+    switch (message.name) {
+      case 'chatsmodel':
+      case 'ferrun':
+        return this.onChange(message);
+      case 'chatNotif':
+        return message.action === 'deleteChat' ? this.reload() : undefined;
+      case 'reloadChats':
+        return this.reload();
+      case 'searchAllQuery':
+        return typeof message.query === 'string' ? this.search(message.query) : undefined;
+      case 'focusResults':
+        return this.isShown ? this.list.chooser.el.focus() : undefined;
+      case 'showHideTab':
+        return this.show(message.show);
+      case 'setBackButton':
+        return this.isShown ? this.list.markOpen() : undefined;
+      case 'modeChanged':
+        return this.onModeChange();
+      case 'composeMessage':
+        return this.isShown ? void this.startNewChat() : undefined;
+      case 'findElement':
+        return void this.findElement(message).catch(reportException);
+      case 'FerrunEnabledChanged':
+        if (Boolean(neighbours.Ferrun?.getIsEnabled()) === this.source.isCloud) return undefined;
+        return send({ name: 'showPage', pageName: 'notifications' });
+    }
+  }
+
+  private onChange({ type, convId, convIds, isStream, conversation }: Message): void {
+    const { list } = this;
+    if (isStream || conversation?.isStream) return;
+    switch (type) {
+      case 'chat_conv_created':
+      case 'closed':
+      case 'chats_closed':
+        return this.reload();
+      case 'partsupdated':
+        list.updateConversation(convId, true);
+        return list.placeOf(convId) < 0 ? this.reload() : undefined;
+      case 'chatsRead':
+        return convIds.forEach((id: unknown) => list.updateConversation(id));
+      case 'msg':
+      case 'chat_conv_cleared':
+        send({ name: 'chatNotif' });
+        list.updateConversation(convId);
+        if (list.placeOf(convId) !== 0) this.reload();
+    }
+  }
+
+  private show(isShown: boolean): void {
+    this.isShown = isShown;
+    if (!isShown) {
+      this.editing.cancel();
+      return this.actions.hide();
+    }
+    this.actions.show();
+    // What another tab has opened doesn't belong beside this one.
+    if (METRICS.isSplitScreen() && this.list.items.length && this.list.openPlace < 0)
+      this.list.openLikeliest();
+  }
+
+  private onModeChange(): void {
+    const fills = METRICS.isSplitScreen() && this.list.items.length > 0 && !kivo.app.pages.subPageCount?.();
+    if (fills) this.fillPane();
+    else send({ name: 'noSubPageComplete' });
+  }
+
+  /** Of two lists, the one of the other kind leaves the answer to this one. */
+  private async findElement({ type, parts, groupChat, defer }: Message): Promise<void> {
+    const isOwn = type === (this.source.isCloud ? 'ferrun-chat' : 'chat');
+    if (!isOwn) return void setTimeout(() => defer.resolve(null));
+    const found = await this.source.find(parts, groupChat).catch(nullFunc);
+    defer.resolve(this.list.chooser.elements[this.list.placeOf(found?.id)] ?? null);
+  }
+}
+
+/** Rejects without a connection, and when the user thinks better of it. */
+async function pickPeople(isCloud: boolean): Promise<Person[]> {
+  await checkChatAvailable(isCloud);
+  const defer = new Deferred<Person[]>();
+  const msg = { defer, title: Locale.S.SelectContacts, chatSelect: !isCloud };
+  send({ name: 'showSubPage', view: SubViewName.SelectContacts, msg });
+  return defer.promise;
+}

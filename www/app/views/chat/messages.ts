@@ -1,0 +1,122 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { CHATMODEL } from '../../chat/index.ts';
+import { Messenger } from '../../core/bus.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { neighbours } from '../../neighbours.ts';
+import { iconElement } from '../../widgets/icon.ts';
+import { TabbedPage } from '../../widgets/tabs.ts';
+import { Tooltip } from '../../widgets/tooltip.ts';
+import { noMessaging, type Messaging } from '../main/messaging.ts';
+
+/** What the page may be opened with. The tab that is asked for gets all of it. */
+export type MessagesInit = {
+  views?: Messaging;
+  /** "chat", "quillo" for the streams, or "davavahome". */
+  showTab?: string;
+  /** Of the two tabs for chats, the cloud's. */
+  ferrun?: boolean;
+  convId?: number | string;
+  preselectBinderId?: string;
+};
+
+interface Tab {
+  /** Under this name its list asks for the compose button. */
+  key: string;
+  page: string;
+  flag: keyof Messaging;
+  ferrun?: boolean;
+  label(views: Messaging): string;
+  isAskedFor(init: MessagesInit): boolean;
+  count(): number;
+}
+
+const tabs: readonly Tab[] = [
+  {
+    key: 'wzchat',
+    page: 'chat',
+    flag: 'isFerrunChatEnabled',
+    ferrun: true,
+    label: ({ isLegacyChatEnabled }) => (isLegacyChatEnabled ? Locale.S.WZChat : Locale.S.Chat),
+    isAskedFor: ({ showTab, ferrun }) => showTab === 'chat' && Boolean(ferrun),
+    count: () => neighbours.Ferrun?.getUnreadCount(false) ?? 0,
+  },
+  {
+    key: 'ferrunStreams',
+    page: 'ferrunStreams',
+    flag: 'isFerrunStreamEnabled',
+    label: () => Locale.S.Davava,
+    isAskedFor: ({ showTab }) => showTab === 'quillo',
+    count: () => neighbours.Ferrun?.getUnreadCount(true) ?? 0,
+  },
+  {
+    key: 'chat',
+    page: 'chat',
+    flag: 'isLegacyChatEnabled',
+    ferrun: false,
+    label: () => Locale.S.Chat,
+    isAskedFor: ({ showTab, ferrun }) => showTab === 'chat' && !ferrun,
+    count: () => CHATMODEL.getUnreadChatCount(),
+  },
+  {
+    key: 'davavahome',
+    page: 'davavahome',
+    flag: 'isDavavaStreamEnabled',
+    label: () => Locale.S.ClassicStreams,
+    isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
+    count: () =>
+      (neighbours.DAVAVA?.getUnreadChannelCount() ?? 0) + (neighbours.MEET_MODEL?.getNumberOfMeets() ?? 0),
+  },
+];
+
+/** Every kind of message that the user has, each behind a tab. */
+export function viewquillo(view: JSView, init: MessagesInit = {}): void {
+  LOG.d('App', 'User navigated to Quillo view');
+  const { views = noMessaging } = init;
+  const present = tabs.filter(({ flag }) => views[flag]);
+  const askedFor = present.findLast((tab) => tab.isAskedFor(init));
+  let current = askedFor ?? present[0];
+  const composers = new Set<string>();
+
+  const frame = ViewUtils.initElement(view.container, templates.quillo);
+  const page = new TabbedPage(frame.tabs, (index, oldIndex) => {
+    current = present[index];
+    Messenger.sendBroadcastMessage({ name: 'currentTab', viewName: current?.page, oldIndex });
+    showCompose();
+  });
+  const compose = composeButton(page.outer, () => {
+    Messenger.sendBroadcastMessage({
+      name: 'composeMessage',
+      viewName: current?.page,
+      ferrun: current?.ferrun,
+    });
+  });
+  const showCompose = () => (compose.hidden = !composers.has(current?.key ?? ''));
+  const count = () => present.forEach((tab, index) => page.tabs.updateBadgeCount(index, tab.count()));
+
+  view.handleMessage(({ name, viewName }) => {
+    if (name === 'messageBadgeUpdated') count();
+    if (name !== 'showComposeMessage') return;
+    composers.add(viewName);
+    showCompose();
+  });
+  for (const tab of present) {
+    page.addSubView(view, tab.label(views), tab.page, { ...(tab === askedFor && init), ferrun: tab.ferrun });
+  }
+  page.tabs.show(current && present.indexOf(current));
+  count();
+}
+
+function composeButton(strip: HTMLElement, onPress: () => void): HTMLElement {
+  const button = ce('button', 'header-btn messages-compose', '', strip);
+  button.ariaLabel = Locale.S.ComposeMsgBtn;
+  button.hidden = true;
+  button.append(iconElement('compose'));
+  Tooltip.addTooltip(button, Locale.S.New, 'down');
+  handleClick(button, onPress);
+  return button;
+}

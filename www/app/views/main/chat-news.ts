@@ -1,0 +1,66 @@
+import { PSP } from '../../softphone/index.ts';
+import { startChat } from '../../chat/open-chat.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { SubViewName, ViewFactory } from '../../core/view/view-factory.ts';
+import { neighbours } from '../../neighbours.ts';
+import { handleChatNotif } from './badges.ts';
+import type { MainView } from './main-view.ts';
+import { tellPageShown } from './page-host.ts';
+
+/** In ms: messages that follow each other sooner sound as one. */
+const BURST = 1000;
+
+const chatPages: readonly unknown[] = ['chat', SubViewName.Chat, SubViewName.FerrunChat];
+let lastMessageAt = -Infinity;
+
+/** A page of chats shows the message itself. Elsewhere it sounds, and is counted. */
+export function handleNewChatMsg(
+  view: MainView,
+  { convId, ferrunFlag, isStream }: Partial<Message> = {},
+): void {
+  if (chatPages.includes(view.subViews.at(-1)?.name)) return;
+  const isMuted = ferrunFlag && neighbours.Ferrun?.isConversationMuted(convId, isStream);
+  if (!isMuted && !kivo.backgrounded && !isPhoneTalking()) {
+    const now = performance.now();
+    if (now - lastMessageAt > BURST)
+      kivo.playSound('resources/ringtones/IMReceived.mp3', 'audio/wav', 100, false);
+    lastMessageAt = now;
+  }
+  handleChatNotif().catch(reportException);
+}
+
+/** On an iPhone, a sound would take the speaker from the call. */
+function isPhoneTalking(): boolean {
+  const { DAVAVASERVICE } = neighbours;
+  return Boolean(build.ios && ((PSP.supported() && PSP.isActiveCall()) || DAVAVASERVICE?.isVoipActive()));
+}
+
+/** The user has tapped the notice of a message. */
+export function handleChatNotificationClick(view: MainView, request: Message): void {
+  const { convId, participants, isFerrun: ferrun, isStream, fromPush, payload } = request;
+  LOG.d('Main', `handleChatNotificationClick(${convId})`);
+  slots.PLATFORM_PLUGIN?.clearFlashTaskbar();
+  if (ViewFactory.messageMatchesPage({ view: SubViewName.Chat, chatConvId: convId }, view.activePage())) {
+    if (!build.win10) Messenger.sendBroadcastMessage({ name: 'clearNotifications' });
+    tellPageShown();
+  } else if (convId && (ferrun || participants)) {
+    view.clearPageStack({ includingPhone: true });
+    const options = {
+      ferrun,
+      showMainPage: METRICS.isSplitScreen(),
+      isStream,
+      fromPush: Boolean(fromPush),
+      payload,
+    };
+    void startChat(participants, null, convId, true, options);
+  } else {
+    const initMsg = { ferrun, showTab: isStream ? 'quillo' : 'chat' };
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'quillo', initMsg });
+  }
+}
