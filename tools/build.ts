@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'vite';
 import { pageScripts, startScripts, type Bundle } from './bundles.ts';
+import { writeChatAssets } from './chat-assets.ts';
 import { generate } from './generate.ts';
 import { writeSounds } from './sounds/index.ts';
 import { writeTables } from './tables.ts';
@@ -24,6 +25,8 @@ export async function buildPage(): Promise<void> {
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
+    cp('www/resources', join(out, 'resources'), { recursive: true }),
+    writeChatAssets(join(out, 'assets')),
     writePage(),
     buildEditor('dist/editor'),
   ]);

@@ -18,5 +18,6 @@ export const startScripts: Bundle[] = [
 export const pageScripts: Bundle[] = [
   { entry: 'www/libs/mqtt/host.ts', file: 'mqtt.js' },
   { entry: 'www/libs/ferrun-sdk.bundle/host.ts', file: 'ferrun-sdk.js' },
+  { entry: 'www/libs/ferrun-chat/startup/main.ts', file: 'ferrun-chat.js' },
   { entry: 'www/app/main.ts', file: 'app.js' },
 ];

@@ -154,8 +154,9 @@ export const icons = {
 export type IconName = keyof typeof icons;
 
 /** The drawing's file below the package's `icons` folder. All are drawn for 20 pixels. */
-export function iconFile(name: IconName): string {
-  const drawing: string = icons[name];
+export const iconFile = (name: IconName): string => drawingFile(icons[name]);
+
+export function drawingFile(drawing: string): string {
   const filled = drawing.endsWith('_filled');
   return filled ? drawing.replace(/_filled$/, '_20_filled.svg') : `${drawing}_20_regular.svg`;
 }

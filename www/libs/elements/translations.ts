@@ -1,0 +1,97 @@
+/** A language's file lies at prefix + language + suffix, relative to the page. */
+export interface TranslationSource {
+  prefix: string;
+  suffix: string;
+}
+
+/** Texts by their whole key, such as "wz_chat.today". */
+type Table = Map<string, string>;
+
+const fallback = 'en';
+const parameter = /\{\{\s*(\w+)\s*\}\}/;
+
+/** The texts of an element library. Where two sources have a key, the later one's text holds. */
+export class Translations {
+  #sources: readonly TranslationSource[];
+  #read: (path: string) => Promise<unknown>;
+  #loads = new Map<string, Promise<void>>();
+  #tables = new Map<string, Table>();
+  #listeners = new Set<() => void>();
+  #wanted = fallback;
+  language = fallback;
+
+  constructor(sources: readonly TranslationSource[], read = readJson) {
+    this.#sources = sources;
+    this.#read = read;
+  }
+
+  /** Makes the language current once its texts are here, unless another was asked for meanwhile. */
+  async use(language = this.#wanted): Promise<void> {
+    this.#wanted = language;
+    await Promise.all([this.#load(language), this.#load(fallback)]);
+    if (this.#wanted !== language) return;
+    this.language = language;
+    for (const listener of this.#listeners) listener();
+  }
+
+  /** Takes a language's texts from the caller, and fetches no file for it. */
+  add(language: string, ...files: unknown[]): void {
+    this.#tables.set(language, new Map(files.flatMap((file) => entriesOf(file))));
+    this.#loads.set(language, Promise.resolve());
+  }
+
+  onChange(listener: () => void, signal?: AbortSignal): void {
+    this.#listeners.add(listener);
+    signal?.addEventListener('abort', () => this.#listeners.delete(listener));
+  }
+
+  has(key: string): boolean {
+    return this.#find(key) !== undefined;
+  }
+
+  text(key: string, parameters: Readonly<Record<string, unknown>> = {}): string {
+    return this.parts(key, parameters).join('');
+  }
+
+  /** The text in pieces for a template. A parameter may be a node or a template: no text ever becomes markup. */
+  parts(key: string, parameters: Readonly<Record<string, unknown>> = {}): unknown[] {
+    const valueOf = (name: string) => (Object.hasOwn(parameters, name) ? parameters[name] : `{{${name}}}`);
+    return (this.#find(key) ?? key).split(parameter).map((piece, at) => (at % 2 ? valueOf(piece) : piece));
+  }
+
+  #find(key: string): string | undefined {
+    return this.#tables.get(this.language)?.get(key) ?? this.#tables.get(fallback)?.get(key);
+  }
+
+  #load(language: string): Promise<void> {
+    if (!this.#loads.has(language)) {
+      const paths = this.#sources.map(({ prefix, suffix }) => prefix + encodeURIComponent(language) + suffix);
+      const files = paths.map((path) =>
+        this.#read(path).catch(() => console.warn('Could not find translation file:', path)),
+      );
+      this.#loads.set(
+        language,
+        Promise.all(files).then((read) => this.add(language, ...read)),
+      );
+    }
+    return this.#loads.get(language)!;
+  }
+}
+
+function entriesOf(value: unknown, key = ''): [string, string][] {
+  if (typeof value === 'string') return [[key, value]];
+  if (!value || typeof value !== 'object') return [];
+  return Object.entries(value).flatMap(([name, inner]) => entriesOf(inner, key ? `${key}.${name}` : name));
+}
+
+/** Shells load the page from files, which `fetch` refuses and which answer with status 0. */
+async function readJson(path: string): Promise<unknown> {
+  const request = new XMLHttpRequest();
+  await new Promise((resolve) => {
+    request.addEventListener('loadend', resolve);
+    request.open('GET', path);
+    request.send();
+  });
+  if (request.status >= 300) throw new Error(`Status ${request.status}`);
+  return JSON.parse(request.responseText);
+}

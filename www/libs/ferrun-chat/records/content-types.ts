@@ -1,0 +1,18 @@
+export const contentTypes = {
+  ATTACHMENT: 'application/vnd.vorlund.attachment',
+  /** Local: the platform's notice of an added attachment, once it is recognised. */
+  ATTACHMENTSYSTEMMESSAGE: 'application/vnd.vorlund.attachment-system-message',
+  SYSTEMMESSAGE: 'application/vnd.vorlund.system-message',
+  LOCATION: 'application/vnd.vorlund.location',
+  QUOTED: 'application/vnd.vorlund.quoted-message',
+  ACTIONCARD: 'application/vnd.vorlund.action-card',
+  MISSEDCALL: 'application/vnd.vorlund.missed-call',
+  VOICEMAIL: 'application/vnd.vorlund.voice-mail',
+  WHISPER: 'application/vnd.vorlund.chat-whisper',
+  /** Local: a message that failed to display. */
+  ERROR: 'error',
+  TEXT: 'text/plain',
+  HTML: 'text/html',
+  HIDDEN: 'application/vnd.vorlund.hidden',
+  MSADAPTIVECARD: 'application/vnd.microsoft.card.adaptive',
+} as const;

@@ -1,0 +1,112 @@
+import type { Message as ServiceMessage } from '../../ferrun-sdk.bundle/chat/records.ts';
+import { contentTypes } from './content-types.ts';
+
+export type {
+  AttachmentMeta,
+  Conversation,
+  MessagePostRequest,
+  Participant,
+  Reaction,
+  Translation,
+  TypingEvent,
+  UserConversation,
+} from '../../ferrun-sdk.bundle/chat/records.ts';
+
+export type SendState = 'sending' | 'sent' | 'failed' | 'pending';
+
+/** The service's message with what the library knows besides. None of that is ever sent. */
+export interface Message extends ServiceMessage {
+  wzCompChat_state?: SendState;
+  wzCompChat_sendId?: string;
+  /** The latest own message: it shows the delivery mark. */
+  wzCompChat_mostRecentSent?: boolean;
+  /** The live echo of this send has arrived. */
+  wzCompChat_sentReceived?: boolean;
+  wzCompChat_displayBody?: string;
+  /** Set by the item while it has nothing to show. */
+  wzCompChat_hidden?: boolean;
+  /** Who has read it, sorted. */
+  wzCompChat_readList?: string[];
+  /** It shows who has read. */
+  wzCompChat_lastMessageToCheckForRead?: boolean;
+  wzCompChat_firstUnread?: boolean;
+  wzCompChat_isStartOfDay?: boolean;
+  /** Shown from the cache, and not yet confirmed by the service. */
+  wzCompChat_isDb?: boolean;
+  /** Shown before a reload, and not yet confirmed by the service. */
+  wzCompChat_needsResync?: boolean;
+  wzCompChat_hideLocation?: boolean;
+  wzCompChat_attachmentContentType?: string;
+  wzCompChat_dbAttachmentName?: string;
+  wzCompChat_dbAttachmentSize?: string;
+  wzCompChat_smsMessage?: boolean;
+}
+
+/** The message that a reply cites. */
+export interface Cite {
+  messageId: string;
+  createdBy: string;
+  createdOn?: string | undefined;
+  body: string;
+}
+
+export interface QuotedMessageBody {
+  cite: Cite;
+  content: { body?: string; contentType: string };
+}
+
+export interface SystemMessageBody {
+  lookupCode?: string;
+  lookupText?: string;
+  data?: unknown[];
+}
+
+/** The last-read date of somebody who has read nothing, or has marked the conversation unread. */
+export const nothingRead = '0001-01-01T00:00:00.000Z';
+
+/** The id of every notice that is only shown here. */
+export const localErrorId = 'commanderror';
+
+/** Times come in several spellings. What is no time lies before all others. */
+export function timeOf(date: string | null | undefined): number {
+  const time = Date.parse(date ?? '');
+  return Number.isNaN(time) ? Number.MIN_SAFE_INTEGER : time;
+}
+
+export const oldestFirst = (a: { createdOn: string | null }, b: { createdOn: string | null }): number =>
+  timeOf(a.createdOn) - timeOf(b.createdOn);
+
+/** The user wrote it, and the service has not confirmed it. */
+export const isLocal = ({ messageId }: { messageId: string }): boolean => messageId.startsWith('local');
+
+/** The service knows it, and its time is the service's. */
+export const isConfirmed = (message: { messageId: string }): boolean =>
+  !isLocal(message) && message.messageId !== localErrorId;
+
+/** Whether the service's message is what came of a local one. Anybody can copy a tag, so the sender counts too. */
+export const isCopyOf = (local: Pick<Message, 'tag' | 'createdBy' | 'messageId'>, stored: Message): boolean =>
+  isLocal(local) && Boolean(local.tag) && local.tag === stored.tag && local.createdBy === stored.createdBy;
+
+/** Checks a message where it comes in. One without an id is none; other gaps become empty texts. */
+export function asMessage(value: unknown): Message | undefined {
+  const given = Object(value) as Record<string, unknown>;
+  if (typeof given.messageId !== 'string' || !given.messageId) return undefined;
+  const text = (name: string) => (typeof given[name] === 'string' ? given[name] : '');
+  const fields = Object.entries(given).filter(([name]) => !/^(?:wzCompChat_|__proto__$)/.test(name));
+  return {
+    ...(Object.fromEntries(fields) as unknown as Message),
+    body: text('body'),
+    contentType: text('contentType') || contentTypes.TEXT,
+    createdBy: text('createdBy'),
+    createdOn: text('createdOn'),
+  };
+}
+
+/** The items of a page, whatever it lacks. */
+export function itemsOf<T>(page: { _embedded?: { items?: T[] } } | null | undefined): T[] {
+  const items = page?._embedded?.items;
+  return Array.isArray(items) ? items.filter((item) => item && typeof item === 'object') : [];
+}
+
+export const messagesOf = (page: Parameters<typeof itemsOf<unknown>>[0]): Message[] =>
+  itemsOf(page).flatMap((item) => asMessage(item) ?? []);

@@ -1,0 +1,55 @@
+import { log } from './log.ts';
+
+export interface RetryOptions {
+  maxRetries?: number;
+  /** The nth retry waits n times as many milliseconds. */
+  scalingDelay?: number;
+  /** For changes of a message that the service's lists may not hold yet. */
+  retryOn404?: boolean;
+  /** No further attempt follows once it is aborted. */
+  signal?: AbortSignal;
+}
+
+/** The status of a failed request. The SDK wraps that of a subscription. */
+export function statusOf(failure: unknown): number | undefined {
+  const { statusCode, cause } = Object(failure) as { statusCode?: number; cause?: unknown };
+  return statusCode ?? (cause ? statusOf(cause) : undefined);
+}
+
+/** The library's retry policy: repeats a request that the service itself failed at. The last failure is the caller's. */
+export async function withRetries<T>(
+  label: string,
+  request: () => Promise<T>,
+  { maxRetries = 3, scalingDelay = 2000, retryOn404 = false, signal }: RetryOptions = {},
+): Promise<T> {
+  let failures = 0;
+  try {
+    for (;;) {
+      try {
+        return await request();
+      } catch (failure) {
+        const status = String(statusOf(failure));
+        const isPassing = status.startsWith('5') || (retryOn404 && status === '404');
+        if (++failures > maxRetries || !isPassing) throw failure;
+      }
+      log.info(`[sharedhelpers.genericRetryStrategy] retry ${failures}: ${label}`);
+      await pause(failures * scalingDelay, signal);
+      signal?.throwIfAborted();
+    }
+  } finally {
+    if (failures) log.info(`[sharedhelpers.genericRetryStrategy] end retry: ${label}`);
+  }
+}
+
+/** Ends early when the signal is aborted. */
+export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, signal?.aborted ? 0 : milliseconds);
+    signal?.addEventListener('abort', end);
+  });
+}

@@ -1,0 +1,12 @@
+import { Translations } from '../../elements/translations.ts';
+
+export const version = '6.2.31';
+
+/** The build makes the English files of every `texts.en.json` in the library. */
+export const translations = new Translations([
+  { prefix: 'assets/i18n/wz-chat/', suffix: `.json?cache=${version}` },
+  { prefix: 'assets/i18n/wz-catalogue/', suffix: '.json?cache=5.1.58' },
+]);
+
+export const t = (key: string, parameters?: Readonly<Record<string, unknown>>): string =>
+  translations.text(key, parameters);

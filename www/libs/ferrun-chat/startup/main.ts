@@ -1,0 +1,3 @@
+import { insertStyles } from './styles.ts';
+
+insertStyles();

@@ -1,0 +1,51 @@
+import { html, nothing } from 'lit';
+import { styleMap } from 'lit/directives/style-map.js';
+import { BaseElement, define } from '../../elements/base.ts';
+import { rem } from './svg.ts';
+import { getAvatarClassById, getInitials } from './user-util.ts';
+
+/** A person's picture over their initials. It is as large as `--avatar` says. */
+export class VxAvatar extends BaseElement {
+  static override properties = {
+    userId: {},
+    name: {},
+    imgSrc: {},
+    initialsPixelFontSize: {},
+    ucPresence: {},
+    useCxPresence: { type: Boolean },
+    broken: { state: true },
+  };
+
+  declare userId?: string;
+  declare name?: string;
+  declare imgSrc?: string;
+  declare initialsPixelFontSize?: number;
+  declare ucPresence?: 'Available' | 'Busy' | 'Away' | 'DoNotDisturb' | 'Offline';
+  declare useCxPresence?: boolean;
+  /** The address that failed to load. */
+  declare private broken?: string;
+
+  protected override render() {
+    const { imgSrc, initialsPixelFontSize: size, ucPresence } = this;
+    const picture = () =>
+      html`<img
+        alt=""
+        loading="lazy"
+        referrerpolicy="no-referrer"
+        src=${imgSrc!}
+        @error=${() => (this.broken = imgSrc)}
+      />`;
+    return html`<span
+      class="${getAvatarClassById(this.userId ?? '', true)} ${this.useCxPresence ? 'presence-cx' : ''}"
+      style=${styleMap({ fontSize: size ? rem(size) : undefined })}
+      data-presence=${ucPresence ?? nothing}
+      aria-hidden="true"
+      @contextmenu=${(event: Event) => this.emit('onContextMenu', event)}
+      @mouseenter=${(event: Event) => this.emit('onMouseEnter', event)}
+      @mouseleave=${(event: Event) => this.emit('onMouseLeave', event)}
+      >${imgSrc && imgSrc !== this.broken ? picture() : getInitials(this.name ?? '')}</span
+    >`;
+  }
+}
+
+define('vx-avatar', VxAvatar);
