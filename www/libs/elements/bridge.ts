@@ -15,6 +15,8 @@ export interface Component {
   started(): void;
   /** Draws into the host at once, with lit's `render`. */
   draw(): void;
+  /** The host has put the element somewhere else, which makes the browser forget scroll positions. */
+  moved?(): void;
   destroyed(): void;
 }
 
@@ -111,7 +113,7 @@ class Link {
 
   attach(): void {
     clearTimeout(this.#leaving);
-    if (!this.#component) this.#guard(() => this.#start());
+    this.#guard(() => (this.#component ? this.#component.moved?.() : this.#start()));
   }
 
   detach(): void {

@@ -100,7 +100,7 @@ function pictureOf(text: string, path: string): Node | undefined {
     FORBID_TAGS: ['style'],
     RETURN_DOM_FRAGMENT: true,
   });
-  return fragment.querySelector('svg') ?? undefined;
+  return fragment?.querySelector('svg') ?? undefined;
 }
 
 define('vx-svg', VxSvg);

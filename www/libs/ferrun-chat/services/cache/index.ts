@@ -1,0 +1,217 @@
+import type { Message, Participant } from '../../records/message.ts';
+import { log } from '../log.ts';
+import * as conversations from './conversations.ts';
+import * as messages from './messages.ts';
+import * as people from './people.ts';
+import {
+  isUnsent,
+  keysBelow,
+  openDatabase,
+  tableNames,
+  type ChatDatabase,
+  type ChatDbMessage,
+  type Transaction,
+} from './schema.ts';
+
+/** The newest messages of recent conversations, their people, and what isn't sent yet. While it is off, all gives nothing. */
+export class ChatDatabaseService {
+  indexDbEnabled = false;
+  /** Opening failed: it stays off for the life of the page. */
+  indexDbError = false;
+  conversationLimit = 40;
+  /** The conversations that are in step with the service. */
+  readonly synced = new Set<string>();
+  #opening?: Promise<ChatDatabase | undefined>;
+  #usersFetched = false;
+
+  async openDb(): Promise<void> {
+    if (!this.indexDbEnabled) return;
+    await (this.#opening ??= openDatabase(() => void this.close()).catch((error: unknown) => {
+      this.indexDbEnabled = false;
+      this.indexDbError = true;
+      log.error('chat-database.service.ctr() Failed to open chatDb', error);
+      return undefined;
+    }));
+  }
+
+  /** The host deletes the database when the user logs out, which would wait for ever for an open one. */
+  async close(): Promise<void> {
+    const opening = this.#opening;
+    this.#opening = undefined;
+    this.synced.clear();
+    (await opening)?.close();
+  }
+
+  /** One transaction, which a failure undoes. The work may wait for nothing but the store, or it ends. */
+  async #run<T>(work: (tx: Transaction) => Promise<T>): Promise<T | undefined> {
+    const database = await this.#opening;
+    if (!database || !this.indexDbEnabled) return undefined;
+    const tx = database.transaction(tableNames, 'readwrite');
+    const working = (async () => work(tx))();
+    const [result] = await Promise.all([working, tx.done]).catch((error: unknown) => {
+      if (!tx.error) tx.abort();
+      throw error;
+    });
+    return result;
+  }
+
+  getConversationFromDb(conversationId: string, accountId: string) {
+    return this.#run((tx) => conversations.find(tx, conversationId, accountId));
+  }
+
+  getConversations(accountId: string) {
+    return this.#run((tx) => conversations.all(tx, accountId));
+  }
+
+  /** Writes a conversation in full. Without a last-read date it keeps the one that it has. */
+  async addConversationToDb(
+    conversationId: string,
+    accountId: string,
+    list: readonly Message[],
+    lastRead?: string,
+  ) {
+    if (list[0] && list[0].conversationId !== conversationId) return;
+    const evicted = await this.#run(async (tx) => {
+      const known = await conversations.find(tx, conversationId, accountId);
+      const lastReadMessageDate = lastRead ?? known?.lastReadMessageDate;
+      const row = {
+        conversationId,
+        accountId,
+        indexDbLoadedOn: new Date().toISOString(),
+        lastReadMessageDate,
+      };
+      await messages.replace(tx, conversationId, accountId, list);
+      return conversations.put(tx, row, this.conversationLimit);
+    });
+    if (evicted) this.synced.add(conversationId);
+    for (const id of evicted ?? []) this.synced.delete(id);
+  }
+
+  async resyncConversation(
+    conversationId: string,
+    accountId: string,
+    list: readonly Message[],
+  ): Promise<void> {
+    if (!this.indexDbEnabled || this.synced.has(conversationId)) return;
+    await this.#run((tx) => messages.replace(tx, conversationId, accountId, list));
+    this.synced.add(conversationId);
+    log.info('chat-database.service.resyncConversation() Resync completed', conversationId);
+  }
+
+  deleteConversationFromDb(conversationId: string, accountId: string) {
+    this.synced.delete(conversationId);
+    return this.#run((tx) => conversations.remove(tx, conversationId, accountId));
+  }
+
+  updateConversationLastReadMessageDate(
+    accountId: string,
+    conversationId: string,
+    lastReadMessageDate: string,
+  ) {
+    return this.#run(async (tx) => {
+      const row = await conversations.find(tx, conversationId, accountId);
+      if (row) await tx.objectStore('conversations').put({ ...row, lastReadMessageDate });
+    });
+  }
+
+  /** The service's messages, newest first. */
+  async getMessages(conversationId: string, accountId: string) {
+    const rows = await this.#run((tx) => messages.rowsOf(tx, conversationId, accountId));
+    return rows?.filter((row) => !isUnsent(row)).reverse();
+  }
+
+  /** False when its conversation isn't cached. Either way, the unsent row that it confirms goes. */
+  addMessageIfConversationExists(given: Message, localId?: string) {
+    const message = { ...given };
+    return this.#run(async (tx) => {
+      if (localId) await tx.objectStore('messages').delete([message.accountId, localId]);
+      await messages.confirm(tx, [message]);
+      const isCached = Boolean(await conversations.find(tx, message.conversationId, message.accountId));
+      if (isCached) await messages.add(tx, message);
+      return isCached;
+    });
+  }
+
+  deleteMessage(accountId: string, messageId: string) {
+    return this.#run((tx) => tx.objectStore('messages').delete([accountId, messageId]));
+  }
+
+  updateAttachmentMessage(
+    messageId: string,
+    accountId: string,
+    attachmentName: string,
+    attachmentSize: string,
+  ) {
+    return this.#run(async (tx) => {
+      const row = await tx.objectStore('messages').get([accountId, messageId]);
+      if (row) await tx.objectStore('messages').put({ ...row, attachmentName, attachmentSize });
+    });
+  }
+
+  /** The failed and the pending messages of all users. */
+  getUnsentMessages() {
+    return this.#run(async (tx) =>
+      (await tx.objectStore('messages').index('state').getAll()).filter(isUnsent),
+    );
+  }
+
+  /** True once it is stored. */
+  async putUnsentMessage(row: ChatDbMessage): Promise<boolean> {
+    return Boolean(await this.#run((tx) => tx.objectStore('messages').put(row)));
+  }
+
+  addUser(user: people.UserValues, isLoggedIn = false) {
+    return this.#run((tx) => people.putUser(tx, user, isLoggedIn));
+  }
+
+  getLoggedInUser() {
+    return this.#run(people.loggedInUser);
+  }
+
+  getUsers() {
+    return this.#run((tx) => tx.objectStore('users').getAll());
+  }
+
+  /** All users, but only once in the life of the page. */
+  async loadUsers() {
+    if (this.#usersFetched) return undefined;
+    const users = await this.getUsers();
+    if (users) log.info('chat-database.service.loadUsers()');
+    this.#usersFetched = Boolean(users);
+    return users;
+  }
+
+  /** At most ten, whose name or e-mail address begins with the text. */
+  async searchUsers(text: string) {
+    const begins = (value?: string) => value?.toLowerCase().startsWith(text.toLowerCase());
+    return (await this.getUsers())
+      ?.filter((user) => begins(user.displayName) || begins(user.email))
+      .slice(0, 10);
+  }
+
+  /** The conversation's members become these. */
+  setParticipants(accountId: string, conversationId: string, members: readonly Participant[]) {
+    return this.#run(async (tx) => {
+      await tx.objectStore('participants').delete(keysBelow(accountId, conversationId));
+      await Promise.all(
+        members.map((member) => people.putParticipant(tx, { ...member, accountId, conversationId })),
+      );
+    });
+  }
+
+  addParticipantIfConversationExists(member: Participant) {
+    return this.#run(async (tx) => {
+      const isCached = Boolean(await conversations.find(tx, member.conversationId, member.accountId));
+      if (isCached) await people.putParticipant(tx, member);
+      return isCached;
+    });
+  }
+
+  deleteParticipant(accountId: string, conversationId: string, principalId: string) {
+    return this.#run((tx) => tx.objectStore('participants').delete([accountId, conversationId, principalId]));
+  }
+
+  getParticipants(accountId: string, conversationId: string) {
+    return this.#run((tx) => tx.objectStore('participants').getAll(keysBelow(accountId, conversationId)));
+  }
+}

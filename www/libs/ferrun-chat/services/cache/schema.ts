@@ -1,0 +1,161 @@
+import { openDB, type DBSchema, type IDBPDatabase, type IDBPTransaction } from 'idb';
+import { isLocal, type Message } from '../../records/message.ts';
+import type { Avatars } from '../principal.ts';
+
+export const databaseName = 'WZComponentChatDatabase';
+const version = 4;
+
+export interface ChatDbConversation {
+  accountId: string;
+  conversationId: string;
+  /** When it was last written in full: the oldest goes first. */
+  indexDbLoadedOn: string;
+  lastReadMessageDate?: string | undefined;
+}
+
+type Kept =
+  | 'accountId'
+  | 'messageId'
+  | 'conversationId'
+  | 'body'
+  | 'contentType'
+  | 'createdBy'
+  | 'modifiedBy'
+  | 'fallbackText'
+  | 'tag';
+
+export interface ChatDbMessage extends Pick<Message, Kept> {
+  createdOn: string | null;
+  /** Of an unsent message: when it was last tried. */
+  modifiedOn: string | null;
+  smsMessage?: boolean | undefined;
+  attachmentName?: string;
+  attachmentSize?: string;
+  /** Only the outbox's rows have one. */
+  state?: 'failed' | 'pending';
+}
+
+export interface ChatDbUser {
+  accountId: string;
+  principalId: string;
+  indexDbLoadedOn: string;
+  displayName: string;
+  email?: string | undefined;
+  avatars?: Avatars | undefined;
+  /** A text, since an index takes no booleans. At most one row says "true". */
+  isLoggedIn?: 'true' | 'false';
+}
+
+export interface ChatDbParticipant {
+  accountId: string;
+  conversationId: string;
+  principalId: string;
+  lastReadMessageDate?: string | undefined;
+  participantType?: string | undefined;
+}
+
+interface Schema extends DBSchema {
+  conversations: { key: string[]; value: ChatDbConversation };
+  messages: { key: string[]; value: ChatDbMessage; indexes: { conversationId: string; state: string } };
+  users: { key: string[]; value: ChatDbUser; indexes: { isLoggedIn: string } };
+  participants: { key: string[]; value: ChatDbParticipant };
+}
+
+const tables = {
+  conversations: { keyPath: ['accountId', 'conversationId'], indexes: ['indexDbLoadedOn'] },
+  messages: {
+    keyPath: ['accountId', 'messageId'],
+    indexes: ['conversationId', 'contentType', 'createdOn', 'createdBy', 'modifiedOn', 'modifiedBy', 'state'],
+  },
+  users: {
+    keyPath: ['accountId', 'principalId'],
+    indexes: ['indexDbLoadedOn', 'displayName', 'email', 'isLoggedIn'],
+  },
+  participants: { keyPath: ['accountId', 'conversationId', 'principalId'], indexes: [] },
+};
+
+export const tableNames = Object.keys(tables) as (keyof typeof tables)[];
+
+export type ChatDatabase = IDBPDatabase<Schema>;
+export type Transaction = IDBPTransaction<Schema, typeof tableNames, 'readwrite'>;
+
+/** A database of a higher version is opened as it is: it may hold the only copy of unsent messages. */
+export async function openDatabase(onUnwanted: () => void): Promise<ChatDatabase> {
+  const events = { upgrade, blocking: onUnwanted, terminated: onUnwanted };
+  const database = await openDB(databaseName, version, events).catch((error: Error) => {
+    if (error.name !== 'VersionError') throw error;
+    return openDB(databaseName, undefined, events);
+  });
+  if (tableNames.every((name) => database.objectStoreNames.contains(name)))
+    return database as unknown as ChatDatabase;
+  database.close();
+  throw new Error('The database has other tables');
+}
+
+function upgrade(database: IDBPDatabase): void {
+  for (const [name, { keyPath, indexes }] of Object.entries(tables)) {
+    if (database.objectStoreNames.contains(name)) continue;
+    const table = database.createObjectStore(name, { keyPath });
+    for (const index of indexes) table.createIndex(index, index);
+  }
+}
+
+/** All keys that begin with these parts: a list sorts behind every text. */
+export const keysBelow = (...start: string[]) => IDBKeyRange.bound(start, [...start, []]);
+
+export const isUnsent = (row: ChatDbMessage): boolean => Boolean(row.state) && isLocal(row);
+
+export function convertMessageToDb(message: Message): ChatDbMessage {
+  const {
+    accountId,
+    messageId,
+    conversationId,
+    body,
+    contentType,
+    createdBy,
+    modifiedBy,
+    fallbackText,
+    tag,
+  } = message;
+  const { wzCompChat_dbAttachmentName: attachmentName, wzCompChat_dbAttachmentSize: attachmentSize } =
+    message;
+  const state = message.wzCompChat_state;
+  return {
+    accountId,
+    messageId,
+    conversationId,
+    body,
+    contentType,
+    createdBy,
+    modifiedBy,
+    fallbackText,
+    tag,
+    createdOn: message.createdOn || null,
+    modifiedOn: message.modifiedOn || null,
+    smsMessage: message.wzCompChat_smsMessage,
+    ...(attachmentName && { attachmentName }),
+    ...(attachmentSize && { attachmentSize }),
+    ...((state === 'failed' || state === 'pending') && { state }),
+  };
+}
+
+export function convertDbToMessage({
+  smsMessage,
+  attachmentName,
+  attachmentSize,
+  state,
+  ...row
+}: ChatDbMessage): Message {
+  return {
+    ...row,
+    body: row.body ?? '',
+    contentType: row.contentType ?? '',
+    createdOn: row.createdOn ?? '',
+    modifiedOn: row.modifiedOn ?? '',
+    _links: {},
+    wzCompChat_smsMessage: smsMessage,
+    wzCompChat_dbAttachmentName: attachmentName,
+    wzCompChat_dbAttachmentSize: attachmentSize,
+    wzCompChat_state: state,
+  };
+}

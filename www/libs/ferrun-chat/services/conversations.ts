@@ -1,0 +1,103 @@
+import { ReplaySubject, Subject } from 'rxjs';
+import { contentTypes } from '../records/content-types.ts';
+import type { Conversation, Participant } from '../records/message.ts';
+import type { ChatFerrunService } from './hub/index.ts';
+import { log, type ChatErrorReport } from './log.ts';
+import type { ChatAuthService } from './session.ts';
+
+export type ParticipantsUpdate = { conversationId: string } & (
+  { participants: Participant[] } | { largeLoad: true }
+);
+
+/** The chat service's operations on a conversation, as the user; and what the library's elements tell each other. */
+export class ChatConversationService {
+  pageSize = 40;
+  readonly conversationDeleted$ = new Subject<string>();
+  readonly participantsUpdated$ = new ReplaySubject<ParticipantsUpdate>(1);
+  /** The user is a member again: the info panel loads anew. */
+  readonly chatInfoSetupContent$ = new Subject<void>();
+  readonly mentionClicked$ = new Subject<string>();
+  /** The conversation view shows these in its banner. */
+  readonly errorDialog$ = new Subject<ChatErrorReport>();
+
+  #hub: ChatFerrunService;
+  #session: ChatAuthService;
+  /** By conversation, while a request is out: the date that is to follow it. */
+  #nextLastRead = new Map<string, string | undefined>();
+
+  constructor(hub: ChatFerrunService, session: ChatAuthService) {
+    this.#hub = hub;
+    this.#session = session;
+  }
+
+  #me(conversationId: string) {
+    return { conversationId, participantId: this.#session.userId! };
+  }
+
+  async getConversation(conversationId: string): Promise<Conversation> {
+    return this.#hub.chat.getConversation({ conversationId });
+  }
+
+  async acceptInvite(conversationId: string): Promise<Participant> {
+    return this.#hub.chat.updateParticipant({ ...this.#me(conversationId), body: { status: 'ACCEPTED' } });
+  }
+
+  async joinConversation(conversationId: string): Promise<void> {
+    const where = 'chat-conversation.service.joinConversation()';
+    const { chat } = this.#hub;
+    const member = await chat.getParticipant(this.#me(conversationId)).catch(() => undefined);
+    if (member) return log.info(`${where}=>already a member`, conversationId);
+    try {
+      await chat.createParticipant({
+        conversationId,
+        body: { userId: this.#session.userId!, status: 'ACCEPTED' },
+      });
+      await this.acceptInvite(conversationId);
+      log.info(`${where}=>done`, conversationId);
+    } catch (error) {
+      log.error(`${where}=>error`, error);
+      throw error;
+    }
+  }
+
+  async leaveStream(conversationId: string): Promise<void> {
+    await this.#hub.chat.deleteParticipant(this.#me(conversationId));
+    this.conversationDeleted$.next(conversationId);
+  }
+
+  async deleteStream(conversationId: string): Promise<void> {
+    const { chat } = this.#hub;
+    await chat.createMessage({
+      conversationId,
+      body: { body: 'Chat has ended.', contentType: contentTypes.HTML },
+    });
+    await chat.deleteConversation({ conversationId });
+    this.conversationDeleted$.next(conversationId);
+  }
+
+  /** One request at a time for a conversation, and then one with the newest date: so none overtakes another. */
+  async updateLastRead(conversationId: string, date: string): Promise<void> {
+    const waiting = this.#nextLastRead;
+    if (waiting.has(conversationId)) return void waiting.set(conversationId, date);
+    for (let next: string | undefined = date; next; next = waiting.get(conversationId)) {
+      waiting.set(conversationId, undefined);
+      await this.#session.whenSignedIn();
+      await this.#hub.chat
+        .updateParticipant({ ...this.#me(conversationId), body: { lastReadMessageDate: next } })
+        .catch(log.failure('chat-conversation.service.updateLastRead(): Error', conversationId));
+    }
+    waiting.delete(conversationId);
+  }
+
+  async editMessage(change: { conversationId: string; messageId: string; body: { body: string } }) {
+    return this.#hub.chat.updateMessage(change);
+  }
+
+  async deleteMessage({ conversationId, messageId }: { conversationId: string; messageId: string }) {
+    return this.#hub.chat.deleteMessage({ conversationId, messageId });
+  }
+
+  async deleteAttachment({ conversationId, attachmentId }: { conversationId: string; attachmentId: string }) {
+    return this.#hub.chat.deleteAttachment({ conversationId, attachmentId });
+  }
+}

@@ -1,0 +1,38 @@
+import { ReplaySubject } from 'rxjs';
+import { log } from '../log.ts';
+
+/** A network that has just come back seldom works yet. */
+const onlineDelay = 5000;
+
+/** Joins the browser's and the host's verdicts. A change of one is reported only while the other says online. */
+export class OnlineState {
+  readonly online$ = new ReplaySubject<boolean>(1);
+  #isOffline = false;
+  #hostOffline = false;
+  #returning?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    addEventListener('offline', () => this.#setBrowserOffline(true));
+    addEventListener('online', () => {
+      clearTimeout(this.#returning);
+      this.#returning = setTimeout(() => this.#setBrowserOffline(false), onlineDelay);
+    });
+  }
+
+  isOffline(): boolean {
+    return this.#isOffline || this.#hostOffline || !navigator.onLine;
+  }
+
+  setHostOffline(isOffline: boolean): void {
+    if (isOffline === this.#hostOffline) return;
+    log.info('chat-ferrun.service.setHostOffline()', isOffline);
+    this.#hostOffline = isOffline;
+    if (!this.#isOffline && navigator.onLine) this.online$.next(!isOffline);
+  }
+
+  #setBrowserOffline(isOffline: boolean): void {
+    clearTimeout(this.#returning);
+    this.#isOffline = isOffline;
+    if (!this.#hostOffline) this.online$.next(!isOffline);
+  }
+}

@@ -1,0 +1,137 @@
+import { Subject } from 'rxjs';
+import { messagesOf, timeOf, type Conversation, type Message } from '../records/message.ts';
+import type { Services } from './index.ts';
+import { log } from './log.ts';
+
+export interface Resynced {
+  conversationId: string;
+  /** Newest first. */
+  messageIds?: string[];
+  lastMessage?: Pick<Message, 'body' | 'contentType'>;
+}
+
+/** A conversation that isn't cached is fetched once its messages have rested so long. */
+const restTime = 3000;
+
+const newestOf = (conversation: Conversation) => messagesOf(conversation._embedded?.messages)[0];
+const getCreatedOnTime = (conversation: Conversation) =>
+  timeOf((newestOf(conversation) ?? conversation).createdOn);
+
+/** The newest conversations up to so many with messages, newest first. */
+export function chooseForCache(list: readonly Conversation[], most: number): Conversation[] {
+  let budget = most;
+  return list
+    .toSorted((a, b) => getCreatedOnTime(b) - getCreatedOnTime(a))
+    .filter((conversation) => budget > 0 && (!newestOf(conversation) || budget-- > 0));
+}
+
+/** Keeps the cache in step with the host's list of conversations. */
+export class ListSync {
+  databaseConversationListMax = 15;
+  readonly databaseConversationsResynced$ = new Subject<Resynced[]>();
+  #services: Services;
+  #attempts = 0;
+  #resting?: Map<string, ReturnType<typeof setTimeout>>;
+
+  constructor(services: Services) {
+    this.#services = services;
+    const { hub, cache } = services;
+    // What happens meanwhile doesn't reach the cache.
+    hub.socket$.subscribe((state) => state === 'disconnected' && cache.synced.clear());
+    hub.online$.subscribe((isOnline) => isOnline || cache.synced.clear());
+  }
+
+  async handleConversationListDb(list: readonly Conversation[]): Promise<void> {
+    const where = 'chat-conversation.service.handleConversationListDb()';
+    const { hub, session, cache } = this.#services;
+    const attempt = ++this.#attempts;
+    const resynced: Resynced[] = [];
+    await session.whenSignedIn();
+    log.info(`${where} Start`, attempt);
+    // The newest comes last, and so is the last to be evicted.
+    for (const conversation of chooseForCache(list, this.databaseConversationListMax).reverse()) {
+      const { conversationId } = conversation;
+      if (hub.isOffline() || !(await this.addConversationToDatabase(conversation))) continue;
+      const rows = await cache.getMessages(conversationId, session.accountId).catch(() => undefined);
+      const details = rows?.[0] && {
+        messageIds: rows.map(({ messageId }) => messageId),
+        lastMessage: { body: rows[0].body, contentType: rows[0].contentType },
+      };
+      resynced.unshift({ conversationId, ...details });
+    }
+    if (resynced.length) this.databaseConversationsResynced$.next(resynced);
+    log.info(`${where} Completed`, attempt);
+  }
+
+  /** True when it wrote to the cache. */
+  async addConversationToDatabase(conversation: Conversation): Promise<boolean> {
+    const { session, cache } = this.#services;
+    const { conversationId } = conversation;
+    const newest = newestOf(conversation);
+    await session.whenSignedIn();
+    if (!cache.indexDbEnabled) return false;
+    try {
+      if (!(await cache.getConversationFromDb(conversationId, session.accountId))) {
+        await this.#addNew(conversationId, Boolean(newest));
+        return true;
+      }
+      const rows = await cache.getMessages(conversationId, session.accountId);
+      if (!newest || rows?.[0]?.messageId === newest.messageId || cache.synced.has(conversationId))
+        return false;
+      await cache.resyncConversation(
+        conversationId,
+        session.accountId,
+        await this.#newestPage(conversationId),
+      );
+      return true;
+    } catch (error) {
+      log.error(
+        'chat-conversation.service.addConversationToDatabase() Error adding conversation to db',
+        conversationId,
+        error,
+      );
+      return false;
+    }
+  }
+
+  /** From now on a conversation in which somebody writes comes into the cache. */
+  listenForNewConversationForDatabase(): void {
+    if (this.#resting) return;
+    const where = 'chat-conversation.service.listenForNewConversationForDatabase()';
+    const resting = (this.#resting = new Map());
+    this.#services.hub.messageNotAddedToDb$.subscribe(({ conversationId }) => {
+      const add = () => {
+        resting.delete(conversationId);
+        this.#addNew(conversationId, true).catch(
+          log.failure(`${where} Error adding conversation to db`, conversationId),
+        );
+      };
+      clearTimeout(resting.get(conversationId));
+      resting.set(conversationId, setTimeout(add, restTime));
+    });
+  }
+
+  async #addNew(conversationId: string, withMessages: boolean): Promise<void> {
+    const { session, cache } = this.#services;
+    if (cache.synced.has(conversationId)) return;
+    const messages = withMessages ? await this.#newestPage(conversationId) : [];
+    if (cache.synced.has(conversationId)) return;
+    await cache.addConversationToDb(conversationId, session.accountId, messages);
+    log.info(
+      'chat-conversation.service.addNewConversationToDatabase() Added new conversation to db',
+      conversationId,
+    );
+  }
+
+  /** With the senders' names in the cache. */
+  async #newestPage(conversationId: string): Promise<Message[]> {
+    const { hub, cache, conversations, directory, outbox } = this.#services;
+    const page = messagesOf(
+      await hub.chat.getMessages({ conversationId, $Skip: 0, $Top: conversations.pageSize }),
+    );
+    outbox.confirm(page);
+    const known = new Set((await cache.getUsers())?.map(({ principalId }) => principalId));
+    await directory.getPrincipals(page.map(({ createdBy }) => createdBy).filter((id) => !known.has(id)));
+    return hub.echoWindow.complete(conversationId, page);
+  }
+}

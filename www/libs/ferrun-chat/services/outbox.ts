@@ -1,0 +1,304 @@
+import { Subject } from 'rxjs';
+import { filterText, newUuid } from '../helpers/texts.ts';
+import {
+  asMessage,
+  isCopyOf,
+  messagesOf,
+  oldestFirst,
+  timeOf,
+  type Message,
+  type MessagePostRequest,
+  type SendState,
+} from '../records/message.ts';
+import { Utils } from '../sdk/index.ts';
+import { convertDbToMessage, convertMessageToDb, type ChatDbMessage } from './cache/schema.ts';
+import { elasticDelay } from './hub/echo-window.ts';
+import type { Services } from './index.ts';
+import { log } from './log.ts';
+import { pause } from './retry.ts';
+
+export interface OutboxEvent {
+  /** "attempted", "succeeded" and "failed" come once for each try; "changed" with every new state. */
+  type: 'attempted' | 'changed' | 'succeeded' | 'failed' | 'removed';
+  message: Message;
+}
+
+interface Entry {
+  /** The record that lists show. It turns into the service's message in place. */
+  message: Message;
+  localId: string;
+  /** When a request for it last left, by the device's clock. */
+  triedOn?: number | undefined;
+  isStored?: boolean;
+  isBusy?: boolean;
+}
+
+/** How far the device's clock may run ahead of the service's before a look stops too early. */
+const clockSlack = 10 * 60_000;
+
+/** Other windows work on the same rows. Pages without TLS have no locks. */
+const alone = <T>(name: string, work: () => Promise<T>): Promise<T> =>
+  navigator.locks ? navigator.locks.request(`wz-chat-outbox ${name}`, work) : work();
+
+function newTag(message: Message): void {
+  message.wzCompChat_sendId = newUuid();
+  message.tag = JSON.stringify({ sendId: message.wzCompChat_sendId });
+}
+
+/**
+ * What the user has written and the service hasn't confirmed. A message is stored before its request leaves, and
+ * goes out again only after a look has shown that the service doesn't have it: so none is lost, and none doubled.
+ */
+export class Outbox {
+  readonly events$ = new Subject<OutboxEvent>();
+  #services: Services;
+  /** In the order in which they were written. */
+  #entries = new Map<string, Entry>();
+  /** Local ids that are confirmed or deleted: a row that was read before must not bring them back. */
+  #settled = new Set<string>();
+  #pendingRun: Promise<unknown> = Promise.resolve();
+
+  constructor(services: Services) {
+    this.#services = services;
+    const { hub, session } = services;
+    hub.messagesChanged$.subscribe((message) => this.confirm([message]));
+    hub.online$.subscribe((isOnline) => isOnline && void this.handlePendingSends());
+    session.ready$.starts$.subscribe(() => void this.handlePendingSends());
+  }
+
+  /** The user's unconfirmed messages in a conversation. */
+  of(conversationId: string): Message[] {
+    return this.#own()
+      .map(({ message }) => message)
+      .filter((message) => message.conversationId === conversationId);
+  }
+
+  /** Makes the local record of a message. One that brings a tag of its own is recognised by that. */
+  draft(conversationId: string, content: MessagePostRequest & { contentType: string }): Message {
+    const { userId, accountId } = this.#services.session;
+    const now = new Date().toISOString();
+    const message: Message = {
+      ...content,
+      messageId: `local${newUuid()}`,
+      conversationId,
+      accountId,
+      createdBy: userId!,
+      createdOn: now,
+      modifiedBy: userId!,
+      modifiedOn: now,
+      _links: {},
+    };
+    if (!message.tag) newTag(message);
+    return message;
+  }
+
+  /** Sends a draft, or keeps it for the return of the network. Rejects when it stays behind as failed. */
+  async send(message: Message, { isPending = false } = {}): Promise<void> {
+    const entry: Entry = { message, localId: message.messageId };
+    this.#entries.set(entry.localId, entry);
+    this.#setState(entry, isPending ? 'pending' : 'sending', 'attempted');
+    if (isPending) await this.#keepPending(entry);
+    else await this.#attempt(entry, () => this.#post(entry));
+  }
+
+  /** Sends a failed message once more, unless the service turns out to have it. */
+  async retry(localId: string, { isPending = false } = {}): Promise<void> {
+    const entry = this.#entries.get(localId);
+    if (!entry || entry.isBusy) return;
+    this.#setState(entry, isPending ? 'pending' : 'sending', 'attempted');
+    if (isPending) await this.#keepPending(entry);
+    else await this.#attempt(entry, () => this.#postStored(entry));
+  }
+
+  async delete(localId: string): Promise<void> {
+    const entry = this.#entries.get(localId);
+    if (!entry || entry.isBusy) return;
+    this.#drop(entry);
+    await this.#services.cache
+      .deleteMessage(entry.message.accountId, localId)
+      .catch(log.failure('chat.component.deletePendingSend(): Error deleting message from db', localId));
+  }
+
+  /** Takes the service's messages, from wherever they come. Those that the user sent from here are sent, for good. */
+  confirm(messages: readonly Message[]): void {
+    for (const entry of this.#own()) {
+      const stored = messages.find((message) => isCopyOf(entry.message, message));
+      if (stored) this.#confirm(entry, stored);
+    }
+  }
+
+  /** Takes up what earlier pages and other windows have left in the cache. */
+  async restore(): Promise<void> {
+    const { hub, cache } = this.#services;
+    const rows = await cache
+      .getUnsentMessages()
+      .catch(log.failure('chat-conversation.service.handlePendingSends() Error getting pending sends'));
+    for (const row of rows?.sort(oldestFirst) ?? []) {
+      if (this.#entries.has(row.messageId) || this.#settled.has(row.messageId)) continue;
+      const message = convertDbToMessage({ ...row, modifiedOn: row.createdOn });
+      this.#entries.set(row.messageId, {
+        message,
+        localId: row.messageId,
+        triedOn: triedOnOf(row),
+        isStored: true,
+      });
+      this.events$.next({ type: 'changed', message });
+    }
+    this.confirm(hub.recentMessages);
+  }
+
+  /** Sends the pending messages one by one, in the order written. A run that is asked for during a run follows it. */
+  handlePendingSends(): Promise<unknown> {
+    const { hub, session } = this.#services;
+    const run = async () => {
+      await this.restore();
+      for (const entry of this.#own()) {
+        if (hub.isOffline() || !session.isSignedIn) return;
+        if (entry.message.wzCompChat_state !== 'pending' || !this.#entries.has(entry.localId)) continue;
+        // A failure shows on the message itself.
+        await this.#attempt(entry, () => this.#postStored(entry)).catch(() => {});
+      }
+    };
+    return (this.#pendingRun = this.#pendingRun
+      .then(() => alone('pending', run))
+      .catch(log.failure('chat-conversation.service.handlePendingSends() Error sending pending send')));
+  }
+
+  #own(): Entry[] {
+    const { userId } = this.#services.session;
+    return [...this.#entries.values()].filter(({ message }) => message.createdBy === userId);
+  }
+
+  async #keepPending(entry: Entry): Promise<void> {
+    if (!(await this.#store(entry, 'pending'))) this.#setState(entry, 'failed');
+  }
+
+  async #attempt(entry: Entry, work: () => Promise<void>): Promise<void> {
+    const { message } = entry;
+    entry.isBusy = true;
+    this.#setState(entry, 'sending');
+    try {
+      await alone(entry.localId, work);
+    } catch (error) {
+      // The echo may have been faster than the failure.
+      if (message.wzCompChat_state !== 'sent') {
+        log.error('chat.component.send(): Error', error);
+        this.#setState(entry, 'failed', 'failed');
+        throw error;
+      }
+    } finally {
+      entry.isBusy = false;
+    }
+    if (message.wzCompChat_state === 'sent') this.events$.next({ type: 'succeeded', message });
+  }
+
+  /** "Sending" is known in memory only: a page that dies now leaves a failed message. */
+  async #post(entry: Entry): Promise<void> {
+    const { hub } = this.#services;
+    const { conversationId, body, contentType, fallbackText, tag } = entry.message;
+    entry.triedOn = Date.now();
+    await this.#store(entry, 'failed');
+    const answer = await hub.chat.createMessage({
+      conversationId,
+      body: { body, contentType, fallbackText, tag },
+    });
+    const stored = asMessage(answer);
+    if (!stored) throw new Error('The answer holds no message');
+    hub.echoWindow.change(stored);
+    if (this.#entries.has(entry.localId)) this.#confirm(entry, stored);
+  }
+
+  async #postStored(entry: Entry): Promise<void> {
+    const { message } = entry;
+    if (entry.isStored && !(await this.#reread(entry))) return;
+    if (entry.triedOn !== undefined) {
+      await this.#lookFor(entry, entry.triedOn);
+      if (!this.#entries.has(entry.localId)) return;
+      if (message.tag?.startsWith('{"sendId"')) newTag(message);
+    }
+    if (!message.tag) newTag(message);
+    await this.#post(entry);
+  }
+
+  /** Another window may have sent, tried or deleted it meanwhile. False when nothing is left to do. */
+  async #reread(entry: Entry): Promise<boolean> {
+    const rows = await this.#services.cache.getUnsentMessages().catch(() => undefined);
+    const row = rows?.find(({ messageId }) => messageId === entry.localId);
+    if (!this.#entries.has(entry.localId)) return false;
+    if (rows && !row) this.#drop(entry);
+    if (row && row.tag !== entry.message.tag) entry.message.tag = row.tag;
+    if (row) entry.triedOn = triedOnOf(row) ?? entry.triedOn;
+    return !rows || Boolean(row);
+  }
+
+  /** Confirms the message if the service has it. Rejects when that can't be told. */
+  async #lookFor(entry: Entry, triedOn: number): Promise<void> {
+    const { hub, conversations } = this.#services;
+    const { conversationId, createdBy, createdOn } = entry.message;
+    const look = async () => {
+      const $Filter = `createdBy eq ${filterText(createdBy)}`;
+      const seen = new Set<string>();
+      let query: object | undefined = { $Skip: 0, $Top: conversations.pageSize };
+      while (query && !seen.has(JSON.stringify(query))) {
+        seen.add(JSON.stringify(query));
+        const page = await hub.chat.getMessages({ conversationId, ...query, $Filter });
+        const messages = messagesOf(page);
+        this.confirm(messages);
+        const isFarEnough = timeOf(messages.at(-1)?.createdOn) < timeOf(createdOn) - clockSlack;
+        query = isFarEnough || !this.#entries.has(entry.localId) ? undefined : Utils.getOdataNext(page);
+      }
+    };
+    const lagLeft = () => Math.min(triedOn + elasticDelay - Date.now(), elasticDelay);
+    const isEarly = lagLeft() > 0;
+    await look();
+    // Lists lag. A miss counts when the echo would have come by, or when they have had their time.
+    if (!isEarly || !this.#entries.has(entry.localId) || hub.hasListenedSince(triedOn)) return;
+    await pause(lagLeft());
+    await look();
+  }
+
+  /** A store that refuses stops nothing. */
+  async #store(entry: Entry, state: 'failed' | 'pending'): Promise<boolean> {
+    const { message, triedOn } = entry;
+    // A pending row whose two times differ has been tried before.
+    const modifiedOn = triedOn && new Date(Math.max(triedOn, timeOf(message.createdOn) + 1)).toISOString();
+    const row = { ...convertMessageToDb(message), state, modifiedOn: modifiedOn || message.createdOn };
+    const isStored = await this.#services.cache
+      .putUnsentMessage(row)
+      .catch(
+        log.failure('chat.component.send(): Error adding pending send message to db', message.conversationId),
+      );
+    return (entry.isStored = Boolean(isStored));
+  }
+
+  #confirm(entry: Entry, stored: Message): void {
+    const { cache } = this.#services;
+    const { message, localId } = entry;
+    this.#settle(entry);
+    cache
+      .addMessageIfConversationExists(stored, localId)
+      .catch(log.failure('chat.component.send(): Error adding message to db', stored.conversationId));
+    Object.assign(message, stored);
+    this.#setState(entry, 'sent');
+  }
+
+  #drop(entry: Entry): void {
+    this.#settle(entry);
+    this.events$.next({ type: 'removed', message: entry.message });
+  }
+
+  #settle({ localId }: Entry): void {
+    this.#entries.delete(localId);
+    this.#settled.add(localId);
+  }
+
+  #setState({ message }: Entry, state: SendState, type?: OutboxEvent['type']): void {
+    message.wzCompChat_state = state;
+    if (type) this.events$.next({ type, message });
+    this.events$.next({ type: 'changed', message });
+  }
+}
+
+function triedOnOf({ state, createdOn, modifiedOn }: ChatDbMessage): number | undefined {
+  return state === 'pending' && createdOn === modifiedOn ? undefined : timeOf(modifiedOn);
+}

@@ -1,0 +1,144 @@
+import { debounceTime, filter, Subject } from 'rxjs';
+import { log } from './log.ts';
+
+/** Pixels, like the next two. */
+const nearBottom = 100;
+const atBottom = 2;
+const aboveTarget = 48;
+/** The depth of the zones in which paging begins, as a part of the whole height. */
+const zone = 0.05;
+
+/**
+ * Owns the scroll container of a list. It keeps the list at its end, or else the line under the eye in its place,
+ * whatever grows, comes or goes. Its streams tell only of the user's own scrolling.
+ */
+export class ScrollingService {
+  scrollingContainer?: HTMLElement;
+  #list?: HTMLElement;
+  #scrolls = new Subject<'up' | 'down'>();
+  #isPinned = true;
+  /** The browser has lost the position: the container was hidden or moved. */
+  #isDisplaced = false;
+  /** The element that keeps its place, and where it lay in the list when last seen. */
+  #anchor?: { element: HTMLElement; top: number };
+  #seen = { top: 0, height: 0, view: 0 };
+
+  readonly scrolled$ = this.#scrolls.pipe(debounceTime(100));
+  readonly scrolledUp$ = this.#scrolls.pipe(
+    filter((way) => way === 'up' && this.#seen.top < zone * this.#seen.height),
+  );
+  readonly scrolledDown$ = this.#scrolls.pipe(
+    filter((way) => way === 'down' && this.spaceFromBottom < zone * this.#seen.height),
+  );
+
+  /** The container must be the offset parent of the list's rows, and each row must end with its item. */
+  setContainer(container: HTMLElement, list: HTMLElement, signal: AbortSignal): void {
+    this.scrollingContainer = container;
+    this.#list = list;
+    const sizes = new ResizeObserver(() => this.#follow());
+    sizes.observe(container);
+    sizes.observe(list);
+    container.addEventListener('scroll', () => this.#follow(), { signal, passive: true });
+    signal.addEventListener('abort', () => sizes.disconnect());
+  }
+
+  get spaceFromBottom(): number {
+    const { top, height, view } = this.#seen;
+    return this.#isPinned ? 0 : height - top - view;
+  }
+
+  get isVisible(): boolean {
+    return Boolean(this.scrollingContainer?.clientHeight);
+  }
+
+  isNearBottom(): boolean {
+    return this.spaceFromBottom < nearBottom;
+  }
+
+  /** The content leaves next to nothing to scroll. */
+  isScrollFullHeight(): boolean {
+    const { scrollHeight = 0, clientHeight = 0 } = this.scrollingContainer ?? {};
+    return clientHeight > 0 && scrollHeight - clientHeight < 10;
+  }
+
+  /** It stays there until the user leaves. */
+  scrollToBottom(): void {
+    this.#isPinned = true;
+    this.#isDisplaced = true;
+    requestAnimationFrame(() => this.#follow());
+  }
+
+  /** What is added below no longer pulls the list along. */
+  stay(): void {
+    this.#follow();
+    this.#isPinned = false;
+    this.#chooseAnchor();
+  }
+
+  elementOf(messageId: string): HTMLElement | null {
+    return this.#list?.querySelector(`[id="${CSS.escape(messageId)}"]`) ?? null;
+  }
+
+  /** False when the message isn't shown. */
+  scrollToMessage(messageId: string): boolean {
+    const element = this.elementOf(messageId);
+    log.info(`scrolling.service.scrollToMessage()${element ? '' : '=> no message element'}`, messageId);
+    if (!element) return false;
+    this.#isPinned = false;
+    this.#anchor = { element, top: aboveTarget };
+    this.#seen.top = 0;
+    this.regain();
+    this.#isPinned = this.isVisible && this.spaceFromBottom < atBottom;
+    return true;
+  }
+
+  /** Counts as the user's own scrolling. */
+  scrollPage(height: number, down = true): void {
+    this.scrollingContainer?.scrollBy(0, down ? height : -height);
+  }
+
+  /** After the container was moved in the page. */
+  regain(): void {
+    this.#isDisplaced = true;
+    this.#follow();
+  }
+
+  #follow(): void {
+    const container = this.scrollingContainer;
+    if (!container?.clientHeight) return void (this.#isDisplaced = true);
+    const { scrollTop: top, scrollHeight: height, clientHeight: view } = container;
+    const seen = this.#seen;
+    const isReshaped = height !== seen.height || view !== seen.view;
+    const isCutOff = isReshaped && top < seen.top && height - top - view < atBottom;
+    const isForced = this.#isDisplaced || isCutOff || (isReshaped && this.#isPinned);
+    const moved = isForced ? 0 : top - seen.top;
+
+    if (moved) this.#isPinned = !isReshaped && height - top - view < atBottom;
+    const wanted = this.#isPinned ? height - view : seen.top + moved + this.#shift(height);
+    if (Math.abs(wanted - top) >= 1) container.scrollTop = wanted;
+    this.#seen = { top: container.scrollTop, height, view };
+    this.#isDisplaced = false;
+    if (moved || !this.#anchor?.element.isConnected) this.#chooseAnchor();
+    else this.#anchor.top = this.#anchor.element.offsetTop;
+    if (moved) this.#scrolls.next(moved < 0 ? 'up' : 'down');
+  }
+
+  /** How far what the user reads has moved in the list. Without an anchor, the distance from the end is kept. */
+  #shift(height: number): number {
+    const anchor = this.#anchor;
+    return anchor?.element.isConnected ? anchor.element.offsetTop - anchor.top : height - this.#seen.height;
+  }
+
+  /** The first item that begins in view. Never the list's very first: an older page may take its heading away. */
+  #chooseAnchor(): void {
+    const rows = (this.#list?.children ?? []) as ArrayLike<HTMLElement>;
+    let [low, high] = [Math.min(1, rows.length - 1), rows.length - 1];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (rows[middle]!.offsetTop < this.#seen.top) low = middle + 1;
+      else high = middle;
+    }
+    const element = rows[low]?.lastElementChild as HTMLElement | null | undefined;
+    this.#anchor = element ? { element, top: element.offsetTop } : undefined;
+  }
+}

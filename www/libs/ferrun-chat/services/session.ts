@@ -1,0 +1,131 @@
+import { filter, firstValueFrom, Subject } from 'rxjs';
+import { build } from '../../../app/core/build.ts';
+import type { Claims, Token } from '../../ferrun-sdk.bundle/authentication/records.ts';
+import type { ChatDatabaseService } from './cache/index.ts';
+import type { ChatFerrunService } from './hub/index.ts';
+import { log } from './log.ts';
+import { Readiness } from './readiness.ts';
+import { withRetries } from './retry.ts';
+import { getSdkConfig } from './sdk-config.ts';
+
+export interface SessionUser {
+  userId: string;
+  accountId: string;
+  languageCode: string;
+}
+
+export const getUserFromClaims = ({ principalId, accountId, languageCode }: Claims): SessionUser => ({
+  userId: principalId,
+  accountId,
+  languageCode: languageCode || 'en-US',
+});
+
+/** Who is signed in, by the host's token or, without a network, by the cache. */
+export class ChatAuthService {
+  readonly ready$ = new Readiness();
+  /** What the views show has changed without their doing. */
+  readonly triggerChangeDetection$ = new Subject<void>();
+  userId: string | null = null;
+  accountId = '';
+  claims?: Claims;
+  token?: Token;
+  user: SessionUser | null = null;
+  offlineLogin = false;
+  /** Null until it is asked for. */
+  allowEditDelete: boolean | null = null;
+
+  #hub: ChatFerrunService;
+  #cache: ChatDatabaseService;
+  #signIn = 0;
+
+  constructor(hub: ChatFerrunService, cache: ChatDatabaseService) {
+    this.#hub = hub;
+    this.#cache = cache;
+    void this.loginUser();
+  }
+
+  async loginUser(): Promise<void> {
+    log.info('chat-auth.service.loginUser()');
+    const signIn = ++this.#signIn;
+    this.offlineLogin = false;
+    this.ready$.next('waiting');
+    await this.#hub.ready$.reached();
+    if (signIn !== this.#signIn) return;
+    if (!this.#hub.isOffline() || !this.#cache.indexDbEnabled) return this.getClaims();
+
+    log.info('chat-auth.service.loginUser() Starting offline');
+    const row = await this.#cache
+      .getLoggedInUser()
+      .catch(log.failure('chat-auth.service.loginUser() Error getting logged in user from db'));
+    this.userId = row?.principalId ?? null;
+    this.accountId = this.#hub.accountId = row?.accountId ?? '';
+    this.offlineLogin = true;
+    this.ready$.next('ready');
+  }
+
+  /** Starts anew what has failed, was reset, or began without the network that is there now. Says whether it did. */
+  revive(): boolean {
+    const hub = this.#hub;
+    const isBehind = (service: { ready$: Readiness; offlineLogin: boolean }) =>
+      service.ready$.value === 'failed' || (service.offlineLogin && !hub.isOffline());
+    if (isBehind(hub)) hub.checkForNotify();
+    else if (!isBehind(this)) return false;
+    void this.loginUser();
+    return true;
+  }
+
+  async getClaims(): Promise<void> {
+    const where = 'chat-auth.service.getClaims()';
+    const { authentication } = getSdkConfig();
+    let problem = 'Not Logged In';
+    log.info(where);
+    try {
+      const claims = await authentication.whoAmI();
+      problem = 'Error getting token from store';
+      const token = claims && (await authentication.getToken());
+      problem = 'No Token in Local Store';
+      if (!token) throw new Error(problem);
+      Object.assign(this, { claims, token });
+      this.accountId = this.#hub.accountId = claims.accountId;
+      if (this.user?.userId !== claims.principalId) this.user = getUserFromClaims(claims);
+      this.userId = claims.principalId;
+    } catch (error) {
+      log.error(`${where}: ${problem}`, error);
+      return this.ready$.fail(`${where} - ${problem}`);
+    }
+    this.ready$.next('ready');
+  }
+
+  reset(): void {
+    this.user = null;
+    this.ready$.next('waiting');
+  }
+
+  async refreshToken(): Promise<Token> {
+    return (this.token = await getSdkConfig().authentication.refresh());
+  }
+
+  /** Asks once whether the user may edit and delete messages. */
+  async getEditDeletePolicy(): Promise<void> {
+    await this.whenSignedIn();
+    if (this.allowEditDelete !== null) return;
+    this.allowEditDelete = false;
+    const resource = `chat.${build.settings.apiDomain}/2017-09-01/conversations/1234/messages/1234`;
+    const answer = await withRetries('[chat-auth.service.getEditDeletePolicy()]', () =>
+      getSdkConfig().authentication.testPolicy({ resources: [{ resource, action: 'PUT' }] }),
+    ).catch(log.failure('chat-auth.service.getEditDeletePolicy(): Error'));
+    const effect = answer?.results?.find((result) => result.resource === resource)?.effect;
+    this.allowEditDelete = effect === 'ImplicitAllow' || effect === 'ExplicitAllow';
+    if (this.allowEditDelete) this.triggerChangeDetection$.next();
+  }
+
+  /** With a token, and so with the hub's clients. */
+  get isSignedIn(): boolean {
+    return this.ready$.value === 'ready' && !this.offlineLogin && Boolean(this.#hub.chat);
+  }
+
+  /** Outlasts a start without a network. */
+  async whenSignedIn(): Promise<void> {
+    if (!this.isSignedIn) await firstValueFrom(this.ready$.pipe(filter(() => this.isSignedIn)));
+  }
+}
