@@ -25,7 +25,6 @@ export async function buildPage(): Promise<void> {
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
-    cp('www/resources', join(out, 'resources'), { recursive: true }),
     writeChatAssets(join(out, 'assets')),
     writePage(),
     buildEditor('dist/editor'),

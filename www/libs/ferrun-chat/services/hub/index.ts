@@ -140,7 +140,8 @@ export class ChatFerrunService extends OnlineState {
     this.media = new MediaService(params);
     this.#diagnostics?.unsubscribe();
     this.#diagnostics = this.notify?.asDiagnosticsObservable().subscribe((event) => this.#watch(event));
-    this.#refreshing ??= setInterval(() => void this.#refreshInTime(), subscriptionExpiryTime / 4);
+    clearInterval(this.#refreshing);
+    this.#refreshing = setInterval(() => void this.#refreshInTime(), subscriptionExpiryTime / 4);
     void this.subscribeToSubs();
     this.ready$.next('ready');
   }
