@@ -1,8 +1,9 @@
-import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'vite';
 import { pageScripts, startScripts, type Bundle } from './bundles.ts';
+import { copyMessageAssets, rendererDigest } from './message-assets.ts';
 import { writeChatAssets } from './chat-assets.ts';
 import { generate } from './generate.ts';
 import { writeSounds } from './sounds/index.ts';
@@ -18,17 +19,29 @@ const buildNumber = String(Math.floor((Date.now() - Date.UTC(2026, 0)) / 60_000)
 
 /** Builds dist/www/: the page, its classic scripts in load order, its stylesheet, tables and resources. */
 export async function buildPage(): Promise<void> {
-  await rm(out, { recursive: true, force: true });
+  await clear();
   await generate();
   await Promise.all([
     ...[...startScripts, ...pageScripts].map((script) => buildScript(script, out)),
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
+    copyMessageAssets(out),
     writeChatAssets(join(out, 'assets')),
     writePage(),
     buildEditor('dist/editor'),
   ]);
+}
+
+/** Of an earlier build only the emoji's pictures stay. */
+async function clear(): Promise<void> {
+  for (const [folder, kept] of [
+    [out, 'assets'],
+    [`${out}/assets`, 'emojis'],
+  ] as const) {
+    const names = await readdir(folder).catch(() => []);
+    for (const name of names) if (name !== kept) await rm(join(folder, name), { recursive: true });
+  }
 }
 
 /** The rich-text editor, which a phone loads into a web view of its own. */
@@ -70,7 +83,11 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
 /** What the start scripts take from the package and the moment of the build. */
 export async function constants(): Promise<Record<string, string>> {
   const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
-  return { __APP_VERSION__: JSON.stringify(version), __BUILD_NUMBER__: JSON.stringify(buildNumber) };
+  return {
+    __APP_VERSION__: JSON.stringify(version),
+    __BUILD_NUMBER__: JSON.stringify(buildNumber),
+    __RENDERER_DIGEST__: JSON.stringify(await rendererDigest()),
+  };
 }
 
 /** The page on which developers look at widgets and screens one by one. It never ships. */

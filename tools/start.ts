@@ -33,6 +33,7 @@ async function start(): Promise<void> {
     shell: isNative,
     clientVersion: version,
     life: true,
+    showcase: true,
     log: console.log,
   });
   console.log('Building …');

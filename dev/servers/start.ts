@@ -3,6 +3,8 @@ import { pageHandler, type Platform, type RecordChanges } from '../page-server.t
 import { signInServer } from './cloud/sign-in.ts';
 import { foundCompany, type Company, type Founding } from './company/company.ts';
 import { startLife } from './company/life.ts';
+import { outsideWebhook } from './company/showcase/bot.ts';
+import { seedShowcase } from './company/showcase/index.ts';
 import { makeActions, type Actions } from './control/actions.ts';
 import { controlServer, readyAccount } from './control/control.ts';
 import { configurationServer } from './deployment/configuration.ts';
@@ -23,6 +25,8 @@ export interface StartOptions extends Founding {
   shell?: boolean;
   /** Colleagues act by themselves. */
   life?: boolean;
+  /** The cloud has streams with every kind of message, and a bot. */
+  showcase?: boolean;
 }
 
 /**
@@ -61,9 +65,11 @@ export async function startCompany({
   platform = 'browser',
   shell = false,
   life = false,
+  showcase = false,
   ...founding
 }: StartOptions = {}): Promise<Running> {
   const company = foundCompany(founding);
+  if (showcase) seedShowcase(company);
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
   const actions = makeActions(company, troubles);
@@ -74,6 +80,7 @@ export async function startCompany({
       ...redirectServers(company),
       configurationServer(company),
       signInServer(company),
+      outsideWebhook,
     ],
     neighbour: company.cloud,
     troubles,

@@ -1,17 +1,5 @@
 import type { Quendar } from '../app/core/bridge/shell.ts';
-
-/** Web pages, mails, calls and the app's companions. Any other scheme could do things in the app's name. */
-const schemes = new Set([
-  'http:',
-  'https:',
-  'mailto:',
-  'tel:',
-  'dravix:',
-  'pellicapp:',
-  'sarvo:',
-  'rcapp:',
-  'vorlund.nwh:',
-]);
+import { outsideSchemes } from './outside-schemes.ts';
 
 export const outside: Pick<Quendar, 'externalUrl' | 'sendEmail'> = {
   externalUrl: openOutside,
@@ -22,7 +10,7 @@ export const outside: Pick<Quendar, 'externalUrl' | 'sendEmail'> = {
 /** Mails go to a window too: where a web page writes them, it would take the app's place. */
 export function openOutside(url: string): void {
   const scheme = URL.canParse(url) ? new URL(url).protocol : '';
-  if (schemes.has(scheme)) window.open(url, '_blank', 'noopener,noreferrer');
+  if (outsideSchemes.includes(scheme)) window.open(url, '_blank', 'noopener,noreferrer');
   else console.warn(`"${scheme}" addresses are not opened`);
 }
 

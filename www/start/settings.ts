@@ -26,6 +26,8 @@ export const buildSettings = {
   apiDomain: 'api.dravix.example',
   /** Where a debug page finds them instead, by name below this address. Set by servers to develop against. */
   localCloud: '',
+  /** The renderer of Adaptive Cards. Without a digest it is checked against that of the build's own copy. */
+  adaptiveCards: { address: 'libs/adaptivecards.min.js', digest: '' },
   /** The namespaces of the service server's SOAP messages: for resetting a password, and for its commands. */
   soapNamespaces: {
     password: 'http://model.ws.kvt.vorlund.com/',

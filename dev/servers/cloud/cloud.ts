@@ -76,6 +76,8 @@ export class Platform {
   rooms = new Rooms((change, userIds) => this.publisher.publish(change, ({ userId }) => userIds.has(userId)));
   photos = new Map<string, Media>();
   recordings = new Map<string, Media>();
+  /** What bots have the workflow service do with a request, by name. */
+  webhooks = new Map<string, (call: Call) => void>();
   /** Accounts that let guests in. */
   guestAccounts = new Set<string>();
   /** What users may do beyond what the services themselves grant. */
@@ -122,12 +124,16 @@ export class Platform {
   /** How clients reach a service. The host is the one by which the client that is being answered came. */
   addressOf = (service: string, _host?: string): string => `https://${service}.${this.domain}`;
 
+  askedAddressOf(service: string): string {
+    return this.addressOf(service, askedHost.getStore());
+  }
+
   /** An address that an image or a player can load without a token. */
   linkTo(media: Media): string {
     const known = [...this.#links].find(([, linked]) => linked === media)?.[0];
     const secret = known ?? randomBytes(16).toString('hex');
     this.#links.set(secret, media);
-    return `${this.addressOf('media', askedHost.getStore())}/${defaultVersion}/links/${secret}`;
+    return `${this.askedAddressOf('media')}/${defaultVersion}/links/${secret}`;
   }
 
   /** Whether a request on a port that is shared with others is for the platform. */

@@ -40,14 +40,20 @@ export function mediaRoutes(platform: Platform): Routes {
   };
 }
 
-/** Workflows that chat commands start. */
-export function workflowRoutes({ commands }: Platform): Routes {
+/** Workflows that chat commands start, and the webhooks of bots. */
+export function workflowRoutes({ commands, webhooks }: Platform): Routes {
   const activities = new Set(
     commands.flatMap(({ referenceCommandParameters = [] }) =>
       referenceCommandParameters.map(({ value }) => value),
     ),
   );
   return {
+    'POST /webhooks/:'(call, name) {
+      const webhook = webhooks.get(name!);
+      if (!webhook) throw notFound('Webhook');
+      webhook(call);
+      return {};
+    },
     'POST /activities/:/workers'(call, activityId) {
       if (!activities.has(activityId!)) throw notFound('Activity');
       const { inputs } = jsonOf(call);

@@ -10,6 +10,7 @@ import { Refusal } from '../front/messages.ts';
 import type { Trouble, Troubles } from '../front/trouble.ts';
 import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
 import { accountOf } from '../company/account.ts';
+import { showcaseActions } from './showcase-actions.ts';
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -110,6 +111,8 @@ export function makeActions(company: Company, troubles: Troubles) {
         if (forget) company.sessions.delete(session);
       }
     },
+
+    ...showcaseActions(company, personOf),
 
     trouble: (trouble: Trouble) => troubles.make(trouble),
     endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),

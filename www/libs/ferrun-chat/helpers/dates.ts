@@ -36,6 +36,11 @@ function dateOf(value: DateValue): Date | undefined {
 
 const isSameDay = (a: Date, b: Date) => a.toDateString() === b.toDateString();
 
+export function shortTime(value: DateValue, locale = 'en'): string {
+  const date = dateOf(value);
+  return date ? formatDate(date, 'time', locale) : '';
+}
+
 export function unreadMessageDate(value: DateValue, locale = 'en', now = new Date()): string {
   const date = dateOf(value);
   if (!date) return '';

@@ -1,3 +1,4 @@
+import '../message-item/chat-item.ts';
 import { insertStyles } from './styles.ts';
 
 insertStyles();

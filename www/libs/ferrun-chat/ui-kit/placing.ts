@@ -6,6 +6,8 @@ export interface Placing {
   /** What it stays inside of; else the window. */
   boundary?: Element | undefined;
   gap?: number;
+  /** It covers its anchor rather than leave the boundary. */
+  staysInside?: boolean;
 }
 
 /** Keeps a `popover` or another fixed element beside its anchor. Ends with what it returns. */
@@ -15,7 +17,7 @@ export function keepBeside(anchor: Element, floating: HTMLElement, placing: Plac
   const middleware = [
     offset(gap),
     flip({ ...inside, ...(others.length && { fallbackPlacements: others }) }),
-    shift(inside),
+    shift({ ...inside, crossAxis: placing.staysInside ?? false }),
   ];
   Object.assign(floating.style, { position: 'fixed', inset: '0 auto auto 0', margin: '0' });
   return autoUpdate(anchor, floating, async () => {

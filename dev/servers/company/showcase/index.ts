@@ -1,0 +1,100 @@
+// Streams in which every kind of message can be looked at.
+import type { Message, Room } from '../../cloud/rooms.ts';
+import { grantFor } from '../cloud.ts';
+import type { Company } from '../company.ts';
+import { hireBot, holidayCard, lunchCard } from './bot.ts';
+import { place, post, samples, typeOf, type Stage } from './samples.ts';
+
+export const allSamples = { ...samples, 'lunch card': lunchCard, 'holiday card': holidayCard };
+
+export interface Showcase {
+  /** Words: mentions, replies, reactions, readers. */
+  launch: Room;
+  /** Files, places, calls and cards. */
+  venue: Room;
+  /** Its uploads are announced by the service's notices alone. */
+  press: Room;
+}
+
+export function seedShowcase({ cloud, people }: Company): Showcase {
+  const members = [...people.values()].slice(0, 12).map(grantFor);
+  hireBot(cloud);
+
+  /** Gives the stage on which the nth member speaks. What is said there is spread over the last hours. */
+  function stream(name: string, fill: (as: (member: number) => Stage, room: Room) => void): Room {
+    const room = cloud.rooms.stream(name, 'PRIVATE', members[0]!);
+    Object.assign(room.record, { generateSystemMessages: false });
+    for (const { userId } of members.slice(1)) cloud.rooms.join(room, userId, members[0]!);
+    fill((member) => ({ cloud, room, from: members[member % members.length]! }), room);
+    for (const [age, message] of room.messages.toReversed().entries()) backdate(message, (age + 1) * 120_000);
+    // The author of the last message, and seven more.
+    for (const member of [...room.members.values()].slice(0, 8))
+      member.lastReadMessageDate = room.messages.at(-1)!.createdOn;
+    return room;
+  }
+
+  return {
+    press: stream('Press kit', (as, room) => {
+      Object.assign(room.record, { generateSystemMessages: true });
+      for (const sample of [samples.photo, samples.PDF, samples.video]) sample(as(1));
+    }),
+    venue: stream('Launch venue', showVenue),
+    launch: stream('Launch day', planLaunch),
+  };
+}
+
+function backdate(message: Message, age: number): void {
+  const wasEdited = message.modifiedOn !== message.createdOn;
+  message.createdOn = new Date(Date.now() - age).toISOString();
+  message.modifiedOn = wasEdited ? new Date(Date.now() - age + 30_000).toISOString() : message.createdOn;
+}
+
+function showVenue(as: (member: number) => Stage): void {
+  for (let stop = 0; stop < 7; stop++) place(as(3), 52.5 + stop * 0.004, 13.36 + stop * 0.007);
+  for (const sample of [samples.photo, samples['large photo'], samples.video]) sample(as(1));
+  for (const sample of [samples.spreadsheet, samples.PDF, samples['voice clip']]) sample(as(0));
+  for (const sample of [samples['missed call'], samples.voicemail, lunchCard, holidayCard]) sample(as(4));
+}
+
+function planLaunch(as: (member: number) => Stage, room: Room): void {
+  const { cloud } = as(0);
+  const say = (member: number, text: string) => post(as(member), 'text/plain', text);
+  const idOf = (member: number) => as(member).from.userId;
+  const notice = (body: object) =>
+    post({ ...as(0), from: { ...as(0).from, userId: 'system' } }, typeOf('system-message'), body);
+
+  const question = say(0, 'Do we open the doors at nine or at ten?');
+  notice({
+    lookupCode: 'retention-changed',
+    lookupText: '${0} keeps messages for {1} days',
+    data: [`@${idOf(0)}`, 90],
+  });
+  say(1, `Good morning! @${idOf(2)}, the run sheet is at https://wiki.example/launch/run-sheet`);
+  cloud.rooms.edit(room, say(1, 'We expect 120 guests.'), as(1).from, { body: 'We expect 140 guests 🎉' });
+  post(
+    as(3),
+    'text/html',
+    '<p>Still <b>open</b>:</p><ul><li>Name badges</li><li>A second microphone</li></ul>',
+  );
+  say(7, 'Le traiteur arrive à huit heures.');
+  post(as(4), typeOf('chat-whisper'), 'The cake is a surprise.');
+  post(as(5), 'application/vnd.example.poll', '{"question":"Which colour?"}');
+
+  const news = say(2, '@here the venue has confirmed.');
+  const { conversationId, messageId } = news;
+  for (const createdBy of room.members.keys())
+    news.reactions.push({
+      reactionId: crypto.randomUUID(),
+      reaction: '👍',
+      createdBy,
+      conversationId,
+      messageId,
+    });
+
+  const { createdBy, createdOn, body } = question;
+  post(as(1), typeOf('quoted-message'), {
+    cite: { messageId: question.messageId, createdBy, createdOn, body },
+    content: { body: 'At ten. The press comes half an hour earlier.', contentType: 'text/plain' },
+  });
+  say(2, 'Thank you all, see you there.');
+}

@@ -1,0 +1,14 @@
+import { fieldsOf, textOf } from '../../message-item/content/bodies.ts';
+
+export interface Response {
+  action: 'post-message' | 'post-reaction';
+  payload: string;
+}
+
+/** What follows a button's action. A behaviour without `success` is itself what follows a success. */
+export function responseOf(behavior: unknown, succeeded: boolean): Response | undefined {
+  const { success, failure } = fieldsOf(behavior);
+  const { action, payload } = fieldsOf(succeeded ? (success ?? behavior) : failure);
+  if (action !== 'post-message' && action !== 'post-reaction') return undefined;
+  return textOf(payload) ? { action, payload: textOf(payload) } : undefined;
+}

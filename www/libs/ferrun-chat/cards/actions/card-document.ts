@@ -1,0 +1,32 @@
+import { isRecord } from '../../message-item/content/bodies.ts';
+import { foreign, pictureAddress } from '../../message-item/content/links.ts';
+import { linkAddress } from './addresses.ts';
+
+/** Fields of an Adaptive Card that hold a picture's address, or a record with one. */
+const pictureFields = new Set(['backgroundImage', 'iconUrl', 'poster']);
+
+/**
+ * An Adaptive Card without the actions, pictures and media whose addresses we would not open or load. The renderer
+ * checks none: it writes "javascript:" into a link as readily as anything else.
+ */
+export function withSafeAddresses(value: unknown, field = ''): unknown {
+  if (Array.isArray(value))
+    return value.map((entry) => withSafeAddresses(entry, field)).filter((entry) => entry !== undefined);
+  if (!isRecord(value)) return pictureFields.has(field) ? pictureAddress(value) : value;
+  if ('url' in value && !addressOf(value, field)) return undefined;
+
+  // What a submit sends is no part of the card's look, and is checked when it is sent.
+  const fields = Object.entries(value).map(([name, inner]) => [
+    name,
+    name === 'data' ? inner : withSafeAddresses(inner, name),
+  ]);
+  const safe = Object.fromEntries(fields.filter(([, inner]) => inner !== undefined));
+  return 'url' in value ? { ...safe, url: addressOf(value, field) } : safe;
+}
+
+function addressOf({ type, url }: Partial<Record<string, unknown>>, field: string): string | undefined {
+  const isAction =
+    type === 'Action.OpenUrl' && !pictureFields.has(field) && !/sources$|^images$/i.test(field);
+  if (isAction) return linkAddress(url);
+  return /sources$/i.test(field) ? foreign(url, 'https:') : pictureAddress(url);
+}

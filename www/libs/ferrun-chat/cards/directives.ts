@@ -1,0 +1,51 @@
+// Ways of pressing a button, for templates: `<button ${suppressEvents(send)}>`.
+import { noChange } from 'lit';
+import { Directive, directive, type ElementPart } from 'lit/directive.js';
+
+type Handler = (event: Event) => void;
+
+const quietTime = 500;
+
+function swallow(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** The listeners are added once and call the handler of the latest drawing. */
+function pressing(listen: (element: Element, press: Handler) => void) {
+  return directive(
+    class extends Directive {
+      handler: Handler | undefined;
+
+      render(_handler: Handler) {
+        return noChange;
+      }
+
+      override update({ element }: ElementPart, [handler]: [Handler]) {
+        if (!this.handler) listen(element, (event) => this.handler!(event));
+        this.handler = handler;
+        return noChange;
+      }
+    },
+  );
+}
+
+/** A press that acts on release and leaves the focus, and with it a phone's keyboard, where it is. */
+export const suppressEvents = pressing((element, press) => {
+  for (const type of ['click', 'mousedown', 'touchmove', 'touchstart', 'touchend'])
+    element.addEventListener(type, swallow, { passive: false });
+  element.addEventListener('touchend', press);
+  element.addEventListener('mouseup', (event) => (event as MouseEvent).button === 0 && press(event));
+  // Enter and Space click without a pointer.
+  element.addEventListener('click', (event) => (event as MouseEvent).detail === 0 && press(event));
+});
+
+/** Of quick clicks only the last counts, once they have ended. */
+export const appDebounceClick = pressing((element, press) => {
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  element.addEventListener('click', (event) => {
+    swallow(event);
+    clearTimeout(waiting);
+    waiting = setTimeout(() => element.isConnected && press(event), quietTime);
+  });
+});

@@ -1,0 +1,43 @@
+import { html } from 'lit';
+import type { Place } from '../message-item/content/links.ts';
+import { maps } from '../services/maps.ts';
+import { t } from '../services/texts.ts';
+import { icon } from '../ui-kit/svg.ts';
+
+const zoom = 15;
+
+interface LocationOptions {
+  isMine: boolean;
+  isOffline?: boolean | undefined;
+  /** Given while the map is held back: a long run of places must not load one each. */
+  show?: (() => void) | undefined;
+}
+
+export function locationCard(place: Place, { isMine, isOffline, show }: LocationOptions) {
+  const heldBack = () =>
+    html`<button type="button" class="map-tile click-to-show" @click=${show}>
+      <span class="map-label">${icon('icon-location')} ${t('wz_chat.clickToShowLocation')}</span>
+    </button>`;
+  return html`<app-location-card>
+    ${show ? heldBack() : map(place, isOffline)}
+    <div class="location-caption ${isMine ? 'my-content' : ''}">${t('wz_chat.sharedALocation')}</div>
+  </app-location-card>`;
+}
+
+/** Where there is no map to be had, a drawn tile holds the pin and says where it stands. */
+export function map(place: Place, isOffline: boolean | undefined) {
+  const coordinates = `${place.latitude.toFixed(5)}, ${place.longitude.toFixed(5)}`;
+  const address = isOffline ? undefined : maps.frameFor?.(place, zoom);
+  if (address)
+    return html`<iframe
+      class="map-tile"
+      title=${coordinates}
+      tabindex="-1"
+      loading="lazy"
+      allowfullscreen
+      src=${address}
+    ></iframe>`;
+  return html`<div class="map-tile">
+    <span class="map-pin"></span><span class="map-label">${coordinates}</span>
+  </div>`;
+}

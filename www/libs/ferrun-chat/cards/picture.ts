@@ -1,0 +1,37 @@
+import { html, nothing } from 'lit';
+
+interface Picture {
+  /** None yet: its place is held. */
+  source: string | undefined;
+  label: string;
+  name?: string | undefined;
+  /** None where nothing opens. */
+  open: (() => void) | undefined;
+  fail(): void;
+}
+
+/** A picture in a message. The browser turns a photo upright by itself. */
+export function picture({ source, label, name, open, fail }: Picture) {
+  const settle = ({ target }: Event) => (target as Element).parentElement!.classList.remove('loading-image');
+  return html`<button
+    type="button"
+    class="image-message loading-image"
+    aria-label=${label}
+    ?disabled=${!open}
+    @click=${() => open?.()}
+  >
+    ${
+      source
+        ? html`<img
+            alt=""
+            referrerpolicy="no-referrer"
+            decoding="async"
+            data-image-name=${name ?? nothing}
+            src=${source}
+            @load=${settle}
+            @error=${fail}
+          />`
+        : nothing
+    }
+  </button>`;
+}

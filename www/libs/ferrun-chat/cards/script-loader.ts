@@ -1,0 +1,41 @@
+import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+
+export interface Script {
+  name: string;
+  /** From the build's settings, never from a message. */
+  src: string;
+  integrity: string;
+}
+
+const loads = new Map<string, Promise<void>>();
+/** The page's content policy knows it by name, and says from where scripts may come. */
+let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
+
+/** Runs a script once, however many ask for it. After a failure the next one who asks tries again. */
+export function load(script: Script): Promise<void> {
+  if (!loads.has(script.name)) {
+    const loading = insert(script);
+    loads.set(script.name, loading);
+    loading.catch(() => loads.delete(script.name));
+  }
+  return loads.get(script.name)!;
+}
+
+function insert({ name, src, integrity }: Script): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const element = document.createElement('script');
+    element.addEventListener('load', () => resolve());
+    element.addEventListener('error', () => {
+      element.remove();
+      reject(new Error(`The script "${name}" was not loaded`));
+    });
+    // Browsers can't check a file on the device, and it is the app's own.
+    if (new URL(src, document.baseURI).protocol !== 'file:')
+      Object.assign(element, { integrity, crossOrigin: 'anonymous' });
+    policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix-scripts', {
+      createScriptURL: (address) => address,
+    });
+    element.src = (policy?.createScriptURL(src) ?? src) as string;
+    document.head.append(element);
+  });
+}

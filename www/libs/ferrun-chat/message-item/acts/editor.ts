@@ -1,0 +1,245 @@
+import { html, nothing } from 'lit';
+import { asMessage, timeOf } from '../../records/message.ts';
+import { services } from '../../services/index.ts';
+import { log } from '../../services/log.ts';
+import { withRetries } from '../../services/retry.ts';
+import { t } from '../../services/texts.ts';
+import { outgoingText } from '../../ui-kit/mentions/content.ts';
+import { icon } from '../../ui-kit/svg.ts';
+import type { ChatItem } from '../chat-item.ts';
+import { richText } from '../content/rich-text.ts';
+import type { ItemView } from '../view.ts';
+import { editTools, type EditTools } from './edit-tools.ts';
+import { editableText, editedBody, limitOf } from './edited-body.ts';
+
+/** A view has one open editor at most. */
+const openEditors = new WeakMap<ItemView, Editor>();
+
+export const editModeOpen = (view: ItemView): boolean => openEditors.has(view);
+
+interface Session {
+  view: ItemView;
+  box: HTMLElement;
+  tools: EditTools | undefined;
+  ended: AbortController;
+  /** Who had the focus: the composer, after Arrow Up. */
+  opener: Element | null;
+}
+
+/** Edits an own text or reply in its place. */
+export class Editor {
+  /** The words that are being saved. They show in place of the record's meanwhile. */
+  saving: string | undefined;
+  #owner: ChatItem;
+  #session: Session | undefined;
+  #lastSave: AbortController | undefined;
+
+  constructor(owner: ChatItem) {
+    this.#owner = owner;
+  }
+
+  get isOpen(): boolean {
+    return Boolean(this.#session);
+  }
+
+  get #text(): string {
+    return this.#session ? outgoingText(this.#session.box) : '';
+  }
+
+  /** While another message is being edited, that one gets the caret and nothing opens. */
+  async open(text = this.saving ?? editableText(this.#owner.item)): Promise<void> {
+    const { view } = this.#owner;
+    if (!view) return;
+    const editor = openEditors.get(view) ?? this;
+    if (!editor.isOpen) this.#begin(view, text);
+    await editor.#owner.updateComplete;
+    editor.#setCaretToEnd();
+  }
+
+  close(): void {
+    if (!this.#session) return;
+    const { view, ended, opener } = this.#session;
+    const hadFocus = this.#owner.matches(':focus-within');
+    this.#session = undefined;
+    openEditors.delete(view);
+    ended.abort();
+    this.#owner.detectChanges();
+    if (!hadFocus) return;
+    if (opener instanceof HTMLElement && opener.isContentEditable) opener.focus();
+    else this.#owner.focus();
+  }
+
+  #begin(view: ItemView, text: string): void {
+    const owner = this.#owner;
+    // Made by hand: the browser edits it, and no redraw may touch what it holds.
+    const box = document.createElement('div');
+    Object.assign(box, { id: 'text-area', className: 'text-area edit-text-area', contentEditable: 'true' });
+    Object.assign(box, {
+      role: 'textbox',
+      ariaMultiLine: 'true',
+      ariaLabel: t('wz_chat.editMessage'),
+      dir: 'auto',
+    });
+    box.append(richText({ text, isHtml: false }, { mentions: true, emojiPictures: owner.hasEmojiPictures }));
+    box.addEventListener('beforeinput', (event) => this.#keepLimit(event));
+    box.addEventListener('paste', (event) => this.#paste(event));
+    box.addEventListener('drop', (event) => event.preventDefault());
+    box.addEventListener('input', () => owner.detectChanges());
+
+    const ended = new AbortController();
+    const tools = editTools.attach?.({
+      element: box,
+      signal: ended.signal,
+      get settings() {
+        return owner.settings;
+      },
+      get participants() {
+        return view.participants;
+      },
+      hasRoomFor: (length) => this.#hasRoomFor(length),
+      redraw: () => owner.detectChanges(),
+    });
+    this.#session = { view, box, tools, ended, opener: document.activeElement };
+    openEditors.set(view, this);
+    owner.detectChanges();
+  }
+
+  #setCaretToEnd(): void {
+    const box = this.#session?.box;
+    if (!box) return;
+    box.focus({ preventScroll: true });
+    getSelection()?.collapse(box, box.childNodes.length);
+    box.closest('.edit-area')?.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** What is selected will be replaced. A mention counts as what is sent, not as the name that shows. */
+  get #room(): number {
+    const selection = getSelection();
+    const selected = selection?.rangeCount ? outgoingText(selection.getRangeAt(0).cloneContents()) : '';
+    return limitOf(this.#owner.item) - this.#text.length + selected.length;
+  }
+
+  #hasRoomFor(length: number): boolean {
+    if (length <= this.#room) return true;
+    this.#owner.view?.showWarning(t('wz_chat.maximumTextInputCharacterLimitReached'));
+    return false;
+  }
+
+  #keepLimit(event: InputEvent): void {
+    const { inputType, data, isComposing } = event;
+    // Bold and the like would not be sent.
+    if (inputType.startsWith('format')) event.preventDefault();
+    if (inputType.startsWith('insert') && !isComposing && !this.#hasRoomFor(data?.length ?? 1))
+      event.preventDefault();
+  }
+
+  #paste(event: ClipboardEvent): void {
+    event.preventDefault();
+    const text = event.clipboardData?.getData('text/plain').replaceAll('\r\n', '\n') ?? '';
+    const room = Math.max(0, this.#room);
+    if (text.length > room) {
+      log.info('chat-item.component.onPaste(): Max Input Characters exceeded');
+      this.#owner.view?.showWarning(t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
+    }
+    const fitting = text.slice(0, room).replace(/\p{Surrogate}$/u, '');
+    // The one way to insert that the browser can undo.
+    if (fitting) document.execCommand('insertText', false, fitting);
+  }
+
+  #press = (event: KeyboardEvent): void => {
+    // Safari ends a composition before its Enter, which only the code tells apart.
+    if (event.isComposing || event.keyCode === 229 || this.#session?.tools?.takesKey(event)) return;
+    const isPlainEnter =
+      event.key === 'Enter' && !(event.shiftKey || event.ctrlKey || event.altKey || event.metaKey);
+    const isSave = isPlainEnter && event.target === this.#session?.box;
+    if (!isSave && event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (isSave) void this.#save();
+    else this.close();
+  };
+
+  async #save(): Promise<void> {
+    const { item, settings, view } = this.#owner;
+    if (settings.isOffline) return;
+    const text = this.#text.trimEnd();
+    const before = editableText(item);
+    log.info('chat-item.component.saveEditMessage() text', text.length);
+    // An input method can't be stopped while it composes.
+    if (text.length > Math.max(limitOf(item), before.length))
+      return view?.showWarning(t('wz_chat.maximumTextInputCharacterLimitReached'));
+
+    this.close();
+    if (!text) return this.#owner.deleteMessage();
+    if (text !== before || this.saving !== undefined) return this.#send(text);
+    log.info(
+      'chat-item.component.saveEditedMessage() same body, cancelling',
+      item.conversationId,
+      item.messageId,
+    );
+  }
+
+  async #send(text: string): Promise<void> {
+    const owner = this.#owner;
+    const { conversationId, messageId } = owner.item;
+    const source = 'chat-item.component.saveEditedMessage()';
+    log.info(source, conversationId, messageId);
+    // The retries of an earlier save would overwrite this one.
+    this.#lastSave?.abort();
+    const { signal } = (this.#lastSave = new AbortController());
+    this.saving = text;
+    try {
+      const body = { body: editedBody(owner.item, text) };
+      const answer = await withRetries(
+        `${source}: edit message ${conversationId} ${messageId}`,
+        () => services.conversations.editMessage({ conversationId, messageId: owner.item.messageId, body }),
+        { retryOn404: true, signal },
+      );
+      this.#take(answer);
+    } catch (error) {
+      if (signal.aborted) return;
+      owner.report('wz_chat.errorSavingEditedMessage', `${source}: Error saving message`, error);
+      if (owner.isConnected && !owner.isReadOnly && !editModeOpen(owner.view!)) void this.open(text);
+    }
+    if (!signal.aborted) this.saving = undefined;
+    owner.detectChanges();
+  }
+
+  /** The announcement of the change may come much later, and the old words would show until then. */
+  #take(answer: unknown): void {
+    const { item } = this.#owner;
+    const saved = asMessage(answer);
+    if (!saved || timeOf(saved.modifiedOn) <= timeOf(item.modifiedOn)) return;
+    Object.assign(item, { body: saved.body, modifiedOn: saved.modifiedOn });
+    delete item._embedded?.translations;
+  }
+
+  template() {
+    if (!this.#session) return nothing;
+    const { box, tools } = this.#session;
+    return html`<div class="edit-area" @keydown=${this.#press}>
+      ${tools?.mentionList()}
+      <div class="text-area-container">
+        ${box}
+        <div class="edit-text-area-buttons">${tools?.emojiButton()}</div>
+      </div>
+      <div class="edit-buttons-area">
+        <button
+          type="button"
+          class="chat-ulmet-app-button chat-cancel-button modal-button primary-grey"
+          @click=${() => this.close()}
+        >
+          ${t('wz_chat.cancel')}
+        </button>
+        <button
+          type="button"
+          class="chat-ulmet-app-button chat-ok-button modal-button primary-blue"
+          ?disabled=${this.#owner.settings.isOffline || !this.#text.trim()}
+          @click=${() => this.#save()}
+        >
+          ${icon('icon-enter')} ${t('wz_chat.updateMessage')}
+        </button>
+      </div>
+    </div>`;
+  }
+}

@@ -1,0 +1,208 @@
+import { getBytesSize, getFileSize } from '../helpers/file-size.ts';
+import {
+  getAttachmentContentType,
+  getAttachmentDisplayName,
+  isAttachmentSystemMessage,
+} from '../records/message-utils.ts';
+import { addressOf, downloadAttachment, getAttachmentAsBlob } from '../services/downloads.ts';
+import { services } from '../services/index.ts';
+import { log } from '../services/log.ts';
+import { statusOf } from '../services/retry.ts';
+import type { ChatItem } from './chat-item.ts';
+import { fieldsOf, parse, textOf } from './content/bodies.ts';
+
+const defaultMaxImageSize = 2_097_152;
+
+/**
+ * - waiting: nothing was asked yet, as while offline
+ * - asking: for name and size
+ * - large: a picture that waits for a press
+ * - loading: the picture's bytes
+ * - failed: a retry may mend it; gone: none will
+ */
+export type AttachmentState = 'waiting' | 'asking' | 'large' | 'loading' | 'ready' | 'failed' | 'gone';
+
+/** The file behind one message, for as long as the message names it. */
+export class Attachment {
+  readonly id: string;
+  state: AttachmentState = 'waiting';
+  name: string | undefined;
+  size: string | undefined;
+  /** The address of its picture, once that is loaded. */
+  picture: string | undefined;
+  /** A large picture shows only after a press. */
+  isCollapsed = false;
+
+  #owner: ChatItem;
+  #ended = new AbortController();
+  #isNoPicture = false;
+  #pdf?: string;
+
+  constructor(owner: ChatItem, id: string) {
+    const { item } = owner;
+    this.#owner = owner;
+    this.id = id;
+    this.name = item.wzCompChat_dbAttachmentName;
+    this.size = item.wzCompChat_dbAttachmentSize;
+    // A notice may outlive its file: it shows once the file is known to be there.
+    if (isAttachmentSystemMessage(item) && !this.name) item.wzCompChat_hidden ??= true;
+  }
+
+  /** "image", "audio", "video", "pdf" or "application"; empty for a picture that is shown as a file. */
+  get simpleType(): string {
+    const [type = ''] = getAttachmentContentType(this.#owner.item).split('/');
+    const isFile = this.#isNoPicture || this.#owner.settings.config?.disableImageAttachmentRender;
+    return type === 'image' && isFile ? '' : type;
+  }
+
+  get isLarge(): boolean {
+    return Number(getBytesSize(this.size ?? '')) > (this.#owner.settings.maxImageSize ?? defaultMaxImageSize);
+  }
+
+  get #file() {
+    return { conversationId: this.#owner.item.conversationId, attachmentId: this.id };
+  }
+
+  /** Called with every drawing: starts what is still to be loaded, as soon as it can be. */
+  proceed(): void {
+    if (this.state !== 'waiting') return;
+    const { item, settings } = this.#owner;
+    if (!settings.isOffline) return void this.#load();
+    this.name ??= item.fallbackText;
+    this.size ??= textOf(fieldsOf(parse(item.tag ?? '')).attachmentSize);
+    item.wzCompChat_hidden = false;
+  }
+
+  retryLoad(): void {
+    const { conversationId, messageId } = this.#owner.item;
+    log.info(
+      'chat-item.component.retryLoad(): Retrying to load attachment message',
+      conversationId,
+      messageId,
+    );
+    this.#enter('waiting');
+  }
+
+  end(): void {
+    this.#ended.abort();
+  }
+
+  async #load(): Promise<void> {
+    this.state = 'asking';
+    const { item } = this.#owner;
+    try {
+      const isKnown = item.wzCompChat_dbAttachmentName && item.wzCompChat_dbAttachmentSize;
+      if (!isKnown || isAttachmentSystemMessage(item)) await this.#askForMeta();
+      if (this.simpleType !== 'image') return this.#enter('ready');
+      this.isCollapsed = this.isLarge;
+      if (this.isLarge) this.#enter('large');
+      else await this.#loadPicture();
+    } catch (error) {
+      this.#fail(error, 'chat-item.component.parseMessage(): Error loading attachment message');
+    }
+  }
+
+  async #askForMeta(): Promise<void> {
+    await services.session.whenSignedIn();
+    const meta = await services.hub.chat.getAttachmentMeta(this.#file);
+    this.#ended.signal.throwIfAborted();
+    this.size = getFileSize(meta.length);
+    this.#takeName(getAttachmentDisplayName(meta));
+    this.#owner.item.wzCompChat_hidden = false;
+    if (this.name !== this.id) return;
+
+    // An upload gets its name only after its bytes, and so after its notice.
+    const naming = services.hub.attachmentsChanged$.subscribe((changed) => {
+      if (changed.name === this.id) this.#takeName(getAttachmentDisplayName(changed));
+    });
+    this.#ended.signal.addEventListener('abort', () => naming.unsubscribe());
+  }
+
+  #takeName(given: string): void {
+    const { item } = this.#owner;
+    const uploaded = isAttachmentSystemMessage(item) ? '' : textOf(item.fallbackText);
+    this.name = (given === this.id && uploaded) || textOf(given) || this.id;
+    Object.assign(item, { wzCompChat_dbAttachmentName: this.name, wzCompChat_dbAttachmentSize: this.size });
+    this.#owner.detectChanges();
+    services.cache
+      .updateAttachmentMessage(item.messageId, services.session.accountId, this.name, this.size!)
+      .catch(
+        log.failure(
+          'chat-item.component.parseMessage(): Error updating attachment message in db',
+          item.messageId,
+        ),
+      );
+  }
+
+  async #loadPicture(): Promise<void> {
+    this.#enter('loading');
+    this.picture = await addressOf(await getAttachmentAsBlob(this.#file), this.#ended.signal);
+    this.#enter('ready');
+  }
+
+  /** Shows or hides a large picture, and loads it the first time. */
+  async expandImage(): Promise<void> {
+    this.isCollapsed = !this.isCollapsed;
+    this.#owner.detectChanges();
+    if (this.state !== 'large') return;
+    await this.#loadPicture().catch((error) =>
+      this.#fail(error, 'attachment-card.component.expandImage(): Error loading image'),
+    );
+  }
+
+  /** The browser can't show it, whatever its name says. It can still be saved. */
+  showAsFile(): void {
+    this.#isNoPicture = true;
+    this.picture = undefined;
+    this.#owner.detectChanges();
+  }
+
+  #enter(state: AttachmentState): void {
+    this.state = state;
+    this.#owner.detectChanges();
+  }
+
+  #fail(error: unknown, logText: string): void {
+    if (this.#ended.signal.aborted) return;
+    const { item } = this.#owner;
+    const { conversationId, messageId } = item;
+    const isGone = statusOf(error) === 404;
+    if (isGone && isAttachmentSystemMessage(item)) {
+      log.info(
+        'chat-item.component.parseMessage(): Hiding deleted attachment system message',
+        conversationId,
+        messageId,
+      );
+      services.hub.sendMessagesDeleted(messageId, true);
+    } else {
+      log.error(logText, conversationId, messageId, error);
+      item.wzCompChat_hidden = false;
+    }
+    this.#enter(isGone ? 'gone' : 'failed');
+  }
+
+  /** The file for the viewer's frame, into which nothing but a real PDF may come. */
+  async loadPdf(): Promise<string> {
+    if (this.#pdf) return this.#pdf;
+    const blob = await getAttachmentAsBlob(this.#file);
+    if ((await blob.slice(0, 4).text()) !== '%PDF') throw new Error(`${this.id} is not a PDF`);
+    return (this.#pdf = await addressOf(blob, this.#ended.signal));
+  }
+
+  async download(): Promise<void> {
+    const { settings } = this.#owner;
+    if (settings.isOffline) return;
+    log.info('chat-item.component.downloadAttachment()', this.id);
+    const file = { ...this.#file, name: this.name };
+    try {
+      if (settings.downloadAttachmentOverride) settings.downloadAttachmentOverride(file);
+      else await downloadAttachment(file);
+    } catch (error) {
+      this.#owner.report(
+        'wz_chat.downloadFailedTryAgain',
+        'chat-item.component.downloadAttachment(): Error',
+        error,
+      );
+    }
+  }
+}

@@ -1,0 +1,64 @@
+import createPurifier, { type DOMPurify } from 'dompurify';
+import { absolute, pictureAddress } from './links.ts';
+
+// The purifier's defaults stop scripts, but pass style sheets, forms, ids and whatever covers the page.
+const tags = [
+  'p div span br hr h1 h2 h3 h4 h5 h6 blockquote pre code kbd q cite abbr',
+  'b strong i em u s strike del ins mark small sub sup',
+  'ul ol li dl dt dd',
+  'table caption thead tbody tfoot tr th td',
+  'a img',
+].flatMap((line) => line.split(' '));
+const attributes = ['href', 'src', 'alt', 'title', 'style', 'dir', 'colspan', 'rowspan', 'start'];
+const styles = ['color', 'font-weight', 'font-style', 'text-decoration-line', 'text-align'];
+
+/** An instance of our own: hooks belong to an instance. */
+let purifier: DOMPurify | undefined;
+
+/** A peer's HTML as text, lists, tables, links and pictures. */
+export function cleanHtml(html: string): DocumentFragment {
+  if (!purifier) {
+    purifier = createPurifier(window);
+    // In the purifier's inert document: in the page's, a picture would load before its address is checked.
+    purifier.addHook('afterSanitizeAttributes', tame);
+  }
+  const clean = purifier.sanitize(html, {
+    ALLOWED_TAGS: tags,
+    ALLOWED_ATTR: attributes,
+    ALLOW_DATA_ATTR: false,
+    ALLOW_ARIA_ATTR: false,
+    RETURN_DOM_FRAGMENT: true,
+  });
+  return clean ? document.importNode(clean, true) : new DocumentFragment();
+}
+
+function tame(element: Element): void {
+  if (element.hasAttribute('style')) keepHarmlessStyles(element as HTMLElement);
+  const href = element.getAttribute('href');
+  const source = pictureAddress(element.getAttribute('src'));
+  element.removeAttribute('href');
+  element.removeAttribute('src');
+
+  if (element.localName === 'a') leadOutside(element, href);
+  if (element.localName === 'img' && source) {
+    element.setAttribute('loading', 'lazy');
+    element.setAttribute('referrerpolicy', 'no-referrer');
+    element.setAttribute('src', source);
+  }
+}
+
+function keepHarmlessStyles(element: HTMLElement): void {
+  const kept = styles.map((name) => [name, element.style.getPropertyValue(name)] as const);
+  element.removeAttribute('style');
+  for (const [name, value] of kept) if (value) element.style.setProperty(name, value);
+}
+
+/** Makes a link open in a window of its own. False, and no link, for anything but a page, a mail or a number. */
+export function leadOutside(link: Element, address: string | null): boolean {
+  const url = absolute(address, 'http:', 'https:', 'mailto:', 'tel:');
+  if (!url) return false;
+  link.setAttribute('href', url.href);
+  link.setAttribute('target', '_blank');
+  link.setAttribute('rel', 'noopener noreferrer');
+  return true;
+}

@@ -1,0 +1,11 @@
+import { guard } from 'lit/directives/guard.js';
+import { emojiPicture } from '../../ui-kit/emoji/picture.ts';
+import type { Words } from '../content/bodies.ts';
+import { richText, type Enrichment } from '../content/rich-text.ts';
+
+/** The nodes stay while the words do, and with them whatever the user has selected. */
+export const drawnWords = (words: Words, wanted: Enrichment) =>
+  guard([words.text, words.isHtml, wanted.emojiPictures, wanted.mentions], () => richText(words, wanted));
+
+export const emoji = (character: string, asPicture: boolean) =>
+  guard([character, asPicture], () => (asPicture ? emojiPicture(character) : character));

@@ -1,0 +1,123 @@
+import { keepBeside, type Placing } from '../ui-kit/placing.ts';
+import type { ChatItem } from './chat-item.ts';
+
+/** The bar reaches so many pixels into its item; where a finger opens it, it must not cover the words. */
+const overlap = { mouse: 20, finger: 4 };
+const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+
+/** One at a time is open, so that one listener on the page serves every item. */
+let opened: OptionsArea | undefined;
+
+function closeFromOutside({ target }: Event): void {
+  opened?.pressed(target as Element);
+}
+
+/** When an item's bar and its menu are open, and where. */
+export class OptionsArea {
+  state: 'closed' | 'bar' | 'menu' = 'closed';
+  #owner: ChatItem;
+  /** What floats now, each with the end of its placing. */
+  #placed = new Map<HTMLElement, () => void>();
+  #isReturningFocus = false;
+
+  constructor(owner: ChatItem) {
+    this.#owner = owner;
+  }
+
+  /** Pointing at another message leaves an open menu alone. */
+  open(): void {
+    if (this.#isReturningFocus || this.#owner.isReadOnly || this.#owner.editor.isOpen) return;
+    if (this.state === 'closed' && opened?.state !== 'menu') this.#enter('bar');
+  }
+
+  close(): void {
+    if (this.state === 'closed') return;
+    // The focus would go with the button that has it.
+    if (this.#floating().some((element) => element.matches(':focus-within'))) this.focusItem();
+    this.#enter('closed');
+  }
+
+  /** Without opening the bar. */
+  focusItem(): void {
+    this.#isReturningFocus = true;
+    this.#owner.querySelector<HTMLElement>('.chat-item')?.focus({ preventScroll: true });
+    this.#isReturningFocus = false;
+  }
+
+  toggleMenu(): void {
+    if (this.state !== 'menu') return void this.openMenu();
+    this.#owner.querySelector<HTMLElement>('#message-options-more')?.focus();
+    this.#enter('bar');
+  }
+
+  async openMenu(focused = 'button'): Promise<void> {
+    this.#enter('menu');
+    await this.#owner.updateComplete;
+    this.#owner.querySelector<HTMLElement>(`.more-options ${focused}`)?.focus({ preventScroll: true });
+  }
+
+  /** The pointer or the focus has left the item. */
+  leave(): void {
+    if (this.state === 'bar') this.close();
+  }
+
+  pressed(target: Element): void {
+    const inside = this.state === 'menu' ? this.#floating() : [this.#owner];
+    if (!inside.some((element) => element.contains(target))) this.close();
+  }
+
+  /** Escape closes the newest of the two; the arrows move through the one that has the focus. */
+  press(event: KeyboardEvent): void {
+    const target = event.target as Element;
+    const within = this.#floating().find((element) => element.contains(target));
+    const step = steps[event.key];
+    if (event.key === 'Escape' && this.#floating().length) {
+      if (this.state === 'menu') this.toggleMenu();
+      else this.close();
+    } else if (within && step) {
+      const buttons = [...within.querySelectorAll<HTMLElement>('button:enabled')];
+      buttons.at((buttons.indexOf(target as HTMLElement) + step) % buttons.length)?.focus();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  /** After each drawing: shows what has been drawn anew, and lets go of what is no longer there. */
+  place(): void {
+    if (this.state === 'closed' && !this.#placed.size) return;
+    const floating = this.#owner.isConnected ? this.#floating() : [];
+    for (const [element, stop] of this.#placed) {
+      if (floating.includes(element)) continue;
+      stop();
+      this.#placed.delete(element);
+    }
+    for (const element of floating.filter((each) => !this.#placed.has(each))) {
+      const [anchor, placing] = this.#placingOf(element);
+      element.showPopover();
+      this.#placed.set(
+        element,
+        keepBeside(anchor, element, { ...placing, boundary: this.#owner.view?.maincontent }),
+      );
+    }
+  }
+
+  #placingOf(element: HTMLElement): [Element, Placing] {
+    const more = element.matches('.more-options') && this.#owner.querySelector('#message-options-more');
+    if (more) return [more, { placements: ['bottom-end', 'top-end', 'left'] }];
+    const gap = -(matchMedia('(pointer: fine)').matches ? overlap.mouse : overlap.finger);
+    return [this.#owner, { placements: ['top-end', 'bottom-end'], gap, staysInside: true }];
+  }
+
+  #floating(): HTMLElement[] {
+    return [...this.#owner.querySelectorAll<HTMLElement>('.message-options, .more-options')];
+  }
+
+  #enter(state: OptionsArea['state']): void {
+    if (state !== 'closed' && opened !== this) opened?.close();
+    this.state = state;
+    opened = state === 'closed' ? undefined : this;
+    if (opened) document.addEventListener('pointerdown', closeFromOutside, true);
+    else document.removeEventListener('pointerdown', closeFromOutside, true);
+    this.#owner.detectChanges();
+  }
+}

@@ -1,0 +1,74 @@
+export interface Reactor {
+  userId: string;
+  reactionId: string;
+}
+
+export interface Reaction {
+  reactionId: string;
+  reaction: string;
+  createdBy: string;
+}
+
+/** In the order of the bar's buttons and of the chips. Other reactions are kept, and never shown. */
+export const reactionEmojis = [
+  { reaction: '\u{1F44D}', label: 'wz_chat.reactionOptions.thumbsUp' },
+  { reaction: '\u{1F44E}', label: 'wz_chat.reactionOptions.thumbsDown' },
+  { reaction: '\u{1F604}', label: 'wz_chat.reactionOptions.happy' },
+  { reaction: '\u{1F60D}', label: 'wz_chat.reactionOptions.love' },
+  { reaction: '\u{1F629}', label: 'wz_chat.reactionOptions.sad' },
+  { reaction: '\u{1F928}', label: 'wz_chat.reactionOptions.question' },
+] as const;
+
+/** Who reacted how to the messages of one conversation. Nobody stands twice under one reaction. */
+export class ReactionMap {
+  #messages = new Map<string, Map<string, Reactor[]>>();
+  /** A record's collection is as old as the record: taken again, it would undo what has happened since. */
+  #taken = new WeakSet<object>();
+
+  has(messageId: string): boolean {
+    return this.#messages.has(messageId);
+  }
+
+  of(messageId: string, reaction: string): readonly Reactor[] {
+    return this.#messages.get(messageId)?.get(reaction) ?? [];
+  }
+
+  idOf(messageId: string, reaction: string, userId: string | null): string | undefined {
+    return this.of(messageId, reaction).find((reactor) => reactor.userId === userId)?.reactionId;
+  }
+
+  /** False when the user has that reaction already. */
+  add(messageId: string, { reaction, createdBy, reactionId }: Reaction): boolean {
+    if (this.idOf(messageId, reaction, createdBy) !== undefined) return false;
+    const lists = this.#messages.get(messageId) ?? new Map<string, Reactor[]>();
+    lists.set(reaction, [...this.of(messageId, reaction), { userId: createdBy, reactionId }]);
+    this.#messages.set(messageId, lists);
+    return true;
+  }
+
+  /** A deletion is announced by its id alone. Gives the id of the message that had the reaction. */
+  remove(reactionId: string): string | undefined {
+    for (const [messageId, lists] of this.#messages) {
+      for (const [reaction, reactors] of lists) {
+        const rest = reactors.filter((reactor) => reactor.reactionId !== reactionId);
+        if (rest.length === reactors.length) continue;
+        if (rest.length) lists.set(reaction, rest);
+        else lists.delete(reaction);
+        if (!lists.size) this.#messages.delete(messageId);
+        return messageId;
+      }
+    }
+    return undefined;
+  }
+
+  /** Replaces a message's reactions by those that its record brought, once. Gives the duplicates among them. */
+  take(messageId: string, collection: object, items: readonly Reaction[]): Reaction[] {
+    if (this.#taken.has(collection)) return [];
+    this.#taken.add(collection);
+    this.#messages.delete(messageId);
+    return items.filter(isReaction).filter((reaction) => !this.add(messageId, reaction));
+  }
+}
+
+const isReaction = (record: Partial<Reaction> | null) =>
+  [record?.reactionId, record?.reaction, record?.createdBy].every((field) => typeof field === 'string');

@@ -1,0 +1,79 @@
+import { services } from './index.ts';
+import { log } from './log.ts';
+
+export interface StoredFile {
+  conversationId: string;
+  attachmentId: string;
+}
+
+/** What is not listed is only ever saved: with the uploader's type, a page of theirs could open as one of ours. */
+const typesByExtension = new Map(
+  Object.entries({
+    gif: 'image/gif',
+    jpeg: 'image/jpeg',
+    jpg: 'image/jpeg',
+    webp: 'image/webp',
+    png: 'image/png',
+    weba: 'audio/webm',
+    oga: 'audio/ogg',
+    midi: 'audio/midi',
+    mp3: 'audio/mpeg',
+    ogg: 'audio/ogg',
+    wav: 'audio/wav',
+    '3gpp': 'video/3gpp',
+    webm: 'video/webm',
+    ogv: 'video/ogg',
+    mp4: 'video/mp4',
+    mov: 'video/quicktime',
+    pdf: 'application/pdf',
+  }),
+);
+
+export async function getAttachmentAsBlob({ conversationId, attachmentId }: StoredFile): Promise<Blob> {
+  try {
+    await services.session.whenSignedIn();
+    const { stream, bytes } = await services.hub.chat.getAttachmentBinary({ conversationId, attachmentId });
+    const content = bytes ?? (await new Response(stream as BodyInit).arrayBuffer());
+    const type = typesByExtension.get(attachmentId.split('.').at(-1)!.toLowerCase());
+    return new Blob([content], { type: type ?? 'application/octet-stream' });
+  } catch (error) {
+    log.error('chat-conversation.service.getAttachmentAsBlob() error', error);
+    throw error;
+  }
+}
+
+/** Saves the file under its name, else under its id. */
+export async function downloadAttachment(file: StoredFile & { name?: string | undefined }): Promise<void> {
+  const blob = await getAttachmentAsBlob(file);
+  const isIos = services.hub.browser?.os.toLowerCase() === 'ios';
+  const href = isIos ? await dataAddressOf(blob) : URL.createObjectURL(blob);
+  const link = Object.assign(document.createElement('a'), {
+    href,
+    download: file.name || file.attachmentId,
+    hidden: true,
+  });
+  document.body.append(link);
+  link.click();
+  link.remove();
+  URL.revokeObjectURL(href);
+}
+
+/** An address by which the page shows a blob until the signal is aborted. Apple's web views take data addresses only. */
+export async function addressOf(blob: Blob, signal: AbortSignal): Promise<string> {
+  signal.throwIfAborted();
+  const browser = services.hub.browser?.name;
+  if (browser === 'ios-webview' || (browser === 'safari' && blob.type === 'application/pdf'))
+    return dataAddressOf(blob);
+  const address = URL.createObjectURL(blob);
+  signal.addEventListener('abort', () => URL.revokeObjectURL(address));
+  return address;
+}
+
+function dataAddressOf(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.addEventListener('load', () => resolve(reader.result as string));
+    reader.addEventListener('error', () => reject(reader.error));
+    reader.readAsDataURL(blob);
+  });
+}

@@ -1,0 +1,81 @@
+import { html, nothing } from 'lit';
+import { BaseElement, define } from '../../../elements/base.ts';
+import { services } from '../../services/index.ts';
+import { watchName } from '../../services/name-watch.ts';
+import { t } from '../../services/texts.ts';
+import '../avatar.ts';
+import { keepBeside } from '../placing.ts';
+import { isGuid } from './find.ts';
+
+/** "@" and a person's name, with their card under the pointer. */
+export class VxMention extends BaseElement {
+  static override properties = { userId: {}, isPointedAt: { state: true } };
+
+  /** "here" is everybody. */
+  declare userId: string;
+  declare private isPointedAt?: boolean;
+  #ended = new AbortController();
+  #stopPlacing: (() => void) | undefined;
+
+  /** A mail address that nobody has stays an address; an id is never worth reading. */
+  get #name(): string | undefined {
+    const name = services.directory.displayNames.get(this.userId);
+    return name === t('wz_chat.unknownUser') && !isGuid(this.userId) ? undefined : name;
+  }
+
+  #redraw = () => this.requestUpdate();
+
+  /** The browser's undo brings a deleted chip back. */
+  override connectedCallback(): void {
+    super.connectedCallback();
+    if (this.#ended.signal.aborted) this.#ended = new AbortController();
+    if (this.userId !== 'here') watchName(this.userId, this.#redraw, this.#ended.signal);
+  }
+
+  protected override gone(): void {
+    this.#ended.abort();
+    this.isPointedAt = false;
+  }
+
+  protected override render() {
+    const { userId } = this;
+    if (userId === 'here') return html`<span class="mention here-mention">@${t('wz_chat.here')}</span>`;
+    const name = this.#name;
+    if (!name) return html`<span>@${isGuid(userId) ? '…' : userId}</span>`;
+    const label = html`<span
+      class="mention"
+      @click=${() => services.conversations.mentionClicked$.next(userId)}
+      @pointerenter=${(event: PointerEvent) => (this.isPointedAt = event.pointerType === 'mouse')}
+      @pointerleave=${() => (this.isPointedAt = false)}
+      >@${name}</span
+    >`;
+    return [label, this.isPointedAt ? card(userId, name) : nothing];
+  }
+
+  protected override updated(): void {
+    this.#stopPlacing?.();
+    const shown = this.isConnected ? this.querySelector<HTMLElement>('.mention-tooltip') : null;
+    shown?.togglePopover(true);
+    this.#stopPlacing = shown ? keepBeside(this, shown, { placements: ['top', 'bottom'] }) : undefined;
+  }
+}
+
+function card(userId: string, name: string) {
+  const { directory } = services;
+  return html`<div class="mention-tooltip" popover="manual" role="tooltip">
+    <vx-avatar .userId=${userId} .name=${name} .imgSrc=${directory.getAvatar(userId)}></vx-avatar>
+    <div><b>${name}</b>${directory.emails.get(userId)}</div>
+  </div>`;
+}
+
+define('vx-mention', VxMention);
+
+/** The chip for "@" and an id. In an editable text it is one character, and its `itemprop` is what is sent. */
+export function mentionChip(mention: string): HTMLElement {
+  const host = document.createElement('span');
+  host.className = 'vx-mention-placeholder';
+  host.contentEditable = 'false';
+  host.setAttribute('itemprop', mention);
+  host.appendChild(document.createElement('vx-mention')).setAttribute('userId', mention.slice(1));
+  return host;
+}

@@ -1,0 +1,71 @@
+import { html, nothing, render } from 'lit';
+import { t } from '../services/texts.ts';
+import { themeService } from '../services/theme.ts';
+import { icon } from './svg.ts';
+
+export interface ModalOptions {
+  className: string;
+  title: string;
+  /** Closing with true is the user's yes. */
+  content(close: (result: boolean) => void): unknown;
+  /** Dismisses it. */
+  signal?: AbortSignal | undefined;
+}
+
+/** A centred window over everything. Its close button, Escape and a press beside it dismiss it; the focus returns. */
+export function openModal({ className, title, content, signal }: ModalOptions) {
+  const dialog = Object.assign(document.createElement('dialog'), {
+    className: `vx-modal ${className}`,
+    ariaLabel: title,
+  });
+  const ended = new AbortController();
+  let finish: (result: boolean) => void;
+  const closed = new Promise<boolean>((resolve) => (finish = resolve));
+
+  function close(result: boolean): void {
+    ended.abort();
+    dialog.close();
+    render(nothing, dialog);
+    dialog.remove();
+    finish(result);
+  }
+  const dismiss = () => close(false);
+
+  function redraw(): void {
+    if (ended.signal.aborted) return;
+    render(
+      html`<div class="chat-dialog-container">
+        <header class="base-modal-title-container">
+          <h2 class="base-modal-title">${title}</h2>
+          <button
+            type="button"
+            class="vx-icon-button exit-button"
+            data-e2e="base-modal-close-button"
+            aria-label=${t('wz_chat.close')}
+            @click=${dismiss}
+          >
+            ${icon('close')}
+          </button>
+        </header>
+        ${content(close)}
+      </div>`,
+      dialog,
+    );
+  }
+
+  signal?.addEventListener('abort', dismiss, { signal: ended.signal });
+  dialog.addEventListener('close', dismiss);
+  dialog.addEventListener('click', ({ target }) => target === dialog && dismiss());
+  dialog.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    // The page behind it has a use for the key too.
+    event.preventDefault();
+    event.stopPropagation();
+    dismiss();
+  });
+  themeService.apply(dialog, ended.signal);
+  document.body.append(dialog);
+  redraw();
+  dialog.showModal();
+  return { closed, redraw };
+}
