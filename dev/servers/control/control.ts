@@ -21,7 +21,18 @@ interface Parts {
 
 type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Promise<Answer>;
 
-const scripts = ['shortcuts', 'control', 'dom', 'calls', 'chat', 'people', 'messages', 'showcase', 'trouble', 'arrivals'];
+const scripts = [
+  'shortcuts',
+  'control',
+  'dom',
+  'calls',
+  'chat',
+  'people',
+  'messages',
+  'showcase',
+  'trouble',
+  'arrivals',
+];
 
 const policy =
   "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'; " +
