@@ -7,6 +7,12 @@ import { onSize } from './core/view/layout.ts';
 import { lifecycleEntries } from './application/lifecycle.ts';
 import { pushTypeDetail } from './application/notification-actions.ts';
 import { onStdLoad } from './application/start.ts';
+import { DIALER } from './calls/dial/dialer.ts';
+import { PHONE_UI } from './calls/dial/phone-ui.ts';
+import { PHONE } from './calls/dial/phone.ts';
+import { CALLS } from './calls/index.ts';
+import { DTMF_SEQUENCE_PLAYER } from './calls/sound/dtmf-player.ts';
+import { TONES } from './calls/sound/tones.ts';
 import { qd$ } from './core/bridge/promises.ts';
 import { Messenger } from './core/bus.ts';
 import { eventOperations, templateBuilders, transitionOperations } from './core/dom/operations.ts';
@@ -115,6 +121,12 @@ export const globals = {
   PHONE_CACHE,
   IMAGE_CACHE,
   PRESENCE,
+  CALLS,
+  PHONE,
+  PHONE_UI,
+  DIALER,
+  TONES,
+  DTMF_SEQUENCE_PLAYER,
   CHATMODEL,
   PSP,
   WEB_RTC,

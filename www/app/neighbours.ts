@@ -1,6 +1,6 @@
 import type { ChatContent } from './items/chat/chat-content.ts';
-import type { NetworkState } from './application/app.ts';
 import type { CallV2 } from './calls/model/call.ts';
+import type { CtiCallEvent } from './calls/model/cti-event.ts';
 import type { CallModelEvent } from './calls/model/events.ts';
 import type { CallLookup } from './calls/model/lookup.ts';
 import type { PspCall } from './calls/model/psp-call.ts';
@@ -22,6 +22,11 @@ export interface CalendarCredentials {
 export interface UserStatus {
   id?: number;
   name?: string;
+  /** The phone that it calls with. A Kolbrek server keeps that in the description. */
+  callSourceId?: unknown;
+  description?: string;
+  /** The number that those who are called see. */
+  cliNumber?: string;
   imStatus?: string;
   destinationIds?: { destinationId?: readonly number[] };
   forwardList?: { forward?: readonly { id?: unknown; number?: string }[] };
@@ -93,35 +98,6 @@ export interface Neighbours {
     readonly CONVERSATION_SETTINGS_KEY: string;
     loadConversationSettings(): unknown;
   } | null;
-  PHONE: {
-    start(): Promise<unknown>;
-    startSync(): unknown;
-    onNetworkStateChange(state: NetworkState): void;
-    /** The destination through which the user calls. */
-    callUsingDest(): Destination | null;
-    /** The softphone's calls run through Android's own call list. */
-    isUsingConnectionService: boolean;
-    /** The softphone's line. */
-    getSipPhoneDestination(id?: number | string): Destination | null | undefined;
-    phoneIsInUse(): boolean;
-    /** Empty for a device that can't be used. */
-    getDeviceName(id: unknown): string;
-    /** Asks at each call. */
-    readonly PROMPT: number;
-    /** The id of the phone that the user calls with, or `PROMPT`. */
-    callUsing(): unknown;
-    setCallUsing(id: number, tellAlways: boolean, asOverride: boolean): void;
-  } | null;
-  CALLS: {
-    onStart(): Promise<unknown>;
-    currentCalls: readonly { pspCall?: unknown; state: number }[];
-    /** Forgets the desk phones' calls. */
-    clearCtiCalls(): void;
-    endCtiCall(call: CallV2, session: unknown): unknown;
-    handleCallNotification: Notified;
-    /** The user's own presence has changed: the phones may be in use elsewhere. */
-    handlePresenceStateChange(presence: object): void;
-  } | null;
   /** Finds out that a call of the server's and one of the softphone's are the same, and makes them one. */
   CALL_MERGE: {
     /** The call that is left. A softphone call that has no record yet is only asked whether it belongs. */
@@ -137,6 +113,7 @@ export interface Neighbours {
   } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
+    canMakeNativeEmergencyCalls?(): boolean;
     awaitCallback?(): void;
     handleSipWakeUpPushEvent(): void;
     /** Settles once the stack runs. */
@@ -195,17 +172,6 @@ export interface Neighbours {
   } | null;
   /** Cameras, microphones and speakers. */
   AVDEVICEMODEL: { onStart(): unknown } | null;
-  DTMF_SEQUENCE_PLAYER: {
-    getDtmfSequence(): string | undefined;
-    playDtmfSequence(silent: boolean, onProgress: (key: string) => void): Promise<unknown>;
-    stopDtmfSequence(): void;
-  } | null;
-  DIALER: {
-    transformNumber(number: string): Promise<string>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    /** What is dialled before the extensions of each other node of the call server. A forced call asks the server. */
-    getPeerPrefixes(force?: boolean): Promise<Readonly<Record<string, string>>>;
-  } | null;
   /** Who may see the user's presence although it is hidden. */
   WHITELIST: {
     /** Who asks to see the user's presence. */
@@ -264,8 +230,12 @@ export interface Neighbours {
     onMeetInviteReceived: Notified;
     onMeetEnded: Notified;
   } | null;
-  PICKUPCALL: { onAccountPickupCallSettingReceived(notify?: string, delay?: number): void } | null;
+  PICKUPCALL: {
+ onGroupPickupCallDelivered(event: CtiCallEvent): void; onGroupPickupCallCleared(event: CtiCallEvent): void; onAccountPickupCallSettingReceived(notify?: string, delay?: number): void } | null;
   CALLTHROUGH_HANDLER: {
+    /** None without a mobile number. */
+    generateCallthroughRequest(number: string, dialable: Destination): object | undefined;
+    resetCallthroughNumberUpdate(): void;
     onStart(enabled: boolean): void;
     handleCallthroughSuccess: Notified;
     handleCallthroughFailure: Notified;
@@ -279,15 +249,6 @@ export interface Neighbours {
   } | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
-  TONES: {
-    readonly toneType: { readonly Busy: string; readonly Invalid: string; readonly Ringback: string };
-    /** The tone's file for the user's country; none for a type that it doesn't know. */
-    getTone(type: string): string | undefined;
-  } | null;
-  /** Dials, through the phone that the user calls with. */
-  PHONE_UI: {
-    makePhoneCall(number: string, contact: object | null, prompt: boolean, options: object): unknown;
-  } | null;
   /** The app for meetings. */
   MEETAPP_MODEL: {
     startMeet(
@@ -313,12 +274,25 @@ export interface Neighbours {
     isNewCallAllowed(allowed: AllowedCalls, quiet?: boolean): boolean;
     /** False for a number that is no group of the user's. */
     getGroupDetails(number: string): { groupName?: string; groupNumber?: string } | false;
-    getPrimaryCall(): unknown;
+    getPrimaryCall(): { callV2: CallV2 } | null;
+    filterDestsNative(destinations: readonly Destination[]): Destination[];
+    /** Those on which no call runs. The lists take what can be done on the others. */
+    filterDestsIdle(
+      destinations: readonly Destination[],
+      busy?: { multicallDests: Destination[]; consultCalls: { callV2: CallV2 }[] },
+    ): Destination[];
+    isConferenceCallActive(): boolean;
+    isFeaturePending(): boolean;
+    doExecutePendingFeature(number: string, contact?: object | null): unknown;
+    doConsultation(call: CallV2, number: string, contact?: object | null): unknown;
     showCallViews(): boolean;
     isCallActive(): boolean;
     doEndCall(call: null, session: null, softphone: boolean): unknown;
   } | null;
   MEET_MODEL: {
+    /** Whether a meeting's dial-in call is awaited or runs; and whether it is this one. */
+    isMeetCall(): boolean;
+    callIsMeetCall(call: CallV2): boolean;
     isMeetCall(): boolean;
     /** The next call belongs to a meeting. */
     getCaptureNextCall(): boolean;
@@ -352,7 +326,8 @@ export interface Neighbours {
     ): void;
     selfDeployBrowser(): Promise<void>;
   } | null;
-  RAYBAUM: { launchNetworkHelper(): void } | null;
+  RAYBAUM: {
+ readonly eventTypeObj: { readonly emergency: unknown }; raybaumAuditLog(eventType: unknown): void; getLocationDetails(): string | null; launchNetworkHelper(): void } | null;
   /** Pictures for people and channels, as data addresses. */
   PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
 }
@@ -360,8 +335,6 @@ export interface Neighbours {
 export const neighbours: Neighbours = {
   NATIVE_ENGINE: null,
   Ferrun: null,
-  PHONE: null,
-  CALLS: null,
   CALL_MERGE: null,
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
@@ -371,8 +344,6 @@ export const neighbours: Neighbours = {
   RINGGROUP: null,
   WALKTHROUGHS: null,
   AVDEVICEMODEL: null,
-  DTMF_SEQUENCE_PLAYER: null,
-  DIALER: null,
   WHITELIST: null,
   LOCATIONS: null,
   SCHEDULES: null,
@@ -382,8 +353,6 @@ export const neighbours: Neighbours = {
   PICKUPCALL: null,
   CALLTHROUGH_HANDLER: null,
   TO_WINDOW_RESOLUTION: null,
-  TONES: null,
-  PHONE_UI: null,
   MEETAPP_MODEL: null,
   CALL_UI: null,
   MEET_MODEL: null,

@@ -29,20 +29,20 @@ test('a client that returns gets what it didn’t acknowledge, under the old num
   for (const id of ['a', 'b', 'c']) push(id);
   const numbers: number[] = [];
   for (let count = 0; count < 3; count++) numbers.push((await first.take({ source: 'notif' })).wspSeq);
-  expect(numbers).toEqual([2, 3, 4]);
-  first.send({ dest: 'proxy', wspSeq: 3, WspCommand: 'ping' });
+  expect(numbers).toEqual([3, 4, 5]);
+  first.send({ dest: 'proxy', wspSeq: 4, WspCommand: 'ping' });
   await expect.poll(() => [...company.company.sessions][0]!.waiting.length).toBe(1);
   first.close();
   await expect.poll(() => [...company.company.sessions][0]!.link).toBeUndefined();
   push('d');
 
   const second = device();
-  expect(await second.attach('ann', 'pw1', 3)).toMatchObject({
+  expect(await second.attach('ann', 'pw1', 4)).toMatchObject({
     WspCommand: 'attached',
     message: { code: 'SUCCESS' },
   });
-  expect(await second.take({ source: 'notif' })).toMatchObject({ message: { id: 'c' }, wspSeq: 4 });
-  expect(await second.take({ source: 'notif' })).toMatchObject({ message: { id: 'd' }, wspSeq: 5 });
+  expect(await second.take({ source: 'notif' })).toMatchObject({ message: { id: 'c' }, wspSeq: 5 });
+  expect(await second.take({ source: 'notif' })).toMatchObject({ message: { id: 'd' }, wspSeq: 6 });
 });
 
 test('a client whose messages are gone begins anew', async () => {

@@ -26,9 +26,8 @@ async function start(platform: Platform, { loggedIn = true } = {}): Promise<void
   [dialled, isSoftphoneReady] = [[], true];
   const { PSP } = await import('../softphone/index.ts');
   Object.assign(PSP, { supported: () => true, isPSPReady: () => isSoftphoneReady });
-  Object.assign(app.neighbours, {
-    PHONE_UI: { makePhoneCall: (number: string) => dialled.push(number) },
-  });
+  const { PHONE_UI } = await import('../calls/dial/phone-ui.ts');
+  Object.assign(PHONE_UI, { makePhoneCall: (number: string) => dialled.push(number) });
   open = (url) => void openRequest(app.kivo.app, url);
 }
 afterEach(() => void vi.useRealTimers());

@@ -1,4 +1,5 @@
 import { neighbours } from '../neighbours.ts';
+import { PHONE_UI } from '../calls/dial/phone-ui.ts';
 import { MODEL } from './model/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { USER } from '../server/user/index.ts';
@@ -91,7 +92,7 @@ function dialPending(): void {
 }
 
 function dial({ number, uiMode }: PendingCall): void {
-  neighbours.PHONE_UI?.makePhoneCall(number, null, false, { suppressforeground: uiMode });
+  PHONE_UI.makePhoneCall(number, null, false, undefined, false, { suppressforeground: uiMode });
 }
 
 /** The softphone has changed its state: a call may wait for it. */

@@ -1,4 +1,5 @@
 import { ChatContent } from '../items/chat/chat-content.ts';
+import { TONES } from '../calls/sound/tones.ts';
 import { facts } from '../core/facts.ts';
 import { roof } from '../core/roof.ts';
 import { set } from '../server/settings/values.ts';
@@ -11,5 +12,5 @@ import { PSP } from '../softphone/index.ts';
 export function connectFloors(): void {
   Object.assign(facts, accountFacts);
   facts.callAudioPath = () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined);
-  Object.assign(roof, { App, MODEL, ChatContent, setSetting: set } satisfies typeof roof);
+  Object.assign(roof, { App, MODEL, TONES, ChatContent, setSetting: set } satisfies typeof roof);
 }

@@ -1,5 +1,5 @@
 import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
-import { neighbours } from '../neighbours.ts';
+import { PHONE } from '../calls/dial/phone.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -38,7 +38,7 @@ export function onNetworkStateChange(state: NetworkState): void {
   if (state === 0) app.disconnectTime = Date.now();
   else signOutOfCloud().catch(reportException);
   COMMS.restartProxyServer().catch(nullFunc);
-  neighbours.PHONE?.onNetworkStateChange(state);
+  PHONE.onNetworkStateChange(state);
   if (state) WSP.reconnect();
   Messenger.postBroadcastMessage({ name: 'networkStateChanged', state });
 

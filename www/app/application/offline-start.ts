@@ -1,6 +1,8 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
+import { CALLS } from '../calls/index.ts';
+import { PHONE } from '../calls/dial/phone.ts';
 import { handlePushMessage } from './model/dispatch.ts';
 import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -65,7 +67,7 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { STATUS, SCHEDULES, SEARCHES, CALLS } = neighbours;
+  const { STATUS, SCHEDULES, SEARCHES } = neighbours;
   const { DAVAVA, MEET_MODEL, WALKTHROUGHS } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
@@ -76,7 +78,7 @@ async function startModels(): Promise<void> {
     attempt('schedules', () => SCHEDULES?.onStart(false)),
     attempt('call history', () => CALL_LOGS.onStart(false)),
     attempt('searches', () => SEARCHES?.onStart(false)),
-    attempt('calls', () => CALLS?.onStart()),
+    attempt('calls', () => CALLS.onStart()),
     attempt('team channels', async () => {
       await DAVAVA?.onStart();
       await MEET_MODEL?.onStart();
@@ -88,12 +90,12 @@ async function startModels(): Promise<void> {
 }
 
 async function finishModels(): Promise<void> {
-  const { Ferrun, PHONE } = neighbours;
+  const { Ferrun } = neighbours;
   if (!USER.isTelephonyOnlyMode()) Ferrun?.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
   await Promise.all([
     attempt('callers', () => CALL_LOGS.updateContacts()),
     attempt('stored chats', () => CHATMODEL.pullFromBackground(handlePushMessage)),
-    attempt('phone', () => PHONE?.start()),
+    attempt('phone', () => PHONE.start()),
     attempt('shortcuts', () => SHORTCUTS.load(true, true)),
   ]);
 }

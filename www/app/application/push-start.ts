@@ -1,5 +1,6 @@
 import { get as getSetting } from '../core/settings/lookup.ts';
 import { neighbours } from '../neighbours.ts';
+import { CALLS } from '../calls/index.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
@@ -40,7 +41,7 @@ async function wakeForCall(): Promise<void> {
 
 /** The caller may have given up before the app was there. */
 function lockWithoutCall(): void {
-  const calls = neighbours.CALLS?.currentCalls ?? [];
+  const calls = CALLS.currentCalls ?? [];
   if (calls.some(({ pspCall, state }) => pspCall && LIVE.includes(state))) return;
   LOG.i('App', ' No PSP Call found , lock the phone screen now');
   slots.PLATFORM_PLUGIN?.overrideLockScreen(false);

@@ -26,6 +26,8 @@ export interface Kivo
   v: Viewport;
   /** The chosen language, one of `locales`. */
   appLang: string;
+  /** Windows: the window stays where it is when the call that another program has started ends. */
+  suppressForegroundOnEndCall?: boolean;
 }
 
 export const kivo = { v: { w: 0, h: 0 } } as Kivo;

@@ -1,6 +1,7 @@
 import type { App } from '../application/app.ts';
 import type { MODEL } from '../application/model/index.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
+import type { TONES } from '../calls/sound/tones.ts';
 import type { set } from '../server/settings/values.ts';
 
 /** What the floors below call above themselves, besides `kivo.app`. `setup.ts` fills it. */
@@ -8,6 +9,7 @@ export const roof = {} as {
   /** What belongs to the page rather than to the running app, such as requests to show something. */
   App: typeof App;
   MODEL: typeof MODEL;
+  TONES: typeof TONES;
   /** Conversations are their model's records, and items too. */
   ChatContent: typeof ChatContent;
   /** Changes a setting and saves it. */

@@ -1,6 +1,6 @@
 import { Messenger } from '../core/bus.ts';
 import { nullFunc } from '../core/namespace.ts';
-import { neighbours } from '../neighbours.ts';
+import { CALLS } from '../calls/index.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { USER } from '../server/user/index.ts';
 import { isSameRecord, USER_PRESENCE_CHANGED, type PresenceRecord } from './record.ts';
@@ -14,6 +14,6 @@ export function takeOwnPresence(record: PresenceRecord): void {
   if (!before && notification?.imState === 'Away') SERVICES.setImStatus('Idle').catch(nullFunc);
   USER.presence = record;
   USER.getOnlineDestinations();
-  if (notification) neighbours.CALLS?.handlePresenceStateChange(notification);
+  if (notification) CALLS.handlePresenceStateChange(notification);
   Messenger.postBroadcastMessage({ name: USER_PRESENCE_CHANGED, presence: record });
 }

@@ -2,7 +2,7 @@ import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
-import { neighbours } from '../neighbours.ts';
+import { roof } from '../core/roof.ts';
 import { facts } from '../core/facts.ts';
 
 /** What a toast is about. */
@@ -20,7 +20,7 @@ const PLAYER_PATH = 2;
 
 /** Plays a tone over and over until the result is called. */
 export function repeatTone(type: string, file: string, tags: ToastTags): () => void {
-  const { toneType } = neighbours.TONES!;
+  const { toneType } = roof.TONES;
   const isCallTone = type === toneType.Busy || type === toneType.Invalid;
   if (build.win10) {
     if (isCallTone && tags.PSP && tags.call) return playNatively(file);

@@ -9,7 +9,7 @@ import { createDiv } from '../core/dom/elements.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { activeOverlays, closeOverlay } from '../core/view/overlays.ts';
-import { neighbours } from '../neighbours.ts';
+import { roof } from '../core/roof.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { user } from '../server/user/state.ts';
 import { dialogBase } from './dialog-base.ts';
@@ -25,10 +25,10 @@ beforeAll(() => {
   Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
   kivo.playSound = (file, _type, _volume, loop) => sounds.push(`${file}${loop ? ' again and again' : ''}`);
   kivo.stopSound = (sound) => sounds.push(`stop ${sound}`);
-  neighbours.TONES = {
+  roof.TONES = {
     toneType: { Busy: 'busytone', Invalid: 'invalid', Ringback: 'ringback' },
     getTone: (type) => (type === 'busytone' ? 'busy.wav' : undefined),
-  };
+  } as typeof roof.TONES;
 });
 beforeEach(() => {
   sounds.length = 0;

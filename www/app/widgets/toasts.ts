@@ -6,7 +6,7 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { tryCall } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { neighbours } from '../neighbours.ts';
+import { roof } from '../core/roof.ts';
 import { showAsWindow, undoWindow } from './call-error-window.ts';
 import { dialogBase } from './dialog-base.ts';
 import { dismissAllDismissToast } from './notices.ts';
@@ -48,7 +48,7 @@ export function showToast(
   options: ToastOptions = {},
   tags: ToastTags = {},
 ): ToastResult {
-  const tone = toneType ? neighbours.TONES?.getTone(toneType) : undefined;
+  const tone = toneType ? roof.TONES.getTone(toneType) : undefined;
   const key = [title, message, ...(tone ? [tone] : [])].join(' - ');
   const existing = currentToasts.get(key);
   if (existing || (!title && !message)) {

@@ -4,6 +4,7 @@ import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { editDestinations } from '../../server/settings/destinations.ts';
 import { settings } from '../../core/settings/tree.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
@@ -23,8 +24,7 @@ export async function onDeviceUpOrDown(): Promise<void> {
 
 /** The device that calls go through may be gone: the user is then asked at each call. */
 function askWithoutDevice(): void {
-  const { PHONE } = neighbours;
-  if (!PHONE || PHONE.getDeviceName(settings.callUsingOverride || settings.callUsing)) return;
+  if (PHONE.getDeviceName(settings.callUsingOverride || settings.callUsing)) return;
   PHONE.setCallUsing(PHONE.PROMPT, false, true);
 }
 

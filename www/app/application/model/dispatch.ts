@@ -5,6 +5,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
@@ -22,7 +23,7 @@ const receivers: Record<string, Receiver> = {
   },
   pres: (message) => PRESENCE.handleMessage(message),
   notif: handleNotification,
-  callNotif: (message) => neighbours.CALLS?.handleCallNotification(message),
+  callNotif: (message) => CALLS.handleCallNotification(message),
   connectResp: () => {},
   createResp: () => {},
   extNotif: ({ message }) => loadConfiguration(message?.configFileID),

@@ -1,6 +1,7 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -29,9 +30,9 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
 
 function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
-  const { CALLS, STATUS } = neighbours;
+  const { STATUS } = neighbours;
   // The server reports the desk phones' calls afresh.
-  run('calls', () => CALLS?.clearCtiCalls());
+  run('calls', () => CALLS.clearCtiCalls());
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));

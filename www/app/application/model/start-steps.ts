@@ -2,6 +2,8 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
+import { DIALER } from '../../calls/dial/dialer.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -34,7 +36,7 @@ export const localStart = (clean: boolean): Step[] => [
 /** What the client can't work without asks the server. */
 export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('settings', () => SETTINGS.onStart(clean)),
-  step('dialling', () => neighbours.DIALER?.startSync(throttle)),
+  step('dialling', () => DIALER.startSync(throttle)),
   step('directory', () => CONTACTS.onStart(clean)),
   step(
     'team channels',
@@ -49,7 +51,7 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   step(
     'statuses',
     () => neighbours.STATUS?.startSync(),
-    () => neighbours.PHONE?.startSync(),
+    () => PHONE.startSync(),
   ),
   step('groups', () => GROUPS.startSync(throttle)),
   step('voicemail', () => VOICEMAIL.onStart(clean)),

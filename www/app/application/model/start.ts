@@ -9,6 +9,8 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALLS } from '../../calls/index.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -50,7 +52,7 @@ export async function start(clean = false): Promise<void> {
   started = true;
   LOG.i('userInfo', 'Main start successfully completed');
   if (USER.isGuestUser()) return;
-  await Promise.all([neighbours.PHONE?.start(), SHORTCUTS.load(true)]);
+  await Promise.all([PHONE.start(), SHORTCUTS.load(true)]);
   LOG.i('userInfo', 'MODEL.start() - Startup completed');
 }
 
@@ -82,7 +84,7 @@ async function startEachModel(clean: boolean): Promise<void> {
 
   const isGuest = USER.isGuestUser();
   if (isGuest) LOG.i('model', 'MODEL.mainStart.start2() - starting the client in guest mode');
-  else run('calls', () => neighbours.CALLS?.onStart());
+  else run('calls', () => CALLS.onStart());
   const local = isGuest ? Promise.resolve() : startLocally(clean);
   // It is heard of below, or not at all when the server's part has failed.
   local.catch(() => {});

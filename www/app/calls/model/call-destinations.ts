@@ -1,5 +1,6 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../dial/phone.ts';
 import { isSameId, type Destination } from '../../server/user/destination-record.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
@@ -30,7 +31,7 @@ function preferredOf(call: CallV2, all: readonly Destination[]): Destination | u
   const { activeDevice } = USER.fetchTerminalData();
   const alerting = oneNumberServiceActive() ? all.find(({ clCtiId }) => clCtiId === activeDevice) : undefined;
   if (alerting || call.state !== CALL_STATE.RINGING) return alerting;
-  const callUsing = neighbours.PHONE?.callUsing();
+  const callUsing = PHONE.callUsing();
   return all.find(({ id }) => isSameId(id, callUsing)) ?? (call.pspCall ? USER.activeSipPhoneDest : all[0]);
 }
 

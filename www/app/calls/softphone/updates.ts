@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { endCtiCall } from '../control/ending.ts';
 import { USER } from '../../server/user/index.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { clearCall, detachPspCall, findPspCall } from '../model/call-list.ts';
@@ -75,7 +76,7 @@ function remove(pspCall: PspCall, failure?: Failure): void {
   const fields = { isPspEvent: true, pspCall, ...failure };
   if (livesOn) {
     if (MEDIA_LOST.includes(Number(failure?.extendedErrorCode)))
-      neighbours.CALLS?.endCtiCall(call, call.getFirstSession());
+      endCtiCall(call.getFirstSession(), call).catch(() => {});
     broadcastCallEvent(failure ? 'callPspCallFailed' : 'callPspCallCleared', call, {
       ...fields,
       callStateChanged,

@@ -7,6 +7,7 @@ import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { slots } from '../../core/slots.ts';
 import { getDisplayString, type Named } from '../../core/utils/names.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALLS } from '../../calls/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { TAG } from './flashing.ts';
@@ -80,7 +81,7 @@ export function notifyInboundCall({
     ? { isPSP, pspCallId, ...(isPSP && { maxPriority: true, allowForeground: true }) }
     : desktopOptions('incoming-call');
   if (!facts.isTelephonyOnlyMode()) raise('incoming', id, callerName ?? '', options);
-  const isOnlyCall = () => (neighbours.CALLS?.currentCalls ?? []).filter(({ pspCall }) => pspCall).length < 2;
+  const isOnlyCall = () => (CALLS.currentCalls ?? []).filter(({ pspCall }) => pspCall).length < 2;
   if (build.android && isPSP && isOnlyCall()) slots.PLATFORM_PLUGIN?.startVibration();
 }
 

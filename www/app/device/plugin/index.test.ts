@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { bridge } from '../../core/bridge/index.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -81,8 +81,6 @@ test('what the native part reports reaches its listener, whose failure it never 
   vi.useFakeTimers();
   nativePart({ getPhoneActiveState: () => true });
   const heard: unknown[] = [];
-  const phone = { isUsingConnectionService: false };
-  Object.assign(neighbours, { PHONE: phone });
   plugin.phoneStateChanged(true);
   plugin.onPhoneStateChange((inUse) => heard.push(inUse), true);
   expect(heard).toEqual([]);
@@ -94,7 +92,7 @@ test('what the native part reports reaches its listener, whose failure it never 
   });
   plugin.networkStateChanged(0, 'wifi');
   expect(heard).toEqual([true, false]);
-  expect(phone.isUsingConnectionService).toBe(true);
+  expect(PHONE.isUsingConnectionService).toBe(true);
 });
 
 test('a scan needs the camera: a refusal is explained, and a closed scanner gives no code', async () => {

@@ -1,4 +1,4 @@
-import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
@@ -35,8 +35,7 @@ export const phone = {
       LOG.e('AndroidPlugin', `phoneStateChanged(${inUse}) error - missing callback`);
       return;
     }
-    const { PHONE } = neighbours;
-    if (connectionService && PHONE && !PHONE.isUsingConnectionService) {
+    if (connectionService && !PHONE.isUsingConnectionService) {
       PHONE.isUsingConnectionService = true;
       LOG.i(
         'AndroidPlugin',

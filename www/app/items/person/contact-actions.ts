@@ -2,7 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import type { Person, SelectInfo } from '../records.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { Messenger } from '../../core/bus.ts';
@@ -64,7 +64,7 @@ export function callContact(
   options: object = {},
 ): unknown {
   const number = getNumberToCall(contact ?? {}, phone);
-  return number && neighbours.PHONE_UI?.makePhoneCall(number, contact, false, options);
+  return number && PHONE_UI.makePhoneCall(number, contact, false, undefined, false, options);
 }
 
 /** Opens the device's mail program. */

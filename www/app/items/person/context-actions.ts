@@ -38,7 +38,7 @@ export function communicationActions(
       optionType: call,
       label: callLabel(person),
       icon: 'call',
-      disabled: !neighbours.PHONE_UI || isOffline() || !hasNumber(self),
+      disabled: isOffline() || !hasNumber(self),
       fn: () => self.startCall(),
     },
   ];

@@ -32,7 +32,6 @@ beforeEach(() => {
   Object.assign(Locale, en);
   Object.assign(kivo, { app: { networkState: 2, pages: {} } });
   Object.assign(neighbours, {
-    PHONE_UI: { makePhoneCall: () => {} },
     CALL_UI: null,
     Ferrun: null,
   });
@@ -166,12 +165,6 @@ test.each<[who: string, contact: Partial<Person>, setUp: () => void, menu: strin
     { _isPersonal: true },
     () => turnCloudOn(),
     'Call 2001, (Chat), Email, Contact, Add to home',
-  ],
-  [
-    'calls are still to come',
-    {},
-    () => Object.assign(neighbours, { PHONE_UI: null }),
-    '(Call 2001), (Chat), Email, Contact, Add to home',
   ],
 ])('the menu: %s', (_who, more, setUp, menu) => {
   setUp();

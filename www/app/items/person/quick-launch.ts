@@ -78,7 +78,7 @@ export function callOption(self: ContactRelatedContent): QuickLaunchOption {
     optionType: 'CallOption',
     spawnedBy: self.elementType,
     icon: 'call',
-    greyedOut: !neighbours.PHONE_UI || isOffline() || !isCallable,
+    greyedOut: isOffline() || !isCallable,
     inCall: isCallable && phone === 'in a call',
     fn: () => self.startCall(),
   };

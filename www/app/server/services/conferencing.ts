@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { soapEnvelope, type Elements } from '../http/xml.ts';
 import { define, refuse, typed } from './define.ts';
@@ -92,7 +93,7 @@ function attendee({ email = '', number = '', name, im = false }: Participant): E
 function dialOutNumber(): string {
   const [first] = USER.getInboundDestinations();
   if (!first) return '';
-  const used = neighbours.PHONE?.callUsingDest();
+  const used = PHONE.callUsingDest();
   return (used?.clIsInboundActive ? used.number : first.number) ?? '';
 }
 

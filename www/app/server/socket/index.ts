@@ -1,5 +1,5 @@
 import { Messenger } from '../../core/bus.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { backgroundListener } from './background.ts';
 import { codes, STATUS_MESSAGE } from './codes.ts';
@@ -45,7 +45,7 @@ export const WSP = {
   registerChatService: (): void => sendServiceMessage('chat', 'registerChatService', {}),
   /** Colleagues see that the user talks, also on the phone's own line. */
   sendNativePhoneBusy(busy: boolean): void {
-    softphoneNumber ??= neighbours.PHONE?.getSipPhoneDestination()?.number;
+    softphoneNumber ??= PHONE.getSipPhoneDestination()?.number;
     if (!softphoneNumber) return;
     const message = { state: busy ? 'CONNECTED' : 'IDLE', dn: softphoneNumber };
     sendServiceMessage('pres', 'setTelephonyDeviceStateRequest', message, true);

@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { connection } from './connection.ts';
 import { clientId } from './login.ts';
@@ -72,7 +73,7 @@ export async function configurePush(
   if (!filter) return;
   // What is known is not waited for: the link may be about to end.
   if (!softphoneNumber && sipUserName === undefined) await findSipUserName();
-  softphoneNumber ??= neighbours.PHONE?.getSipPhoneDestination()?.number;
+  softphoneNumber ??= PHONE.getSipPhoneDestination()?.number;
   const registration: Registration = {
     softphoneDN: softphoneNumber ?? sipUserName ?? null,
     enableFlag,

@@ -205,7 +205,8 @@ test('another refusal is followed by an attempt every five minutes', async () =>
 
 test('without the link the newest eleven messages wait, and of the phone’s states the last', async () => {
   const { WSP } = client;
-  Object.assign(client.neighbours, { PHONE: { getSipPhoneDestination: () => ({ number: '2001' }) } });
+  const { PHONE } = await import('../../calls/dial/phone.ts');
+  Object.assign(PHONE, { getSipPhoneDestination: () => ({ number: '2001' }) });
   await client.login();
   await servers.stop();
   await until(() => !WSP.isLoggedIn());

@@ -8,7 +8,7 @@ import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALLS } from '../../calls/index.ts';
 import { isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { invalidatePassword, validatePassword } from '../settings/validity.ts';
 import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from './codes.ts';
@@ -53,7 +53,7 @@ export function statusReporter(onStatus: StatusHandler, isCheck: boolean): Statu
 function announce(status: SessionStatus, code?: string): void {
   Messenger.postBroadcastMessage({ name: STATUS_MESSAGE, status, code });
   // The server reports the desk phones' calls afresh.
-  setTimeout(() => neighbours.CALLS?.clearCtiCalls(), 0);
+  setTimeout(() => CALLS.clearCtiCalls(), 0);
 }
 
 function onLogin(before: SessionStatus): void {

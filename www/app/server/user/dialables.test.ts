@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { neighbours, type AllowedCalls } from '../../neighbours.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Destination } from './destination-record.ts';
@@ -46,8 +47,8 @@ beforeEach(() => {
   };
   known.set('ann', { id: 'ann', notification: { devices } });
   Object.assign(PSP, { supported: () => true, isPSPReady: () => true });
+  Object.assign(PHONE, { getSipPhoneDestination: () => softphone, callUsing: () => callUsing });
   Object.assign(neighbours, {
-    PHONE: { getSipPhoneDestination: () => softphone, callUsing: () => callUsing },
     CALL_UI: {
       isNewCallAllowed: (allowed: AllowedCalls) => !Object.assign(allowed, allowedCalls).none,
     },

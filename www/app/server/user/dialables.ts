@@ -1,5 +1,6 @@
 import { isIpad } from '../../core/platform.ts';
 import { neighbours, type AllowedCalls } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isSameId, type Destination } from './destination-record.ts';
@@ -82,8 +83,7 @@ function withSelectedRemote(destinations: readonly Destination[]) {
 export function checkIfSoftphoneIsUseInElsewhereOrDisabled(
   destinations: readonly Destination[],
 ): Destination[] {
-  const { PHONE } = neighbours;
-  const softphone = PSP.supported() ? PHONE?.getSipPhoneDestination() : null;
+  const softphone = PSP.supported() ? PHONE.getSipPhoneDestination() : null;
   const isControlled = !isKolbrekPbx() && settings.fullCTIEnabled;
   return destinations.filter(
     (each) =>
@@ -118,7 +118,7 @@ export function getAvailableDialables(destinations: readonly Destination[]): Dia
   const allowed: AllowedCalls = {};
   if (!neighbours.CALL_UI?.isNewCallAllowed(allowed)) return [];
   const dialable = updateDialablesBasedOnStatus(destinations, allowed);
-  const chosen = neighbours.PHONE?.callUsing();
+  const chosen = PHONE.callUsing();
   const own = chosen === PROMPT ? undefined : dialable.find(({ id }) => isSameId(id, chosen));
   const shown = own && isReady(own) ? [own] : dialable.filter(isOffered);
   return shown.map(({ id, label, number }) =>

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 import { messages } from '../constants.ts';
 import type { PSPCall } from './call-record.ts';
 import { engine } from './engine.ts';
@@ -47,7 +47,7 @@ export function finishCall(call: PSPCall, end: CallEnd): void {
     kivo.logDynChoice(alt.dynchoice.TimerPSPCallLength, Date.now() - call.analyticsTimestamp);
   }
   blockMeetingVoice(false);
-  neighbours.DTMF_SEQUENCE_PLAYER?.stopDtmfSequence();
+  DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
   unlink(call);
   delete front.allCalls[call.callId];
   remember(call.callId);

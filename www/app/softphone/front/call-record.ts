@@ -4,7 +4,8 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DIALER } from '../../calls/dial/dialer.ts';
+import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 import { messages } from '../constants.ts';
 import { dropCall } from './call-end.ts';
 import { checkNumber } from './dial.ts';
@@ -66,7 +67,7 @@ export class PSPCall {
   hangup(): boolean {
     note('PSPHangUp');
     this.isUserTerminated = true;
-    neighbours.DTMF_SEQUENCE_PLAYER?.stopDtmfSequence();
+    DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
     return this.dropUnless(engine()?.hangupCall(this.callId));
   }
 
@@ -241,7 +242,7 @@ function showCallPage(): void {
 function withNumber(text: string, request: (dialled: string) => void): void {
   const number = checkNumber(text);
   if (number)
-    Promise.resolve(neighbours.DIALER?.transformNumber(number) ?? number).then(request, reportException);
+    Promise.resolve(DIALER.transformNumber(number) ?? number).then(request, reportException);
 }
 
 function tellAudio(): void {

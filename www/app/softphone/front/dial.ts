@@ -6,6 +6,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -32,7 +33,7 @@ let dismissDialing: (() => void) | undefined;
 export function makeCall(text: string, mode?: number | null, options: DialOptions = {}): void {
   kivo.logCheckpoint(alt.checkpoint.PSPMakeCall);
   const { S } = Locale;
-  if (neighbours.PHONE?.phoneIsInUse()) return tellFailure(S.PSPNotAvailableDuringNativeCall);
+  if (PHONE.phoneIsInUse()) return tellFailure(S.PSPNotAvailableDuringNativeCall);
   if (isMeetingVoiceActive()) return tellFailure(S.PSPNotAvailableDuringMeeting);
   const number = checkNumber(text);
   if (!number) return;
@@ -125,7 +126,7 @@ export function isCalledDNMatchesPSP(number: string | number): boolean {
 
 /** The phone's own line has become busy, or free. */
 export function onPhoneInUse(inUse: boolean): void {
-  const isSystemCall = build.ios || (build.android && neighbours.PHONE?.isUsingConnectionService);
+  const isSystemCall = build.ios || (build.android && PHONE.isUsingConnectionService);
   if (!isSystemCall) engine()?.onPhoneInUse?.(inUse);
   if (!build.android || !settings.nativePhoneBusy || !isMinServer('7.3.')) return;
   WSP.sendNativePhoneBusy(inUse);

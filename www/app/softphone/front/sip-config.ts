@@ -4,7 +4,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { messages } from '../constants.ts';
@@ -48,7 +48,7 @@ export function applicationId(): string {
 
 /** Finds the destination on which the softphone runs, and keeps its id. */
 export function getSipPhoneId(destinationId?: number | string): number | string {
-  const destination = neighbours.PHONE?.getSipPhoneDestination(destinationId);
+  const destination = PHONE.getSipPhoneDestination(destinationId);
   front.sipPhoneId = destination?.id && destination.id !== -1 ? destination.id : 0;
   if (!front.sipPhoneId) {
     const found = destination ? LOG.stringifyRedacted(destination) : 'destination not found.';

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 import { callStates, messages } from '../constants.ts';
 import { finishCall, hasCalls, overrideLockScreen } from '../front/call-end.ts';
 import { becameLive, PSPCall, updateDisplay } from '../front/call-record.ts';
@@ -65,7 +65,7 @@ function takeOver(record: PSPCall, call: SipCall): void {
 
 /** The player only keeps time here, so that the screen shows the keys as they go out. */
 async function sendKeysBehindNumber(record: PSPCall, call: SipCall): Promise<void> {
-  const player = neighbours.DTMF_SEQUENCE_PLAYER;
+  const player = DTMF_SEQUENCE_PLAYER;
   const keys = player?.getDtmfSequence();
   if (!player || !keys) return;
   record.isSendingDtmf = true;

@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { TONES } from '../../calls/sound/tones.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { applicationId, codecOrder, getCurrentAccountSettings, getSipPhoneId } from '../front/sip-config.ts';
@@ -95,10 +95,9 @@ function pairs(values: Record<string, string>): string {
 }
 
 function sounds(): PhoneConfig['soundResources'] {
-  const { TONES } = neighbours;
   return {
     ...Object.fromEntries(KEYS.map((key, tone) => [soundOfKey(key), `resources/DTMF/tone${tone}.wav`])),
-    [SoundTypes.Busy]: TONES?.getTone(TONES.toneType.Busy),
-    [SoundTypes.Ringback]: TONES?.getTone(TONES.toneType.Ringback),
+    [SoundTypes.Busy]: TONES.getTone(TONES.toneType.Busy),
+    [SoundTypes.Ringback]: TONES.getTone(TONES.toneType.Ringback),
   };
 }

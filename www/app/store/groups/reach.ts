@@ -1,5 +1,5 @@
 import { startChat } from '../../chat/open-chat.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../contacts/index.ts';
@@ -25,7 +25,7 @@ export function chatList(ids: readonly string[], includeSelf = false): (object |
 
 export function chatToGrp(ids: readonly string[]): void {
   const contacts = chatList(ids, true).filter((contact) => contact !== null);
-  void startChat(contacts, null, null, false, {});
+  void startChat(contacts, null, null);
 }
 
 /** A group can be called when it has one member besides the user. */
@@ -38,5 +38,5 @@ export function canCall(ids: readonly string[]): [contact: ContactLite, number: 
 
 export function callGrp(ids: readonly string[]): void {
   const callee = canCall(ids);
-  if (callee) neighbours.PHONE_UI?.makePhoneCall(callee[1], callee[0], false, {});
+  if (callee) PHONE_UI.makePhoneCall(callee[1], callee[0]);
 }

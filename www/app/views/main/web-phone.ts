@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALLS } from '../../calls/index.ts';
 
 /** A softphone that the browser's page itself may bring. */
 interface WebPhonePage {
@@ -26,7 +26,7 @@ export function stopWebPhone(): void {
   if (!build.browser || !phone || page.webPhone_Error !== NONE) return;
   LOG.i('WebRTC', 'The session is lost: calls end');
   page.webPhone_Error = SESSION_LOST;
-  neighbours.CALLS?.clearCtiCalls();
+  CALLS.clearCtiCalls();
   tryCall(() => {
     if (phone.isCallActive() || phone.isRinging()) phone.HangUp();
     else phone.myStopSound();

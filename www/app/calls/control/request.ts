@@ -1,0 +1,49 @@
+import { LOG } from '../../core/log.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { getCLINumber } from '../dial/caller-line.ts';
+import { findCtiCall } from '../model/call-list.ts';
+import { aggregate } from '../model/call-states.ts';
+import type { CallV2 } from '../model/call.ts';
+import { TAG } from '../model/constants.ts';
+import type { CtiSession } from '../model/cti-session.ts';
+import { broadcastCallEvent } from '../model/events.ts';
+
+export type MaybeSession = CtiSession | null | undefined;
+export type MaybeCall = CallV2 | null | undefined;
+
+/** By these the server knows which leg a request is about. */
+export type CtiRequestRef = readonly [sessionId: string, eventCallId: string, monitorId: string, device: string];
+
+/** None for a session whose latest event lacks one of them: nothing is sent for it. */
+export function referenceOf(session: MaybeSession): CtiRequestRef | undefined {
+  if (!session?.sessionId) return undefined;
+  const { EVENT_CALL_ID: callId, MONITOR_ID: monitorId, THIS_DEVICE_NUM: device } = session.latestEvent;
+  return callId && monitorId && device ? [session.sessionId, callId, monitorId, device] : undefined;
+}
+
+export function callOf(session: MaybeSession, given?: MaybeCall): CallV2 | undefined {
+  return given ?? findCtiCall(session?.sessionId);
+}
+
+/** Nothing was sent, and only the log says why. */
+export function refuse(operation: string, session: MaybeSession, why = 'no call or no request reference'): Promise<never> {
+  LOG.e(TAG, `${operation}(${session?.sessionId}) ${why}`);
+  return Promise.reject();
+}
+
+export function send(feature: string, reference: CtiRequestRef): Promise<unknown> {
+  return SERVICES.modifyWebCall(feature, ...reference);
+}
+
+/** Only this call server lets the user choose the number that the other side sees. */
+export function callerLine(): string {
+  return USER.account.pbxType === 'VORLUND_7710' ? getCLINumber() : '';
+}
+
+/** The server has refused to end a call that is shown as ending: it is what its parts say again. */
+export function rollBack(call: CallV2, sessionId: string): void {
+  if ((call.ctiCallId || call.pspCall) && aggregate(call, true)) {
+    broadcastCallEvent('callStateChanged', call, { sessionId });
+  }
+}

@@ -1,0 +1,47 @@
+import { SERVICES } from '../../server/services/index.ts';
+import type { Destination } from '../../server/user/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { getDialParams, type Callee } from '../dial/dialer.ts';
+import { removePendingProperty } from '../model/pending-properties.ts';
+import { calls } from '../model/state.ts';
+import { callerLine, callOf, referenceOf, refuse, type MaybeSession } from './request.ts';
+
+/** Has one of the user's phones dial. What stands behind the number is sent once the call is answered. */
+export async function startCtiCall(dialString: string, source: string, contact?: Callee, deviceId?: string): Promise<void> {
+  const { number, baseNumber, dtmf, contactId } = getDialParams(dialString, contact);
+  if (!baseNumber) return refuse('startCtiCall', null, 'no number');
+  // Digits of an earlier dial that never became a call aren't meant for this one.
+  if (dtmf) calls.pendingCtiDtmf.set(baseNumber, dtmf);
+  else calls.pendingCtiDtmf.delete(baseNumber);
+  calls.pendingCtiDialNumber = baseNumber;
+  try {
+    await SERVICES.makeWebCall(number, source, USER.account.tenant!, contactId ?? undefined, deviceId, callerLine());
+  } catch (error) {
+    calls.pendingCtiDtmf.delete(baseNumber);
+    removePendingProperty(null, baseNumber);
+    releaseDialNumber(baseNumber);
+    throw error;
+  }
+}
+
+export function startCtiCall2(dialString: string, destination: Destination, contact?: Callee): Promise<void> {
+  return startCtiCall(dialString, destination.number ?? '', contact, deviceIdOf(destination));
+}
+
+/** A later dial may have taken its place. */
+export function releaseDialNumber(baseNumber: string): void {
+  if (calls.pendingCtiDialNumber === baseNumber) calls.pendingCtiDialNumber = null;
+}
+
+export function deviceIdOf(destination?: Destination | null): string {
+  return destination?.clCtiId || destination?.number || '';
+}
+
+export async function answerCtiCall(session: MaybeSession, destination?: Destination | null): Promise<void> {
+  const reference = referenceOf(session);
+  if (!session || !reference) return refuse('answerCtiCall', session);
+  const call = callOf(session);
+  // The leg that is answered leads the call from now on.
+  if (call && call.getFirstSession() !== session) call.firstSession = session.sessionId;
+  await SERVICES.answerWebCall('Answer', ...reference, deviceIdOf(destination));
+}

@@ -1,0 +1,80 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { get as getSetting } from '../../core/settings/lookup.ts';
+import { slots } from '../../core/slots.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { flushSessionDtmf } from '../control/dtmf.ts';
+import { cancelCtiDialingToast } from '../dial/roads.ts';
+import type { CallV2 } from '../model/call.ts';
+import { TAG } from '../model/constants.ts';
+import type { CtiSession } from '../model/cti-session.ts';
+import { digitsForLog } from '../model/log-form.ts';
+import { findByNumber, isNumberMatch } from '../model/number-match.ts';
+import { placeOfNumber, stampNextCall, stampProperty } from '../model/pending-properties.ts';
+import { calls } from '../model/state.ts';
+import { inBackground } from './occurrence.ts';
+
+// What was dialled here meets the call that the server reports.
+
+const NOTICED_SESSIONS = 3;
+/** The phone's own call screen comes up first. */
+const FOREGROUND_MS = 500;
+
+export function recogniseOwnDial(call: CallV2): void {
+  if (call.dialedNumber && isNumberMatch(calls.pendingCtiDialNumber, call.dialedNumber)) takeAsOwnDial(call);
+}
+
+export function takeAsOwnDial(call: CallV2): void {
+  call.isLocalCall = true;
+  calls.pendingCtiDialNumber = null;
+  cancelCtiDialingToast();
+}
+
+/** The call is on the phone's own line: a notice leads back to the app, where it is controlled. */
+export function showHotDeskNotice(call: CallV2, sessionId: string): void {
+  if (!call.ehduNumber || !getSetting('notify.incoming')) return;
+  if (build.android) NOTIFICATIONS.notifyEhduCall();
+  const isCallthrough = calls.callthroughBaseNumber || sessionId === calls.callthroughSessionId;
+  if (!build.ios || isCallthrough || calls.notifiedEhduSessions.includes(sessionId)) return;
+  NOTIFICATIONS.notifyEhduCall();
+  kivo.logCheckpoint(alt.checkpoint.EHDUSucceeded);
+  calls.notifiedEhduSessions = [sessionId, ...calls.notifiedEhduSessions].slice(0, NOTICED_SESSIONS);
+}
+
+export function noteCallthrough({ dialedNumber }: CallV2, sessionId: string): void {
+  if (!isNumberMatch(calls.callthroughBaseNumber, dialedNumber)) return;
+  calls.callthroughBaseNumber = null;
+  calls.callthroughSessionId = sessionId;
+  if (build.android) setTimeout(() => slots.PLATFORM_PLUGIN?.sendToForeground(), FOREGROUND_MS);
+}
+
+/** An answered call gets the properties and the digits that waited for it: by what was dialled, or else is shown. */
+export function takeWhatWaited(call: CallV2, session: CtiSession): void {
+  const { dialedNumber } = call;
+  let isStamped = stampProperty(call, dialedNumber ? placeOfNumber(dialedNumber) : undefined);
+  let key = dialedNumber ? findByNumber(calls.pendingCtiDtmf.keys(), dialedNumber) : undefined;
+  if (key === undefined) {
+    key = keyOfShownNumber(call.displayNumber);
+    if (stampProperty(call, key)) isStamped = true;
+  }
+  sendWaitingDigits(session, key);
+  if (!isStamped) stampNextCall(call);
+}
+
+/** The server may show the number with the digit for an outside line in front. */
+function keyOfShownNumber(number: string): string {
+  const run = /[\d,#*]+/.exec(number)?.[0] ?? '';
+  const shorter = run.slice(1);
+  return calls.pendingCtiDtmf.has(shorter) || calls.pendingProps.has(shorter) ? shorter : run;
+}
+
+function sendWaitingDigits(session: CtiSession, key: string): void {
+  const digits = calls.pendingCtiDtmf.get(key);
+  if (!digits) return;
+  LOG.i(TAG, `onCallEstablished() there is pending pre-dialed DTMF to send: ${digitsForLog(digits)}`);
+  calls.pendingCtiDtmf.delete(key);
+  session.pendingDtmf.sequence += digits;
+  if (!session.pendingDtmf.isSending) inBackground(flushSessionDtmf(session));
+}

@@ -1,0 +1,49 @@
+import { LOG } from '../../core/log.ts';
+import { endCtiCall } from '../control/ending.ts';
+import { removeCallAction } from '../model/actions.ts';
+import { CALL_ACTION, CALL_STATE, TAG } from '../model/constants.ts';
+import { broadcastCallEvent } from '../model/events.ts';
+import { announceRemoval, clearCallSessions, removeSession } from '../model/removal.ts';
+import { calls } from '../model/state.ts';
+import { takeAsOwnDial } from './awaited.ts';
+import { inBackground, type Occurrence } from './occurrence.ts';
+
+/** Long enough to hear the tone and to read why. */
+const FAILED_CALL_MS = 5000;
+
+export function onCallCleared({ call, session, sessionId, cause }: Occurrence): void {
+  clearCallSessions(call, session);
+  if (sessionId === calls.callthroughSessionId) calls.callthroughSessionId = null;
+  if (cause === 'RecallHeldParty') LOG.i(TAG, `onCallCleared(${cause}) the server will call back to retrieve the call`);
+  if (cause === 'ExtensionInUse') LOG.i(TAG, `onCallCleared(${cause}) the call was answered on another device`);
+}
+
+export function onCallFailed(occurrence: Occurrence): void {
+  const { call, session, sessionId, cause } = occurrence;
+  if (calls.pendingCtiDialNumber === call.dialedNumber) takeAsOwnDial(call);
+  session.state = CALL_STATE.FAILED;
+  if (!call.pspCall) {
+    call.state = CALL_STATE.FAILED;
+    if (call.isLocalCall) hangUpLater(occurrence);
+  }
+  broadcastCallEvent('callSessionFailed', call, { isPspEvent: false, sessionId, session, causeText: cause });
+}
+
+/** The phone stays off the hook until somebody ends the call. */
+function hangUpLater({ call, session }: Occurrence): void {
+  const { ctiCallId } = call;
+  if (calls.failedCallTimers.has(ctiCallId)) return;
+  const hangUp = () => {
+    calls.failedCallTimers.delete(ctiCallId);
+    if (call.state === CALL_STATE.TERMINATING) return;
+    LOG.d(TAG, 'onCallFailed() terminating a hanging failed CTI session');
+    inBackground(endCtiCall(session, call));
+  };
+  calls.failedCallTimers.set(ctiCallId, setTimeout(hangUp, FAILED_CALL_MS));
+}
+
+export function onCallTransferred({ call, session }: Occurrence): void {
+  const isHandOff = removeCallAction(call, CALL_ACTION.HANDOFF);
+  const callTransferred = !call.hasAction(CALL_ACTION.END_CALL);
+  announceRemoval(call, removeSession(call, session), { callTransferred, isHandOff });
+}

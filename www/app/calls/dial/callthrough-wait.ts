@@ -1,0 +1,39 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { codes } from '../../server/socket/codes.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { SpinnerDialog } from '../../widgets/dialogs.ts';
+import { TAG } from './constants.ts';
+import { dialNative } from './native-phone.ts';
+
+// While the server is asked for the number by which the phone dials in.
+
+const LONGEST_MS = 30_000;
+
+let wait: { spinner: SpinnerDialog; timer: ReturnType<typeof setTimeout> } | undefined;
+
+export function awaitCallthrough(): void {
+  cancelCallthroughCall();
+  const spinner = new SpinnerDialog(Locale.S.Callthrough, Locale.S.CallthroughInProgress);
+  wait = { spinner, timer: setTimeout(giveUp, LONGEST_MS) };
+}
+
+function giveUp(): void {
+  LOG.w(TAG, 'callthroughTimer() expired!');
+  cancelCallthroughCall();
+  const { NoServerConn, CallthroughServerErrorRequestTimedOut, CallError, Callthrough } = Locale.S;
+  const text = WSP.getStatus() === codes.WSP_Success ? CallthroughServerErrorRequestTimedOut : NoServerConn;
+  DialogUtils.showToast(text, `${CallError}: ${Callthrough}`);
+}
+
+export function makeCallthroughCall(dialInNumber?: string): void {
+  cancelCallthroughCall();
+  if (dialInNumber) dialNative(dialInNumber);
+}
+
+export function cancelCallthroughCall(): void {
+  clearTimeout(wait?.timer);
+  wait?.spinner.dismiss();
+  wait = undefined;
+}

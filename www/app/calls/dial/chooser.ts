@@ -1,0 +1,99 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { Destination } from '../../server/user/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { obfuscatedNumber } from '../../store/contacts/helper.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { choiceListDialog } from '../../widgets/dialogs.ts';
+import type { CallV2 } from '../model/call.ts';
+import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
+import type { Callee } from './dialer.ts';
+
+/** A titled list of the chooser, and what picking in it does. */
+interface Section {
+  title: string;
+  labels: string[];
+  pick(index: number): void;
+}
+
+let open: choiceListDialog<string> | undefined;
+
+/** Asks with which phone to call, or from which call to consult. Rejects with one of `NO_CHOICE`. */
+export function dialWithDialog(
+  candidates: readonly Dialable[],
+  options: DialOptions,
+  number: string,
+  contact: Callee,
+): Promise<Dialable> {
+  open?.dismiss();
+  const { CALL_UI } = neighbours;
+  const busy = { multicallDests: [] as Dialable[], consultCalls: [] as { callV2: CallV2 }[] };
+  const idle = CALL_UI?.filterDestsIdle(candidates, busy) ?? candidates;
+  const consultable = busy.consultCalls.map(({ callV2 }) => callV2);
+  const isOnlyList = !consultable.length && !busy.multicallDests.length;
+
+  return new Promise((resolve, reject) => {
+    const phones = (title: string, list: readonly Dialable[]): Section => ({
+      title,
+      labels: list.map(({ clDisplayLabel, label }) => clDisplayLabel || label || ''),
+      pick: (index) => resolve(list[index]!),
+    });
+    const consult = (index: number) => {
+      CALL_UI?.doConsultation(consultable[index]!, number, contact);
+      reject(NO_CHOICE.CONSULTED);
+    };
+    const sections = [
+      { title: Locale.S.StartConsult, labels: consultable.map(describeCall), pick: consult },
+      phones(isOnlyList ? Locale.S.DialWith : Locale.S.NewCallOther, idle),
+      phones(Locale.S.NewCallSame, busy.multicallDests),
+    ].filter(({ labels }) => labels.length);
+    if (sections.length) show(sections, options, () => reject(NO_CHOICE.CANCELLED));
+    else reject(NO_CHOICE.NONE_AVAILABLE);
+  });
+}
+
+function describeCall(call: CallV2): string {
+  const phone = call.getDestinations()[0]?.clDisplayLabel;
+  const who = call.isConferenceCall ? Locale.S.Conference : call.getDisplayString();
+  return phone ? `${phone} >> ${who}` : who;
+}
+
+function show([first, ...others]: Section[], options: DialOptions, cancel: () => void): void {
+  const onSelect = (index: number) => (index < 0 ? cancel() : first!.pick(index));
+  open = new choiceListDialog(first!.title, first!.labels, onSelect, undefined, undefined, options);
+  for (const { title, labels, pick } of others) open.addSelectMore(title, labels, pick);
+  if (USER.isTelephonyOnlyMode()) Messenger.sendBroadcastMessage({ name: 'showMainAppForUserTOMode' });
+  else if (build.win10 || build.osx) slots.PLATFORM_PLUGIN?.foregroundApp();
+}
+
+export function showNoDevices(options: DialOptions = {}): void {
+  options.errorForTOMode = USER.isTelephonyOnlyMode();
+  DialogUtils.showToast(Locale.S.NoDialingDevices, Locale.S.CallError, null, null, options);
+}
+
+/** The phone on which the user wants to be called back. Where that isn't plain, they are asked, and may cancel. */
+export async function getPrimaryDN(obfuscate = false): Promise<Destination> {
+  const all = await USER.getDestinations();
+  const plain = all.find(({ prgIndex }) => prgIndex === 1) ?? (all.length === 1 ? all[0] : undefined);
+  const chosen = plain ?? (await askForCallBack(all, obfuscate));
+  LOG.i(TAG, `getPrimaryDN() ${chosen.number}`);
+  return chosen;
+}
+
+function askForCallBack(all: readonly Destination[], obfuscate: boolean): Promise<Destination> {
+  const phones = all.filter(({ type }) => type?.toLowerCase() !== 'voicemail');
+  const describe = ({ label = '', number }: Destination) =>
+    number ? `${label} (${obfuscate ? obfuscatedNumber(number) : number})` : label;
+  return new Promise((resolve, reject) => {
+    if (!phones.length) {
+      showNoDevices();
+      return reject();
+    }
+    const onSelect = (index: number) => (index < 0 ? reject() : resolve(phones[index]!));
+    void new choiceListDialog(Locale.S.GetCallBackOn, phones, onSelect, describe);
+  });
+}

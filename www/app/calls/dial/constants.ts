@@ -1,0 +1,36 @@
+import type { Destination } from '../../server/user/destination-record.ts';
+
+/** The ids of the phone's own dialler and of "ask me each time" among the phones to call with. */
+export const NO_ZAM = 102;
+export const PROMPT = 103;
+
+/** Only the softphone tells them apart. */
+export const PSP_AUDIO = 1;
+export const PSP_VIDEO = 0;
+
+/** The bus message of `PHONE`, and its types. */
+export const CHANGE_MESSAGE = 'phoneModel';
+export const CALL_WITH_CHANGED = 'callWith';
+export const PHONE_STATUS_CHANGED = 'phoneInUse';
+
+/** Why no phone was chosen. */
+export const NO_CHOICE = { CANCELLED: 0, NONE_AVAILABLE: 1, CONSULTED: 3 } as const;
+
+/** Of the dialling's lines in the log. */
+export const TAG = 'Phone';
+
+/** One of the user's destinations, or one of the two entries above. */
+export type Dialable = Destination;
+
+/** One record goes with a dial to its toasts, its chooser and the softphone, and grows on the way. */
+export interface DialOptions {
+  /** What the Windows client's window does when the call starts. */
+  suppressforeground?: string;
+  /** Hears that the call was handed to a phone. */
+  onCallMade?: () => void;
+  enableHotkeys?: boolean;
+  errorForTOMode?: boolean;
+  /** Of an emergency call: where the user is, and at which provider. */
+  geolocation?: string;
+  geolocationOrgId?: string;
+}

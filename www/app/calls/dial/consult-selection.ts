@@ -1,0 +1,27 @@
+import { Messenger } from '../../core/bus.ts';
+import type { Callee } from './dialer.ts';
+
+// The softphone's transfer waits for the user to pick a number, anywhere in the app.
+
+let isSelecting = false;
+
+export function isClientInConsultState(): boolean {
+  return isSelecting;
+}
+
+export function startPspSelection(): void {
+  isSelecting = true;
+  Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'hide', showPage: 'contacts' } });
+}
+
+export function endPspSelection(): void {
+  if (!isSelecting) return;
+  isSelecting = false;
+  Messenger.sendBroadcastMessage({ name: 'pspCancelConsult' });
+}
+
+export function selectForTransfer(transferNumber: string, contact: Callee): void {
+  isSelecting = false;
+  Messenger.sendBroadcastMessage({ name: 'pspStartTransfer', contact, transferNumber });
+  Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'show' } });
+}

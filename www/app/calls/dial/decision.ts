@@ -1,0 +1,126 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { neighbours, type AllowedCalls } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { dialStringForLog } from '../model/log-form.ts';
+import { isBusy, takeBusyLock } from './busy-lock.ts';
+import { showNoDevices } from './chooser.ts';
+import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
+import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
+import { getDialableForCall } from './device-choice.ts';
+import { splitDialString, type Callee } from './dialer.ts';
+import { dialEmergencyNatively, followEmergencyCall, isEmergencyNumber } from './emergency.ts';
+import { isNativeEmergencyCall, prepareEmergencyCall } from './emergency.ts';
+import { makeCallWith } from './roads.ts';
+
+/** The same number again within this time is a double press. */
+const REPEAT_MS = 1000;
+
+interface Dial {
+  number: string;
+  contact: Callee;
+  forcePrompt: boolean;
+  type: number | undefined;
+  softphoneOnly: boolean;
+  options: DialOptions;
+  preselected: Dialable | null | undefined;
+}
+
+let last = { number: '', time: 0 };
+
+/** Every dial of the app goes through here. A "p" in the number is a pause. */
+export function makePhoneCall(
+  dialString: string | null | undefined,
+  contact?: Callee,
+  forcePrompt = false,
+  type?: number,
+  softphoneOnly = false,
+  options?: DialOptions | null,
+  preselected?: Dialable | null,
+): void {
+  const number = (dialString ?? '').replaceAll('p', ',');
+  if (!/\d/.test(splitDialString(number)[0])) return LOG.e(TAG, 'makePhoneCall() called with no number!');
+  if (isNativeEmergencyCall(number)) return isRepeat(number) ? undefined : dialEmergencyNatively(number);
+  if (isBusy()) return LOG.e(TAG, 'makePhoneCall() is busy with another dial');
+  const release = takeBusyLock();
+  decide({ number, contact, forcePrompt, type, softphoneOnly, options: options ?? {}, preselected }, release)
+    .catch((error: unknown) => LOG.e(TAG, `makePhoneCall() failed: ${error}`))
+    .finally(release);
+}
+
+async function decide(dial: Dial, release: () => void): Promise<void> {
+  const { number, contact, options } = dial;
+  if ((build.android || build.osx) && (await slots.PLATFORM_PLUGIN?.hasMicPermission()) === false) {
+    return void DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
+  }
+  if (isRepeat(number)) return;
+  options.enableHotkeys = true;
+  LOG.i(TAG, `makePhoneCall(${dialStringForLog(number)}) prompt: ${dial.forcePrompt}, type: ${dial.type}`);
+  placeWindow(options);
+  if (isEmergencyNumber(number)) {
+    release();
+    prepareEmergencyCall(options);
+  }
+
+  const { CALL_UI } = neighbours;
+  const allowed: AllowedCalls = {};
+  if (CALL_UI?.isNewCallAllowed(allowed) === false) return;
+  if (CALL_UI?.isFeaturePending()) return void CALL_UI.doExecutePendingFeature(number, contact);
+  if (isClientInConsultState()) return selectForTransfer(number, contact);
+  const dialable = await choosePhone(dial, allowed);
+  if (dialable) await place(dial, dialable);
+}
+
+function isRepeat(number: string): boolean {
+  const time = Date.now();
+  if (number === last.number && time - last.time < REPEAT_MS) {
+    LOG.w(TAG, 'makePhoneCall() the same number was dialled just now');
+    return true;
+  }
+  last = { number, time };
+  return false;
+}
+
+/** Another program that starts a call on Windows may want the app to stay where it is, or to get out of the way. */
+function placeWindow({ suppressforeground: wish }: DialOptions): void {
+  const staysBack = build.win10 && (wish === 'back' || wish === 'default');
+  if (build.win10) kivo.suppressForegroundOnEndCall = staysBack;
+  if (staysBack && wish === 'back') slots.PLATFORM_PLUGIN?.hideMainWindow();
+  if (!staysBack && !USER.isTelephonyOnlyMode()) slots.PLATFORM_PLUGIN?.foregroundApp();
+}
+
+/** Without one, the user has been told why. */
+async function choosePhone(dial: Dial, allowed: AllowedCalls): Promise<Dialable | undefined> {
+  const { forcePrompt, softphoneOnly, options, preselected, number, contact } = dial;
+  try {
+    const choice = getDialableForCall(allowed, forcePrompt, softphoneOnly, options, preselected, true, number, contact);
+    return (await choice) as Dialable;
+  } catch (reason) {
+    explain(reason, allowed, options);
+    return undefined;
+  }
+}
+
+function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: DialOptions): void {
+  const { NoMultipleCalls, NoDialingDevices, UnknownFail, CallError } = Locale.S;
+  if (reason === NO_CHOICE.CONSULTED) return;
+  if (reason === NO_CHOICE.CANCELLED) return LOG.i(TAG, 'Start phone call failed with reason: User cancelled');
+  if (reason === NO_CHOICE.NONE_AVAILABLE) {
+    LOG.w(TAG, `Start phone call failed with reason: ${destsFiltered ? NoMultipleCalls : NoDialingDevices}`);
+    return destsFiltered ? void DialogUtils.autoDismissToast(NoMultipleCalls) : showNoDevices(options);
+  }
+  LOG.e(TAG, `Start phone call failed with unknown reason: ${reason}`);
+  DialogUtils.showToast(UnknownFail, CallError, null, null, options);
+}
+
+function place({ number, contact, type, options }: Dial, dialable: Dialable): Promise<void> {
+  LOG.i(TAG, 'Initiated call');
+  const placed = makeCallWith(number, contact, dialable, type, options);
+  if (isEmergencyNumber(number)) followEmergencyCall(number, dialable);
+  options.onCallMade?.();
+  return placed;
+}

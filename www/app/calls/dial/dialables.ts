@@ -1,0 +1,97 @@
+import { build } from '../../core/build.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { get as getSetting } from '../../core/settings/lookup.ts';
+import { slots } from '../../core/slots.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { isCallthroughDestination } from '../../server/user/callthrough.ts';
+import { isSameId, type Destination } from '../../server/user/destination-record.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { NO_ZAM, PROMPT, TAG, type Dialable } from './constants.ts';
+
+// The phones from which the user may call.
+
+let lastList: readonly Dialable[] = [];
+
+function entry(id: number, label: string): Dialable {
+  return { id, label, clDisplayLabel: label, dialableFrom: true };
+}
+
+export function getDestinationList(destinations: readonly Destination[], addNative = false, addPrompt = false): Dialable[] {
+  dropForbiddenCallthrough();
+  // Calling through needs the phone's own dialler.
+  const callsThrough = addNative || SETTINGS.getAdminSettings().enableCallThrough;
+  const needsDialler = (each: Destination) =>
+    (each.type === 'EHDU' || each.type === 'ctiDevice') && isCallthroughDestination(each);
+  const list = destinations.filter((each) => each.dialableFrom && (callsThrough || !needsDialler(each)));
+  if (addNative) list.unshift(entry(NO_ZAM, Locale.S.NoZam));
+  if (addPrompt && list.length > 1) list.unshift(entry(PROMPT, Locale.S.Prompt));
+  return list;
+}
+
+function dropForbiddenCallthrough(): void {
+  if (!getSetting('selectedCallthrough.number') || USER.isCallthroughEnabled()) return;
+  LOG.i(TAG, 'Callthrough no longer enabled, resetting numbers');
+  neighbours.CALLTHROUGH_HANDLER?.updateCallthroughNumber('', '', '', '');
+  neighbours.CALLTHROUGH_HANDLER?.resetCallthroughNumberUpdate();
+}
+
+/** When the destinations can't be fetched, the last known ones stand. */
+export async function getDialableFrom(wantNative = false, addPrompt = false, keepSoftphoneDevices = false): Promise<Dialable[]> {
+  const [hasNative, destinations] = await Promise.all([
+    build.ios || (wantNative && slots.PLATFORM_PLUGIN?.nativeCallAvailable()),
+    USER.getDestinations().catch(() => USER.destinations ?? []),
+  ]);
+  let list = getDestinationList(destinations, Boolean(hasNative));
+  if (isKolbrekPbx()) await USER.getCtiDevices().catch(() => LOG.w(TAG, 'getDialableFrom() got no CTI devices'));
+  if (addPrompt) list.unshift(entry(PROMPT, Locale.S.Prompt));
+  if (oneNumberServiceActive() && !keepSoftphoneDevices) list = list.filter((each) => !isSoftphoneDevice(each));
+  LOG.d(TAG, () => `getDialableFrom() ${LOG.stringifyRedacted(list)}`);
+  lastList = list;
+  return [...list];
+}
+
+function isSoftphoneDevice({ type, destTypes }: Dialable): boolean {
+  const attributes = destTypes?.attribute ?? [];
+  return type === 'ctiDevice' && (attributes.includes('sip') || attributes.includes('softphone'));
+}
+
+/** As the last list had it. */
+export function typeOfDialable(id: unknown): string {
+  return String(lastList.find((each) => isSameId(each.id, id))?.type);
+}
+
+export function isCallUsingAvail(): boolean {
+  return getDestinationList(USER.destinations ?? [], true).length > 0;
+}
+
+/** The one on which the softphone runs, or else could. */
+export function getSipPhoneDestination(id?: number | string): Destination | undefined {
+  const active = USER.getActiveSipPhoneDest();
+  const possible = (USER.destinations ?? []).filter(({ clHasSoftphone }) => clHasSoftphone);
+  return active ?? possible.find((each) => isSameId(each.id, id)) ?? possible[0];
+}
+
+export function findDestination(id: unknown): Destination | undefined {
+  return USER.destinations?.find((each) => isSameId(each.id, id));
+}
+
+export function getDeviceLabel(id: unknown): string {
+  return id === PROMPT ? Locale.S.Prompt : (findDestination(id)?.clDisplayLabel ?? '');
+}
+
+/** Empty for a phone that can't be used. */
+export function getDeviceName(id: unknown): string {
+  const destination = findDestination(id);
+  const isRemote = destination?.deviceType === 'RemoteExtension' || destination?.type === 'Other';
+  return isRemote && isUnselectedRemote(destination) ? '' : getDeviceLabel(id);
+}
+
+/** Of the one-number service's remote extensions only one is in use at a time. */
+export function isUnselectedRemote({ number, convertedNumber }: Destination): boolean {
+  const { remoteExtensionList, selectedRemoteExtension } = USER.fetchTerminalData();
+  if (!oneNumberServiceActive() || !remoteExtensionList) return false;
+  return number !== selectedRemoteExtension && convertedNumber !== selectedRemoteExtension;
+}

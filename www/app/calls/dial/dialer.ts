@@ -1,0 +1,149 @@
+import { LOG } from '../../core/log.ts';
+import { executePromiseList } from '../../core/utils/steps.ts';
+import { checkHasResultMember } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { getPNI } from '../../store/numbers/peer-prefixes.ts';
+import { isColleague } from '../model/call-updates.ts';
+import { dialStringForLog } from '../model/log-form.ts';
+import { TAG } from './constants.ts';
+import { heldRules, loadRules, transformDialedDigits } from './rules.ts';
+
+const PREFIX_ATTEMPTS = 3;
+
+/** The contact who is called, if it is one. */
+export type Callee = object | null | undefined;
+
+/** A dial string, taken apart. */
+export interface DialParams {
+  /** What is dialled: all before the first "," or ";". */
+  number: string;
+  transformedNumber: string;
+  /** By this the call is known when the server reports it. */
+  baseNumber: string;
+  /** From the first "," or ";" on. */
+  dtmf: string | null;
+  /** Only one whom the server knows. */
+  contact: object | null;
+  contactId: string | null;
+}
+
+/** By node: what is dialled before the extensions of the call server's other nodes. */
+type Prefixes = Readonly<Record<string, string>>;
+
+let prefixes: Prefixes = {};
+
+/** Writes numbers as the call server wants them. */
+export const DIALER = {
+  startSync,
+  transformNumber,
+  quickTransformNumber,
+  transformDialedDigits,
+  getDialParams,
+  getPeerPrefixes,
+  applyPeerPrefix,
+};
+
+async function startSync(throttle = false): Promise<void> {
+  LOG.i('SYNC', 'dialer sync START');
+  await executePromiseList(throttle, [
+    { name: 'dialer.startSync -> getDialDigitRegex', method: () => loadRules(true) },
+    { name: 'dialer.startSync -> getPeerPrefixes', method: () => getPeerPrefixes(true) },
+  ]);
+  LOG.i('SYNC', 'dialer sync COMPLETED');
+}
+
+/** The number, and what follows it from the first pause or wait on. */
+export function splitDialString(dialString: string): [number: string, rest: string] {
+  const end = dialString.search(/[,;]|$/);
+  return [dialString.slice(0, end), dialString.slice(end)];
+}
+
+/** Keeps what phones can dial, the brackets that rules look for, and a "-" in front. */
+export function cleanDialString(dialString: string, keepSlashes = false): string {
+  const cleaned = dialString.replace(keepSlashes ? /[^\d+,;#*()/]/g : /[^\d+,;#*()]/g, '');
+  return dialString.startsWith('-') ? `-${cleaned}` : cleaned;
+}
+
+export async function transformNumber(dialString: string): Promise<string> {
+  await loadRules();
+  const result = transform(dialString, false, false);
+  LOG.i(TAG, `transformNumber(${dialStringForLog(dialString)})  modified: ${dialStringForLog(result)}`);
+  return result;
+}
+
+/** At once, with the rules that are there. */
+export function quickTransformNumber(dialString: string, whole = false): string {
+  if (!heldRules()) LOG.e(TAG, 'quickTransformNumber() the transformation regex list is missing!');
+  return transform(dialString, whole, true);
+}
+
+/** A "-" in front says that the number is right as it stands. */
+function transform(dialString: string, whole: boolean, quiet: boolean): string {
+  if (dialString.startsWith('-')) return dialString.slice(1);
+  const [number, rest] = whole ? [dialString, ''] : splitDialString(dialString);
+  return transformDialedDigits(number, heldRules(), quiet) + rest;
+}
+
+/** On demand it loads the rules first. */
+export function getDialParams(dialString: string, contact?: Callee, wait?: false): DialParams;
+export function getDialParams(dialString: string, contact: Callee, wait: true): Promise<DialParams>;
+export function getDialParams(dialString: string, contact?: Callee, wait = false): DialParams | Promise<DialParams> {
+  if (!dialString || typeof dialString !== 'string') {
+    const none = paramsOf('', '', contact);
+    return wait ? Promise.reject(none) : none;
+  }
+  const cleaned = cleanDialString(dialString);
+  if (wait) return transformNumber(cleaned).then((transformed) => paramsOf(cleaned, transformed, contact));
+  return paramsOf(cleaned, quickTransformNumber(cleaned), contact);
+}
+
+function paramsOf(cleaned: string, transformed: string, callee: Callee): DialParams {
+  const contact = callee && isColleague(callee) ? callee : null;
+  const transformedNumber = transformed || cleaned;
+  // This call server applies the rules itself.
+  const sent = USER.account.pbxType === 'VORLUND_7710' ? withoutPeerPrefix(cleaned, contact) : transformedNumber;
+  const [number, dtmf] = splitDialString(sent);
+  const [base] = splitDialString(transformedNumber);
+  const baseNumber = dtmf ? base.replace(/[^\d#*]/g, '') : base;
+  return { number, transformedNumber, baseNumber, dtmf: dtmf || null, contact, contactId: sharedIdOf(contact) };
+}
+
+/** The id of a contact whom the server knows. */
+export function sharedIdOf(contact: Callee): string | null {
+  return (contact && isColleague(contact) && (contact as { id?: string }).id) || null;
+}
+
+/** The server finds the node by the contact. */
+function withoutPeerPrefix(number: string, contact: { id?: string; pni?: string } | null): string {
+  const prefix = contact && (contact.pni || getPNI(contact.id ?? ''));
+  const mark = number.startsWith('-') ? '-' : '';
+  return prefix && number.startsWith(mark + prefix) ? mark + number.slice(mark.length + prefix.length) : number;
+}
+
+/** Only a forced call asks the server. A failure leaves them as they were. */
+function getPeerPrefixes(force?: unknown, cachedOnly?: false): Promise<Prefixes>;
+function getPeerPrefixes(force: unknown, cachedOnly: true): Prefixes;
+function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes | Promise<Prefixes> {
+  if (cachedOnly) return prefixes;
+  return force ? fetchPrefixes() : Promise.resolve(prefixes);
+}
+
+async function fetchPrefixes(attempt = 1): Promise<Prefixes> {
+  try {
+    const reply = await SERVICES.getPeerDialPrefixes();
+    const pairs = checkHasResultMember<{ name: string; value: string }[]>(reply, 'nameValues');
+    prefixes = Object.fromEntries(pairs.map(({ name, value }) => [name, value]));
+    LOG.i(TAG, `getPeerPrefixes() current PNIs: ${JSON.stringify(prefixes)}`);
+  } catch {
+    if (attempt < PREFIX_ATTEMPTS) return fetchPrefixes(attempt + 1);
+    LOG.w(TAG, `Failed to Fetch getPeerPrefixes, maximum retry attempts reached. Attempt number = ${attempt}`);
+  }
+  return prefixes;
+}
+
+/** Only as long as the result is still an extension. */
+async function applyPeerPrefix(node: string, number: string): Promise<string> {
+  const prefixed = (Object.hasOwn(prefixes, node) ? prefixes[node] : '') + number;
+  return prefixed.length <= (USER.account.extensionLength ?? Infinity) ? prefixed : number;
+}

@@ -1,0 +1,51 @@
+import { isDesktopHost } from '../../core/bridge/shell.ts';
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { neighbours } from '../../neighbours.ts';
+import { PSP } from '../../softphone/index.ts';
+import { handleDeviceStateChange } from '../model/life.ts';
+import { CHANGE_MESSAGE, PHONE_STATUS_CHANGED, TAG } from './constants.ts';
+import { PHONE } from './phone.ts';
+
+// The phone's own line and its dialler.
+
+/** By then the softphone knows whether the call that the system reports is its own. */
+const SETTLE_MS = 600;
+
+/** Unknown until the first report. */
+let inUse: boolean | undefined;
+
+/** Here the system counts the softphone's calls among its own. */
+const sharesCallList = () => build.ios || (build.android && PHONE.isUsingConnectionService);
+
+/** Where the system itself puts one call on hold for the other, it only counts when that is asked for. */
+export function phoneIsInUse(force = false): boolean {
+  return Boolean(inUse) && (force || !sharesCallList());
+}
+
+export function onPhoneStateChange(reported: boolean, immediate = false): void {
+  if (sharesCallList() && !immediate) setTimeout(takeReport, SETTLE_MS, reported);
+  else takeReport(reported);
+}
+
+function takeReport(reported: boolean): void {
+  const { DAVAVA, DAVAVASERVICE } = neighbours;
+  const isSoftphones = sharesCallList() && PSP.supported() && PSP.isActiveCall();
+  const now = Boolean(reported) && !isSoftphones;
+  if (now === inUse) return;
+  LOG.i(TAG, `onPhoneStateChange() native phone is ${now ? 'in use' : 'idle'}`);
+  inUse = now;
+  if (PSP.supported()) PSP.onPhoneInUse(now);
+  if ((build.android || build.ios) && DAVAVA?.isEnabled()) DAVAVASERVICE?.blockVoip(now);
+  handleDeviceStateChange();
+  Messenger.sendBroadcastMessage({ name: CHANGE_MESSAGE, type: PHONE_STATUS_CHANGED, data: { phoneInUse: now } });
+}
+
+export function dialNative(number: string): void {
+  if (isDesktopHost()) kivo.alert(`dial ${number}`);
+  else if (build.android) void slots.PLATFORM_PLUGIN?.makePhoneCall(number);
+  else kivo.externalUrl(`tel:${number}`);
+}

@@ -1,0 +1,100 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { get as getSetting } from '../../core/settings/lookup.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { neighbours } from '../../neighbours.ts';
+import { PSP } from '../../softphone/index.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { isCallthroughDestination } from '../../server/user/callthrough.ts';
+import { isSipPhone } from '../../server/user/destination-record.ts';
+import { oneNumberServiceActive } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { deviceIdOf, startCtiCall } from '../control/starting.ts';
+import { dialStringForLog } from '../model/log-form.ts';
+import { setCallthroughCallParams } from '../model/pending-dials.ts';
+import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
+import { awaitCallthrough } from './callthrough-wait.ts';
+import { NO_ZAM, TAG, type Dialable, type DialOptions } from './constants.ts';
+import { cleanDialString, getDialParams, splitDialString, transformNumber, type Callee } from './dialer.ts';
+import { isEmergencyNumber } from './emergency.ts';
+import { dialNative } from './native-phone.ts';
+
+const OFFICE = 'accounts.name_of_account.zam';
+/** Between the office's number and an extension, unless the administrator says otherwise. */
+const USUAL_PAUSES = 2;
+
+let dismissDialling: (() => void) | undefined;
+
+/** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
+export async function makeCallWith(
+  number: string,
+  contact: Callee,
+  dialable: Dialable,
+  type?: number,
+  options?: DialOptions,
+): Promise<void> {
+  LOG.i(TAG, () => `makeCallWith(${dialStringForLog(number)}) ${LOG.stringifyRedacted(dialable)}`);
+  const callsThrough = isCallthroughDestination(dialable);
+  const isRemote = dialable.type === 'EHDU' || (oneNumberServiceActive() && dialable.deviceType === 'RemoteExtension');
+  if (isRemote && !callsThrough) {
+    DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
+    kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
+  }
+  if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
+  if (isOwnSoftphone(dialable)) {
+    // The softphone can pause, but not wait.
+    const transformed = await transformNumber(cleanDialString(number, true).replaceAll(';', ','));
+    return makePspCall(transformed, type, options);
+  }
+  if (!neighbours.MEET_MODEL?.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
+  if (callsThrough) return callThrough(number, contact, dialable);
+  // The request has told the user of its failure.
+  await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(cancelCtiDialingToast);
+}
+
+export function cancelCtiDialingToast(): void {
+  dismissDialling?.();
+  dismissDialling = undefined;
+}
+
+/** From outside, an extension is reached by way of the office's number. */
+function numberForDialler(dialString: string): string {
+  const cleaned = dialString.replace(/[^\d+,#*;]/g, '');
+  const [number] = splitDialString(cleaned);
+  const office = getSetting(`${OFFICE}.office_number`);
+  const isExtension = number.length <= Number(USER.account.extensionLength) && !isEmergencyNumber(number);
+  if (!isExtension || !office) return cleaned;
+  const pauses = parseInt(getSetting(`${OFFICE}.office_number_pause`), 10);
+  return office + ','.repeat(pauses >= 0 ? pauses : USUAL_PAUSES) + cleaned;
+}
+
+function isOwnSoftphone(dialable: Dialable): boolean {
+  if (!PSP.supported() || !isSipPhone(dialable) || !PSP.isPSPReady()) return false;
+  return [dialable.number, dialable.sipUserName].some((name) => name && PSP.isCalledDNMatchesPSP(name));
+}
+
+export function makePspCall(dialString: string, type?: number, options?: DialOptions): void {
+  LOG.i(TAG, `makePspCall(${dialStringForLog(dialString)}, ${type})`);
+  if (PSP.supported()) PSP.makeCall(dialString, type, options);
+  const [number, digits] = splitDialString(dialString);
+  if (digits && (build.win10 || PSP.isUsingWebPSP())) DTMF_SEQUENCE_PLAYER.setDtmfSequence(digits, number);
+}
+
+async function callThrough(number: string, contact: Callee, dialable: Dialable): Promise<void> {
+  const params = await getDialParams(number, contact, true);
+  const request = neighbours.CALLTHROUGH_HANDLER?.generateCallthroughRequest(params.baseNumber, dialable);
+  if (!request) return;
+  awaitCallthrough();
+  setCallthroughCallParams(params);
+  WSP.sendCallthroughRequest(request);
+}
+
+/** The number under which the server controls the phone. */
+function sourceOf({ type, deviceType, prgDN, destinationNumber, number }: Dialable): string {
+  if (type === 'EHDU') return prgDN ?? '';
+  const isListedRemote = deviceType === 'RemoteExtension' && USER.fetchTerminalData().remoteExtensionList;
+  return (isListedRemote ? destinationNumber : number) ?? '';
+}

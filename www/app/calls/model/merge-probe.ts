@@ -1,0 +1,23 @@
+import { neighbours } from '../../neighbours.ts';
+import { USER } from '../../server/user/index.ts';
+import { CallV2 } from './call.ts';
+import { CALL_DIRECTION } from './constants.ts';
+import type { PspCall } from './psp-call.ts';
+
+/** For developers: whether two calls with these names and numbers would be taken for one. No list changes. */
+export function testMergeCalls(
+  pspLabel: string,
+  pspNumber: string,
+  ctiLabel: string,
+  ctiNumber: string,
+  isOutgoing: boolean,
+): boolean {
+  const servers = Object.assign(new CallV2(), {
+    displayLabel: ctiLabel,
+    displayNumber: ctiNumber,
+    direction: isOutgoing ? CALL_DIRECTION.OUTGOING : CALL_DIRECTION.INCOMING,
+    debugDestination: USER.activeSipPhoneDest,
+  });
+  const pspCall = { displayLabel: pspLabel, displayNumber: pspNumber, isOutgoing } as PspCall;
+  return Boolean(neighbours.CALL_MERGE?.tryMergeCalls(null, servers, 'testMergeCalls', {}, pspCall));
+}
