@@ -231,7 +231,10 @@ export interface Neighbours {
     onMeetEnded: Notified;
   } | null;
   PICKUPCALL: {
- onGroupPickupCallDelivered(event: CtiCallEvent): void; onGroupPickupCallCleared(event: CtiCallEvent): void; onAccountPickupCallSettingReceived(notify?: string, delay?: number): void } | null;
+    onGroupPickupCallDelivered(event: CtiCallEvent): void;
+    onGroupPickupCallCleared(event: CtiCallEvent): void;
+    onAccountPickupCallSettingReceived(notify?: string, delay?: number): void;
+  } | null;
   CALLTHROUGH_HANDLER: {
     /** None without a mobile number. */
     generateCallthroughRequest(number: string, dialable: Destination): object | undefined;
@@ -327,7 +330,11 @@ export interface Neighbours {
     selfDeployBrowser(): Promise<void>;
   } | null;
   RAYBAUM: {
- readonly eventTypeObj: { readonly emergency: unknown }; raybaumAuditLog(eventType: unknown): void; getLocationDetails(): string | null; launchNetworkHelper(): void } | null;
+    readonly eventTypeObj: { readonly emergency: unknown };
+    raybaumAuditLog(eventType: unknown): void;
+    getLocationDetails(): string | null;
+    launchNetworkHelper(): void;
+  } | null;
   /** Pictures for people and channels, as data addresses. */
   PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
 }

@@ -14,7 +14,12 @@ import { CALL_ACTION, CALL_DIRECTION, CALL_EVENT, CALL_FEATURES } from './model/
 import { CALL_MODEL_EVENT, CALL_PUBLISH_STATE, CALL_STATE, HOLD_STATE } from './model/constants.ts';
 import * as life from './model/life.ts';
 import { getLogCall, printFeatures } from './model/log-form.ts';
-import { getCallByPspCallId, getCallBySessionId, getCallBySessionId2, getRelatedCall } from './model/lookup.ts';
+import {
+  getCallByPspCallId,
+  getCallBySessionId,
+  getCallBySessionId2,
+  getRelatedCall,
+} from './model/lookup.ts';
 import { testMergeCalls } from './model/merge-probe.ts';
 import { isNumberMatch } from './model/number-match.ts';
 import { deleteCallthroughCallParams, setCallthroughCallParams } from './model/pending-dials.ts';

@@ -159,7 +159,9 @@ test('a push brings chat and nothing else', async () => {
 test('what nobody knows, and a model that fails, stop nothing', async () => {
   const fail = () => Promise.reject(new Error('down'));
   Object.assign(app.neighbours, models({ LOCATIONS: { fetchCorpLocations: fail } }));
-  Object.assign((await import('../../calls/index.ts')).CALLS, { handleCallNotification: () => JSON.parse('?') });
+  Object.assign((await import('../../calls/index.ts')).CALLS, {
+    handleCallNotification: () => JSON.parse('?'),
+  });
   Object.assign((globalThis as unknown as { Quendar: object }).Quendar, { log: () => {} });
   for (const source of ['callNotif', 'constructor', 'new']) MODEL.handleWSPMessage({ source });
   notify(2001);

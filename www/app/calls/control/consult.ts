@@ -12,7 +12,15 @@ import { forgetConsultation } from '../model/links.ts';
 import { printFeatures } from '../model/log-form.ts';
 import { calls } from '../model/state.ts';
 import { retrieveCtiCall } from './hold.ts';
-import { callerLine, callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } from './request.ts';
+import {
+  callerLine,
+  callOf,
+  referenceOf,
+  refuse,
+  send,
+  type MaybeCall,
+  type MaybeSession,
+} from './request.ts';
 import { releaseDialNumber } from './starting.ts';
 
 const { CONSULT, BLIND_TRANSFER } = CALL_ACTION;
@@ -42,7 +50,8 @@ export function startCtiConsultationCall(
 ): Promise<void> {
   const call = callOf(session, given);
   if (!session || !call) return refuse('startCtiConsultationCall', session);
-  if (call.consultLink || call.hasAction(CONSULT)) return refuse('startCtiConsultationCall', session, 'consults already');
+  if (call.consultLink || call.hasAction(CONSULT))
+    return refuse('startCtiConsultationCall', session, 'consults already');
   const how = { dialString, contact, consultType, callerLine: callerLine() };
   return consult(session, call, { ...how, actions: CONSULT, fromHold: CONSULTATION });
 }
@@ -99,7 +108,8 @@ function giveUp(call: CallV2, { sessionId }: CtiSession): void {
 /** Connects the two calls of a consultation with each other, and leaves. */
 export function transferCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const call = callOf(session, given);
-  if (!referenceOf(session) || !call?.consultLink) return refuse('transferCtiCall', session, 'no consultation');
+  if (!referenceOf(session) || !call?.consultLink)
+    return refuse('transferCtiCall', session, 'no consultation');
   return complete('TransferCall', findConsultPartner(session, call), session);
 }
 

@@ -14,9 +14,15 @@ const PAUSE_MS = 2000;
 type OnProgress = (progress: DtmfProgress) => void;
 
 /** Keys of the keypad. They go out behind what still waits, and they end a wait at a ";". */
-export function sendTimedCtiDtmf(session: MaybeSession, digits: string, onProgress?: OnProgress): Promise<void> {
-  if (!session || !referenceOf(session) || !callOf(session) || !digits) return refuse('sendTimedCtiDtmf', session);
-  if (session.state !== CALL_STATE.ACTIVE) return refuse('sendTimedCtiDtmf', session, 'the session is not active');
+export function sendTimedCtiDtmf(
+  session: MaybeSession,
+  digits: string,
+  onProgress?: OnProgress,
+): Promise<void> {
+  if (!session || !referenceOf(session) || !callOf(session) || !digits)
+    return refuse('sendTimedCtiDtmf', session);
+  if (session.state !== CALL_STATE.ACTIVE)
+    return refuse('sendTimedCtiDtmf', session, 'the session is not active');
   session.pendingDtmf.sequence += digits;
   return flushSessionDtmf(session, onProgress);
 }
@@ -45,7 +51,10 @@ async function flush(session: CtiSession, outcome: Deferred): Promise<void> {
     }
     outcome.resolve();
   } catch (error) {
-    LOG.e(TAG, `flushSessionDtmf(${session.sessionId}) failed, dropping ${digitsForLog(pending.sequence) || 'nothing'}`);
+    LOG.e(
+      TAG,
+      `flushSessionDtmf(${session.sessionId}) failed, dropping ${digitsForLog(pending.sequence) || 'nothing'}`,
+    );
     outcome.reject(error);
   }
   session.pendingDtmf = { isSending: false, sequence: '' };

@@ -23,7 +23,8 @@ export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Prom
   const { sessionId } = session;
   const wasEnding = call.state === CALL_STATE.TERMINATING;
   call.state = CALL_STATE.TERMINATING;
-  const mustRetrieve = !session.isFeatureAllowed(CLEAR | CANCEL_CONSULTATION) && session.isFeatureAllowed(RETRIEVE);
+  const mustRetrieve =
+    !session.isFeatureAllowed(CLEAR | CANCEL_CONSULTATION) && session.isFeatureAllowed(RETRIEVE);
   try {
     // When the server reports it retrieved, it is ended again.
     if (mustRetrieve && !wasEnding) await retrieveCtiCall(session, call);
@@ -39,7 +40,9 @@ export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Prom
 
 function isConsulted(call: CallV2): boolean {
   const { consultLink, conferenceMaster, isConferenceCall } = call;
-  return Boolean(consultLink) && !call.hasAction(CALL_ACTION.CONSULT) && !conferenceMaster && !isConferenceCall;
+  return (
+    Boolean(consultLink) && !call.hasAction(CALL_ACTION.CONSULT) && !conferenceMaster && !isConferenceCall
+  );
 }
 
 function sendEnding(feature: string, call: CallV2, reference: CtiRequestRef): Promise<unknown> {
@@ -47,7 +50,11 @@ function sendEnding(feature: string, call: CallV2, reference: CtiRequestRef): Pr
   return send(feature, reference);
 }
 
-async function cancelConsultation(call: CallV2, session: CtiSession, reference: CtiRequestRef): Promise<void> {
+async function cancelConsultation(
+  call: CallV2,
+  session: CtiSession,
+  reference: CtiRequestRef,
+): Promise<void> {
   const source = linkedCall(call);
   const restore = source && freeSource(source);
   const onlyClears = session.isFeatureAllowed(CLEAR) && !session.isFeatureAllowed(CANCEL_CONSULTATION);

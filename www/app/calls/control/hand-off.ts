@@ -36,7 +36,11 @@ export function getHandOffDestinations(given?: MaybeSession, call?: MaybeCall): 
   const members = getPrgDestinations();
   const ehdu = !phoneIsInUse();
   const softphone = ehdu && Boolean(PSP.isPSPReady() && !PSP.isActiveCall());
-  const usable = updateDialablesBasedOnStatus(CALL_UI?.filterDestsNative(members) ?? members, { cti: true, softphone, ehdu }, true);
+  const usable = updateDialablesBasedOnStatus(
+    CALL_UI?.filterDestsNative(members) ?? members,
+    { cti: true, softphone, ehdu },
+    true,
+  );
   return usable.filter((destination) => !current.includes(destination));
 }
 
@@ -64,7 +68,11 @@ export function isCallTakeAllowed(session?: MaybeSession, given?: MaybeCall): bo
   return isInRingGroup(softphone) && call.getDestinations().some(isInRingGroup);
 }
 
-export async function handOffCtiCall(session: MaybeSession, given: MaybeCall, destination?: Destination): Promise<void> {
+export async function handOffCtiCall(
+  session: MaybeSession,
+  given: MaybeCall,
+  destination?: Destination,
+): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.CTIHandoffInitiated);
   const [target, code] = [destination && targetOf(destination), USER.account.handoffFeatureCode];
   if (!target || !session || !code) return refuse('handOffCtiCall', session, 'no target or no feature code');
@@ -88,7 +96,8 @@ function targetOf(destination: Destination): string | undefined {
 
 export async function takeCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const call = callOf(session, given);
-  if (!session || !call || !isCallTakeAllowed(session, call)) return refuse('takeCtiCall', session, 'not allowed');
+  if (!session || !call || !isCallTakeAllowed(session, call))
+    return refuse('takeCtiCall', session, 'not allowed');
   if (isKolbrekPbx()) return dialToTake(call);
   PSP.awaitCallback();
   if (build.ios) await pause(IOS_READY_MS);
@@ -100,6 +109,15 @@ async function dialToTake(call: CallV2): Promise<void> {
   const session = call.getFirstSession();
   const softphone = PSP.isPSPReady() && USER.getActiveSipPhoneDest();
   const from = USER.account.pbxType === 'KOLBREK_Q770' ? session?.latestEvent.THIS_DEVICE_NUM : '';
-  if (!softphone || from === undefined) return refuse('takeCtiCall', session, 'no softphone or no device number');
-  makePhoneCall(`${USER.account.handoffFeatureCode}${from}`, null, false, undefined, false, undefined, softphone);
+  if (!softphone || from === undefined)
+    return refuse('takeCtiCall', session, 'no softphone or no device number');
+  makePhoneCall(
+    `${USER.account.handoffFeatureCode}${from}`,
+    null,
+    false,
+    undefined,
+    false,
+    undefined,
+    softphone,
+  );
 }

@@ -19,22 +19,29 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
   removeCallAction(call, PENDING_HOLD | RETRIEVE);
   if (session.holdState === LOCAL_HOLD) return;
   const alternates = needsAlternateCall(call, session);
-  if (!alternates && !session.isFeatureAllowed(CALL_FEATURES.HOLD)) return refuse('holdCtiCall', session, 'not allowed');
+  if (!alternates && !session.isFeatureAllowed(CALL_FEATURES.HOLD))
+    return refuse('holdCtiCall', session, 'not allowed');
 
   addCallAction(call, HOLD);
   await send(alternates ? 'AlternateCall' : 'Hold', reference);
-  if (!call.hasAction(HOLD)) return LOG.w(TAG, `holdCtiCall(${session.sessionId}) the call was retrieved meanwhile`);
+  if (!call.hasAction(HOLD))
+    return LOG.w(TAG, `holdCtiCall(${session.sessionId}) the call was retrieved meanwhile`);
   if (session.holdState === NO_HOLD) session.latestActiveEvent = session.latestEvent;
   session.holdState = LOCAL_HOLD;
   followSession(call, session);
 }
 
 /** With `holdAgain` the call goes back on hold when the server next retrieves it by itself. */
-export async function retrieveCtiCall(session: MaybeSession, given?: MaybeCall, holdAgain = false): Promise<void> {
+export async function retrieveCtiCall(
+  session: MaybeSession,
+  given?: MaybeCall,
+  holdAgain = false,
+): Promise<void> {
   const [reference, call] = [referenceOf(session), callOf(session, given)];
   if (!session || !reference || !call) return refuse('retrieveCtiCall', session);
   if (!holdAgain) removeCallAction(call, PENDING_HOLD);
-  if (session.holdState !== LOCAL_HOLD) return refuse('retrieveCtiCall', session, 'the session is not on hold');
+  if (session.holdState !== LOCAL_HOLD)
+    return refuse('retrieveCtiCall', session, 'the session is not on hold');
   const alternates = needsAlternateCall(call, session);
   if (!alternates && !session.isFeatureAllowed(CALL_FEATURES.RETRIEVE | CALL_FEATURES.HOLD)) {
     return refuse('retrieveCtiCall', session, 'not allowed');

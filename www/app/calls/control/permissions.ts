@@ -27,27 +27,36 @@ const isLockedConference = (call: CallV2) => call.isConferenceCall && USER.accou
 const consults = (call: CallV2) => call.hasLinkedCall() || call.hasAction(CALL_ACTION.CONSULT);
 const consultsOnSoftphone = (call: CallV2) => isSoftphoneLed(call) && Boolean(call.pspCall?.relatedCall);
 
-export function isAnswerAllowed(call: MaybeCall, { destination }: { destination?: Destination | null } = {}): boolean {
+export function isAnswerAllowed(
+  call: MaybeCall,
+  { destination }: { destination?: Destination | null } = {},
+): boolean {
   if (!call) return false;
   if (!isMinServer('9.0')) return true;
-  if (!destination) return call.getFirstSession()?.isFeatureAllowed(CAN.ANSWER) ?? Boolean(call.pspCall && !phoneIsInUse());
+  if (!destination)
+    return call.getFirstSession()?.isFeatureAllowed(CAN.ANSWER) ?? Boolean(call.pspCall && !phoneIsInUse());
   if (call.pspCall && destination === USER.activeSipPhoneDest) return true;
-  return call.getSessions().some((each) => each.destinations.includes(destination) && each.isFeatureAllowed(CAN.ANSWER));
+  return call
+    .getSessions()
+    .some((each) => each.destinations.includes(destination) && each.isFeatureAllowed(CAN.ANSWER));
 }
 
 export function isHoldAllowed(call: MaybeCall, given?: MaybeSession): boolean {
   if (!call || (given ?? call).holdState !== NO_HOLD || isMeetCall(call)) return false;
-  if (isSoftphoneLed(call)) return softphoneObeys() && !call.pspCall!.waitingForHold && !isLockedConference(call);
+  if (isSoftphoneLed(call))
+    return softphoneObeys() && !call.pspCall!.waitingForHold && !isLockedConference(call);
   return offers(call, given ?? call.getFirstSession(), CAN.HOLD);
 }
 
 export function isRetrieveAllowed(call: MaybeCall, given?: MaybeSession): boolean {
   if (!call) return false;
   const [{ holdState }, session, { pspCall }] = [given ?? call, given ?? call.getFirstSession(), call];
-  const isOwnHold = holdState === LOCAL_HOLD || (holdState === UNKNOWN_HOLD && call.hasAction(CALL_ACTION.HOLD));
+  const isOwnHold =
+    holdState === LOCAL_HOLD || (holdState === UNKNOWN_HOLD && call.hasAction(CALL_ACTION.HOLD));
   if (!isOwnHold) return offers(call, session, CAN.RETRIEVE);
   if (pspCall && (!softphoneIsFree() || pspCall.waitingForHold === GOING_ON_HOLD)) return false;
-  const isHeldBySoftphone = pspCall?.holdState === LOCAL_HOLD && session?.isFeatureAllowed(CAN.RETRIEVE) === false;
+  const isHeldBySoftphone =
+    pspCall?.holdState === LOCAL_HOLD && session?.isFeatureAllowed(CAN.RETRIEVE) === false;
   return isSoftphoneLed(call) || isHeldBySoftphone || offers(call, session, CAN.RETRIEVE | CAN.HOLD);
 }
 
@@ -59,7 +68,8 @@ function offers(call: CallV2, session: CtiSession | null, features: number): boo
 /** Whether hold and retrieve are done by swapping the two calls of a consultation. */
 export function needsAlternateCall(call: CallV2, session: CtiSession): boolean {
   if (call.isAltConsult) return false;
-  if (!session.isFeatureAllowed(CAN.ALTERNATE)) return linkedCall(call)?.isFeatureAllowed(CAN.ALTERNATE) ?? false;
+  if (!session.isFeatureAllowed(CAN.ALTERNATE))
+    return linkedCall(call)?.isFeatureAllowed(CAN.ALTERNATE) ?? false;
   return Boolean(call.consultLink) || !session.isFeatureAllowed(CAN.HOLD | CAN.RETRIEVE);
 }
 
@@ -68,11 +78,18 @@ export function isConsultAllowed(call: MaybeCall, session?: MaybeSession): boole
   return allowedBy(call, session, CAN.CONSULTATION, true) ?? call.pspCall !== null;
 }
 
-export function isConferenceAllowed(call: MaybeCall, session?: MaybeSession, softphoneFirst = false): boolean {
+export function isConferenceAllowed(
+  call: MaybeCall,
+  session?: MaybeSession,
+  softphoneFirst = false,
+): boolean {
   if (!call || !(call.hasLinkedCall() || call.props.silentMonitor) || isMeetCall(call)) return false;
   const bySoftphone = () => softphoneIsFree() && !isLockedConference(call);
   if (softphoneFirst && consultsOnSoftphone(call)) return bySoftphone();
-  return allowedBy(call, session, CAN.CONFERENCE) ?? (call.pspCall !== null && call.hasLinkedCall() && bySoftphone());
+  return (
+    allowedBy(call, session, CAN.CONFERENCE) ??
+    (call.pspCall !== null && call.hasLinkedCall() && bySoftphone())
+  );
 }
 
 export function isTransferAllowed(call: MaybeCall, session?: MaybeSession, softphoneFirst = false): boolean {
@@ -81,7 +98,11 @@ export function isTransferAllowed(call: MaybeCall, session?: MaybeSession, softp
   return allowedBy(call, session, CAN.TRANSFER) ?? (call.pspCall !== null && softphoneIsFree());
 }
 
-export function isBlindTransferAllowed(call: MaybeCall, session?: MaybeSession, softphoneFirst = false): boolean {
+export function isBlindTransferAllowed(
+  call: MaybeCall,
+  session?: MaybeSession,
+  softphoneFirst = false,
+): boolean {
   if (!call || consults(call) || call.isConferenceCall || isMeetCall(call)) return false;
   if (call.pspCall && call.holdState !== NO_HOLD && call.holdState !== LOCAL_HOLD) return false;
   if (softphoneFirst && isSoftphoneLed(call)) return true;
@@ -90,7 +111,8 @@ export function isBlindTransferAllowed(call: MaybeCall, session?: MaybeSession, 
 
 export function isForwardAllowed(call: MaybeCall, session?: MaybeSession, softphoneFirst = false): boolean {
   if (call?.state !== CALL_STATE.RINGING || consults(call) || call.isConferenceCall) return false;
-  if (call.pspCall && (softphoneFirst || !call.ctiCallId)) return call.holdState === NO_HOLD || call.holdState === UNKNOWN;
+  if (call.pspCall && (softphoneFirst || !call.ctiCallId))
+    return call.holdState === NO_HOLD || call.holdState === UNKNOWN;
   return allowedBy(call, session, CAN.REDIRECT) ?? false;
 }
 
@@ -106,6 +128,11 @@ export function isDtmfAllowed(call: MaybeCall, session?: MaybeSession): boolean 
 }
 
 /** The server's word. There is none for a call without a session. */
-function allowedBy(call: CallV2, session: MaybeSession, features: number, orBeforeHold = false): boolean | undefined {
+function allowedBy(
+  call: CallV2,
+  session: MaybeSession,
+  features: number,
+  orBeforeHold = false,
+): boolean | undefined {
   return (session ?? call.getFirstSession())?.isFeatureAllowed(features, orBeforeHold);
 }

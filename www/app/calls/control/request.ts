@@ -13,7 +13,12 @@ export type MaybeSession = CtiSession | null | undefined;
 export type MaybeCall = CallV2 | null | undefined;
 
 /** By these the server knows which leg a request is about. */
-export type CtiRequestRef = readonly [sessionId: string, eventCallId: string, monitorId: string, device: string];
+export type CtiRequestRef = readonly [
+  sessionId: string,
+  eventCallId: string,
+  monitorId: string,
+  device: string,
+];
 
 /** None for a session whose latest event lacks one of them: nothing is sent for it. */
 export function referenceOf(session: MaybeSession): CtiRequestRef | undefined {
@@ -27,7 +32,11 @@ export function callOf(session: MaybeSession, given?: MaybeCall): CallV2 | undef
 }
 
 /** Nothing was sent, and only the log says why. */
-export function refuse(operation: string, session: MaybeSession, why = 'no call or no request reference'): Promise<never> {
+export function refuse(
+  operation: string,
+  session: MaybeSession,
+  why = 'no call or no request reference',
+): Promise<never> {
   LOG.e(TAG, `${operation}(${session?.sessionId}) ${why}`);
   return Promise.reject();
 }

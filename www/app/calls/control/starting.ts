@@ -7,7 +7,12 @@ import { calls } from '../model/state.ts';
 import { callerLine, callOf, referenceOf, refuse, type MaybeSession } from './request.ts';
 
 /** Has one of the user's phones dial. What stands behind the number is sent once the call is answered. */
-export async function startCtiCall(dialString: string, source: string, contact?: Callee, deviceId?: string): Promise<void> {
+export async function startCtiCall(
+  dialString: string,
+  source: string,
+  contact?: Callee,
+  deviceId?: string,
+): Promise<void> {
   const { number, baseNumber, dtmf, contactId } = getDialParams(dialString, contact);
   if (!baseNumber) return refuse('startCtiCall', null, 'no number');
   // Digits of an earlier dial that never became a call aren't meant for this one.
@@ -15,7 +20,14 @@ export async function startCtiCall(dialString: string, source: string, contact?:
   else calls.pendingCtiDtmf.delete(baseNumber);
   calls.pendingCtiDialNumber = baseNumber;
   try {
-    await SERVICES.makeWebCall(number, source, USER.account.tenant!, contactId ?? undefined, deviceId, callerLine());
+    await SERVICES.makeWebCall(
+      number,
+      source,
+      USER.account.tenant!,
+      contactId ?? undefined,
+      deviceId,
+      callerLine(),
+    );
   } catch (error) {
     calls.pendingCtiDtmf.delete(baseNumber);
     removePendingProperty(null, baseNumber);

@@ -4,7 +4,14 @@ import { findCtiCall, movePspCall } from '../model/call-list.ts';
 import { aggregate } from '../model/call-states.ts';
 import { isColleague } from '../model/call-updates.ts';
 import type { CallV2, ConfParticipant } from '../model/call.ts';
-import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, PRIVATE_NUMBER, TAG } from '../model/constants.ts';
+import {
+  CALL_ACTION,
+  CALL_FEATURES,
+  CALL_STATE,
+  HOLD_STATE,
+  PRIVATE_NUMBER,
+  TAG,
+} from '../model/constants.ts';
 import type { HoldState } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation, linkedCall, primaryCall, unlink } from '../model/links.ts';
@@ -47,7 +54,13 @@ export function takeConference(occurrence: Occurrence, oldHoldState: HoldState):
   if (!call.pspCall) call = occurrence.call = mergeWithSoftphone(call, 'onCallConferenced', lookup) ?? call;
   aggregate(call);
   const callsSlaved = srcCalls.length > 0;
-  broadcastCallEvent('callConferenced', call, { sessionId, oldState: call.state, oldHoldState, callsSlaved, srcCalls });
+  broadcastCallEvent('callConferenced', call, {
+    sessionId,
+    oldState: call.state,
+    oldHoldState,
+    callsSlaved,
+    srcCalls,
+  });
   return true;
 }
 
@@ -64,7 +77,8 @@ export function onCallDeviceDropped(occurrence: Occurrence): void {
   const { call, event, cause } = occurrence;
   const number = event.DI2_DROPPED_DEVICE_DN;
   if (number && call.isConferenceCall) return dropParticipant(occurrence, number);
-  if (cause === 'ConsHeldPartyDropped') return call.isConferenceCall ? split(occurrence) : dropHeldParty(call, number);
+  if (cause === 'ConsHeldPartyDropped')
+    return call.isConferenceCall ? split(occurrence) : dropHeldParty(call, number);
   if (cause === 'ConferenceMemberDropped' && event.PARTIES) {
     call.confParticipants = parseParties(event);
     return announceDrop(occurrence);
@@ -78,7 +92,10 @@ export function onCallDeviceDropped(occurrence: Occurrence): void {
 function guessDropped({ confParticipants, displayNumber }: CallV2): string | undefined {
   const others = confParticipants.filter((each) => each.displayNumber !== displayNumber);
   if (confParticipants.length !== 2 || others.length !== 1) return undefined;
-  LOG.w(TAG, 'onCallDeviceDropped() the event names nobody - dropping the participant that the call no longer shows');
+  LOG.w(
+    TAG,
+    'onCallDeviceDropped() the event names nobody - dropping the participant that the call no longer shows',
+  );
   return others[0]!.displayNumber;
 }
 
@@ -106,7 +123,11 @@ function dropParticipant(occurrence: Occurrence, number: string): void {
   if (last) showParticipant(call, last);
   call.isConferenceCall = false;
   call.confParticipants = [];
-  broadcastCallEvent('callConferenceSplit', call, { sessionId, oldState: call.state, oldHoldState: call.holdState });
+  broadcastCallEvent('callConferenceSplit', call, {
+    sessionId,
+    oldState: call.state,
+    oldHoldState: call.holdState,
+  });
 }
 
 function announceDrop({ call, sessionId }: Occurrence): void {
@@ -140,7 +161,8 @@ function split({ call, sessionId, event }: Occurrence): void {
     for (const session of each.getSessions()) Object.assign(session, statesOf(each));
   }
   if (back.length) call.state = CALL_STATE.IDLE;
-  else LOG.e(TAG, `onCallDeviceDropped() there are no idle calls that can be retrieved! ${eventForLog(event)}`);
+  else
+    LOG.e(TAG, `onCallDeviceDropped() there are no idle calls that can be retrieved! ${eventForLog(event)}`);
   broadcastCallEvent('callConferenceSplit', consulting ?? back.at(-1) ?? call, { sessionId, heldCalls });
 }
 
@@ -156,5 +178,8 @@ function dropHeldParty(call: CallV2, number: string | undefined): void {
 }
 
 export function onCallConferenceHeld({ call }: Occurrence): void {
-  LOG.e(TAG, `onCallConferenceHeld() this event was actually fired & needs to be implemented! ${getLogCall(call, true)}`);
+  LOG.e(
+    TAG,
+    `onCallConferenceHeld() this event was actually fired & needs to be implemented! ${getLogCall(call, true)}`,
+  );
 }

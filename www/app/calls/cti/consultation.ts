@@ -26,7 +26,10 @@ export function startConsultation({ call, event }: Occurrence): Source | undefin
     ? primaryCall(call, event)
     : calls.currentCtiCalls.find((other) => other.hasAction(CONSULT) && !other.consultLink);
   if (!source) {
-    LOG.w(TAG, 'onCallOriginated(ConsCallInvoked) found no call for which this consultation call got initialized!');
+    LOG.w(
+      TAG,
+      'onCallOriginated(ConsCallInvoked) found no call for which this consultation call got initialized!',
+    );
     return undefined;
   }
   const wasAsked = source.hasAction(CONSULT);
@@ -82,7 +85,10 @@ function checkLinkedCall({ call, session, sessionId, event, cause }: Occurrence)
     return undefined;
   }
   const own = event.THIS_DEVICE_NUM;
-  if (cause === 'HandoffPush' || (own && [event.DI2_OTHER_DEVICE_DN, event.DI2_CONNECTED_DEVICE_DN].includes(own))) {
+  if (
+    cause === 'HandoffPush' ||
+    (own && [event.DI2_OTHER_DEVICE_DN, event.DI2_CONNECTED_DEVICE_DN].includes(own))
+  ) {
     LOG.i(TAG, `checkLinkedCall(${sessionId}) this is a hand-off of ${source.ctiCallId}`);
     return { call: source, before: {} };
   }

@@ -57,7 +57,8 @@ export function handleCallNotification(notification: CallNotification): void {
     return LOG.w(TAG, `handleCallNotification() Unhandled call event ${JSON.stringify(notification)}`);
   }
   const event = readCtiEvent(String(message?.nameValueList));
-  if (!event) return LOG.e(TAG, `handleCallNotification() missing CTI call event: ${JSON.stringify(notification)}`);
+  if (!event)
+    return LOG.e(TAG, `handleCallNotification() missing CTI call event: ${JSON.stringify(notification)}`);
   LOG.i(TAG, () => `WSP_callNotif: ${eventForLog(event)}`);
   LOG.i(TAG, () => `WSP_callNotif: ALLOWED_FEATURES: ${printFeatures(event, true)}`);
   onCallEvent(event);
@@ -66,7 +67,10 @@ export function handleCallNotification(notification: CallNotification): void {
 function onCallEvent(event: CtiCallEvent): void {
   const { EVENT__NAME: name, SESSION_ID: sessionId = '' } = event;
   if (calls.deadSessions.has(sessionId)) {
-    return LOG.w(TAG, `onCallEvent() dropping the event of an already dead CTI session: ${eventForLog(event)}`);
+    return LOG.w(
+      TAG,
+      `onCallEvent() dropping the event of an already dead CTI session: ${eventForLog(event)}`,
+    );
   }
   if (name === 'GroupCallPickupDelivered' || name === 'GroupCallPickupClear') return onPickupEvent(event);
   const route = routeOf(event);

@@ -14,8 +14,10 @@ const FAILED_CALL_MS = 5000;
 export function onCallCleared({ call, session, sessionId, cause }: Occurrence): void {
   clearCallSessions(call, session);
   if (sessionId === calls.callthroughSessionId) calls.callthroughSessionId = null;
-  if (cause === 'RecallHeldParty') LOG.i(TAG, `onCallCleared(${cause}) the server will call back to retrieve the call`);
-  if (cause === 'ExtensionInUse') LOG.i(TAG, `onCallCleared(${cause}) the call was answered on another device`);
+  if (cause === 'RecallHeldParty')
+    LOG.i(TAG, `onCallCleared(${cause}) the server will call back to retrieve the call`);
+  if (cause === 'ExtensionInUse')
+    LOG.i(TAG, `onCallCleared(${cause}) the call was answered on another device`);
 }
 
 export function onCallFailed(occurrence: Occurrence): void {

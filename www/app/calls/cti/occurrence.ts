@@ -31,7 +31,8 @@ export function announce({ call, sessionId, lookup }: Occurrence, before: States
   if (isNewCall) broadcastCallEvent('newCall', call, { sessionId });
   else if (isNewSession) broadcastCallEvent('newSession', call, { sessionId });
   else if (mergedFrom) broadcastCallEvent('callMerged', call, { sessionId, mergedFrom });
-  else if (before.state !== call.state || before.holdState !== call.holdState) announceStates(call, before, sessionId);
+  else if (before.state !== call.state || before.holdState !== call.holdState)
+    announceStates(call, before, sessionId);
   else if (callDataChanged) broadcastCallEvent('callUpdated', call, { sessionId });
   else return false;
   return true;

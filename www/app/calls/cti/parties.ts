@@ -32,9 +32,11 @@ export function findDropped(
 ): ConfParticipant | undefined {
   const hasNumber = ({ displayNumber }: ConfParticipant) => displayNumber === number;
   const hasName = ({ srcLabel }: ConfParticipant) => Boolean(name) && srcLabel === name;
-  if (number === PRIVATE_NUMBER || privacy === '1') return participants.find((each) => hasName(each) && hasNumber(each));
+  if (number === PRIVATE_NUMBER || privacy === '1')
+    return participants.find((each) => hasName(each) && hasNumber(each));
   const digits = digitsOf(number);
-  const hasDigits = ({ displayNumber }: ConfParticipant) => digits !== '' && digitsOf(displayNumber) === digits;
+  const hasDigits = ({ displayNumber }: ConfParticipant) =>
+    digits !== '' && digitsOf(displayNumber) === digits;
   return participants.find(hasNumber) ?? participants.find(hasName) ?? participants.find(hasDigits);
 }
 

@@ -4,7 +4,14 @@ import { endCtiCall } from '../control/ending.ts';
 import { holdCtiCall } from '../control/hold.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { aggregate, isCtiDriven } from '../model/call-states.ts';
-import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG, type HoldState } from '../model/constants.ts';
+import {
+  CALL_ACTION,
+  CALL_FEATURES,
+  CALL_STATE,
+  HOLD_STATE,
+  TAG,
+  type HoldState,
+} from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation, linkedCall, putAside } from '../model/links.ts';
 import { eventForLog } from '../model/log-form.ts';
@@ -28,7 +35,8 @@ const withoutRetrieve = new Map<string | undefined, HoldState>([
 
 export function onCallHeld({ call, session, sessionId, event, cause, lookup }: Occurrence): void {
   const [before, wasHeld] = [call.holdState, session.holdState !== NO_HOLD];
-  if (!withoutRetrieve.has(cause)) LOG.e(TAG, `onCallHeld(${cause}) unknown hold cause! ${eventForLog(event)}`);
+  if (!withoutRetrieve.has(cause))
+    LOG.e(TAG, `onCallHeld(${cause}) unknown hold cause! ${eventForLog(event)}`);
   if (session.isFeatureAllowed(CALL_FEATURES.RETRIEVE)) session.holdState = LOCAL_HOLD;
   else session.holdState = withoutRetrieve.get(cause) ?? session.holdState;
   if ((!wasHeld && session.holdState === LOCAL_HOLD) || (cause === 'ConsHold' && call.pspCall)) {
@@ -39,7 +47,8 @@ export function onCallHeld({ call, session, sessionId, event, cause, lookup }: O
     call.state = session.state;
   }
   if (isCtiDriven(call) && aggregate(call)) announceStates(call, { holdState: before }, sessionId);
-  else if (isCtiDriven(call) || lookup.callDataChanged) broadcastCallEvent('callUpdated', call, { sessionId });
+  else if (isCtiDriven(call) || lookup.callDataChanged)
+    broadcastCallEvent('callUpdated', call, { sessionId });
 }
 
 /** The user talks on this call again: it was retrieved, swapped with its partner, or has become a conference. */
@@ -65,7 +74,12 @@ export function onCallRetrieved(occurrence: Occurrence): void {
 function takeCause(occurrence: Occurrence, before: HoldState): boolean {
   const { call, session, sessionId, event, cause } = occurrence;
   const isConference = isConferenceEvent(occurrence);
-  if (!isConference && cause !== 'Retrieve' && cause !== 'RetrieveInvoked' && cause !== 'AlternateCallInvoked') {
+  if (
+    !isConference &&
+    cause !== 'Retrieve' &&
+    cause !== 'RetrieveInvoked' &&
+    cause !== 'AlternateCallInvoked'
+  ) {
     LOG.e(TAG, `onCallRetrieved(${cause}) ignoring unknown retrieve cause. ${eventForLog(event)}`);
     return false;
   }
@@ -75,7 +89,11 @@ function takeCause(occurrence: Occurrence, before: HoldState): boolean {
   if (cause !== 'RetrieveInvoked' && call.isConferenceCall && !event.PARTIES) {
     LOG.e(TAG, `onCallRetrieved(${cause}) is this a conference split? ${eventForLog(event)}`);
     if (isCtiDriven(call)) call.holdState = session.holdState;
-    broadcastCallEvent('callConferenceSplit', call, { sessionId, oldState: call.state, oldHoldState: before });
+    broadcastCallEvent('callConferenceSplit', call, {
+      sessionId,
+      oldState: call.state,
+      oldHoldState: before,
+    });
     return false;
   }
   if (cause === 'AlternateCallInvoked') toggle(occurrence);
@@ -137,6 +155,7 @@ function announceRetrieval(occurrence: Occurrence, before: HoldState | undefined
   }
   if (lookup.isNewSession || (wasActive && (lookup.mergedFrom || !followsSession))) announce(occurrence);
   else if (!wasActive) broadcastCallEvent('callStateChanged', call, { sessionId });
-  else if (before !== undefined && before !== call.holdState) announceStates(call, { holdState: before }, sessionId);
+  else if (before !== undefined && before !== call.holdState)
+    announceStates(call, { holdState: before }, sessionId);
   else broadcastCallEvent('callUpdated', call, { sessionId });
 }

@@ -49,7 +49,11 @@ export function onCallDelivered(occurrence: Occurrence): void {
   const { call, session, cause, lookup } = occurrence;
   const before = statesOf(call);
   // A phone that was rung back, and now calls.
-  if (call.direction === CALL_DIRECTION.INCOMING && session.isFeatureAllowed(CALL_FEATURES.CLEAR) && !call.pspCall) {
+  if (
+    call.direction === CALL_DIRECTION.INCOMING &&
+    session.isFeatureAllowed(CALL_FEATURES.CLEAR) &&
+    !call.pspCall
+  ) {
     LOG.d(TAG, 'onCallDelivered() signaling suggests this is actually an outgoing call - changing direction');
     call.direction = CALL_DIRECTION.OUTGOING;
     lookup.callDataChanged = true;
@@ -91,7 +95,11 @@ export function onCallEstablished(occurrence: Occurrence): void {
   if (!lookup.isNewCall && splitsConference(occurrence)) {
     call.isConferenceCall = false;
     call.confParticipants = [];
-    broadcastCallEvent('callConferenceSplit', call, { sessionId, oldState: call.state, oldHoldState: before.holdState });
+    broadcastCallEvent('callConferenceSplit', call, {
+      sessionId,
+      oldState: call.state,
+      oldHoldState: before.holdState,
+    });
   } else if (!announce(occurrence, before) && source) {
     announceStates(source.call, source.before);
   }
@@ -115,7 +123,9 @@ function followSession({ call, lookup }: Occurrence): void {
 
 function splitsConference({ call, cause, event }: Occurrence): boolean {
   const isKolbrekSplit = isKolbrekPbx() && cause === 'SupervisedTransfer' && !event.PARTIES;
-  return (cause === 'ConferenceSplitInvoked' || isKolbrekSplit) && call.isConferenceCall && !call.conferenceMaster;
+  return (
+    (cause === 'ConferenceSplitInvoked' || isKolbrekSplit) && call.isConferenceCall && !call.conferenceMaster
+  );
 }
 
 function recordUsage({ destinations }: CtiSession): void {
@@ -125,5 +135,6 @@ function recordUsage({ destinations }: CtiSession): void {
   if (type === 'deskphone') kivo.logCheckpoint(checkpoint.DeskphoneCallEstablished);
   if (type !== 'softphone') return;
   kivo.logCheckpoint(checkpoint.SoftphoneCallEstablished);
-  if (PSP.getStackState() === PSP.PSP_Uninitialized) kivo.logCheckpoint(checkpoint.CallEstablishedFromSeparateClient);
+  if (PSP.getStackState() === PSP.PSP_Uninitialized)
+    kivo.logCheckpoint(checkpoint.CallEstablishedFromSeparateClient);
 }

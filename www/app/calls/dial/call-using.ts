@@ -47,7 +47,10 @@ function deviceOfStatus(): number {
   if (!isKolbrekPbx()) return typeof callSourceId === 'number' ? callSourceId : 0;
   const id = parseInt(description, 10);
   if (!Number.isNaN(id)) return id;
-  LOG.w(TAG, `onCurrentStatusChanged: failed to parse the call using ID from the description: ${description}`);
+  LOG.w(
+    TAG,
+    `onCurrentStatusChanged: failed to parse the call using ID from the description: ${description}`,
+  );
   return 0;
 }
 

@@ -11,7 +11,10 @@ export function isClientInConsultState(): boolean {
 
 export function startPspSelection(): void {
   isSelecting = true;
-  Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'hide', showPage: 'contacts' } });
+  Messenger.sendBroadcastMessage({
+    name: 'showHidePSPCallPage',
+    msg: { action: 'hide', showPage: 'contacts' },
+  });
 }
 
 export function endPspSelection(): void {

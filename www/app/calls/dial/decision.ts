@@ -97,7 +97,16 @@ function placeWindow({ suppressforeground: wish }: DialOptions): void {
 async function choosePhone(dial: Dial, allowed: AllowedCalls): Promise<Dialable | undefined> {
   const { forcePrompt, softphoneOnly, options, preselected, number, contact } = dial;
   try {
-    const choice = getDialableForCall(allowed, forcePrompt, softphoneOnly, options, preselected, true, number, contact);
+    const choice = getDialableForCall(
+      allowed,
+      forcePrompt,
+      softphoneOnly,
+      options,
+      preselected,
+      true,
+      number,
+      contact,
+    );
     return (await choice) as Dialable;
   } catch (reason) {
     explain(reason, allowed, options);
@@ -108,7 +117,8 @@ async function choosePhone(dial: Dial, allowed: AllowedCalls): Promise<Dialable 
 function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: DialOptions): void {
   const { NoMultipleCalls, NoDialingDevices, UnknownFail, CallError } = Locale.S;
   if (reason === NO_CHOICE.CONSULTED) return;
-  if (reason === NO_CHOICE.CANCELLED) return LOG.i(TAG, 'Start phone call failed with reason: User cancelled');
+  if (reason === NO_CHOICE.CANCELLED)
+    return LOG.i(TAG, 'Start phone call failed with reason: User cancelled');
   if (reason === NO_CHOICE.NONE_AVAILABLE) {
     LOG.w(TAG, `Start phone call failed with reason: ${destsFiltered ? NoMultipleCalls : NoDialingDevices}`);
     return destsFiltered ? void DialogUtils.autoDismissToast(NoMultipleCalls) : showNoDevices(options);

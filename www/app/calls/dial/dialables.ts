@@ -19,7 +19,11 @@ function entry(id: number, label: string): Dialable {
   return { id, label, clDisplayLabel: label, dialableFrom: true };
 }
 
-export function getDestinationList(destinations: readonly Destination[], addNative = false, addPrompt = false): Dialable[] {
+export function getDestinationList(
+  destinations: readonly Destination[],
+  addNative = false,
+  addPrompt = false,
+): Dialable[] {
   dropForbiddenCallthrough();
   // Calling through needs the phone's own dialler.
   const callsThrough = addNative || SETTINGS.getAdminSettings().enableCallThrough;
@@ -39,15 +43,21 @@ function dropForbiddenCallthrough(): void {
 }
 
 /** When the destinations can't be fetched, the last known ones stand. */
-export async function getDialableFrom(wantNative = false, addPrompt = false, keepSoftphoneDevices = false): Promise<Dialable[]> {
+export async function getDialableFrom(
+  wantNative = false,
+  addPrompt = false,
+  keepSoftphoneDevices = false,
+): Promise<Dialable[]> {
   const [hasNative, destinations] = await Promise.all([
     build.ios || (wantNative && slots.PLATFORM_PLUGIN?.nativeCallAvailable()),
     USER.getDestinations().catch(() => USER.destinations ?? []),
   ]);
   let list = getDestinationList(destinations, Boolean(hasNative));
-  if (isKolbrekPbx()) await USER.getCtiDevices().catch(() => LOG.w(TAG, 'getDialableFrom() got no CTI devices'));
+  if (isKolbrekPbx())
+    await USER.getCtiDevices().catch(() => LOG.w(TAG, 'getDialableFrom() got no CTI devices'));
   if (addPrompt) list.unshift(entry(PROMPT, Locale.S.Prompt));
-  if (oneNumberServiceActive() && !keepSoftphoneDevices) list = list.filter((each) => !isSoftphoneDevice(each));
+  if (oneNumberServiceActive() && !keepSoftphoneDevices)
+    list = list.filter((each) => !isSoftphoneDevice(each));
   LOG.d(TAG, () => `getDialableFrom() ${LOG.stringifyRedacted(list)}`);
   lastList = list;
   return [...list];

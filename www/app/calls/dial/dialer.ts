@@ -88,7 +88,11 @@ function transform(dialString: string, whole: boolean, quiet: boolean): string {
 /** On demand it loads the rules first. */
 export function getDialParams(dialString: string, contact?: Callee, wait?: false): DialParams;
 export function getDialParams(dialString: string, contact: Callee, wait: true): Promise<DialParams>;
-export function getDialParams(dialString: string, contact?: Callee, wait = false): DialParams | Promise<DialParams> {
+export function getDialParams(
+  dialString: string,
+  contact?: Callee,
+  wait = false,
+): DialParams | Promise<DialParams> {
   if (!dialString || typeof dialString !== 'string') {
     const none = paramsOf('', '', contact);
     return wait ? Promise.reject(none) : none;
@@ -102,11 +106,19 @@ function paramsOf(cleaned: string, transformed: string, callee: Callee): DialPar
   const contact = callee && isColleague(callee) ? callee : null;
   const transformedNumber = transformed || cleaned;
   // This call server applies the rules itself.
-  const sent = USER.account.pbxType === 'VORLUND_7710' ? withoutPeerPrefix(cleaned, contact) : transformedNumber;
+  const sent =
+    USER.account.pbxType === 'VORLUND_7710' ? withoutPeerPrefix(cleaned, contact) : transformedNumber;
   const [number, dtmf] = splitDialString(sent);
   const [base] = splitDialString(transformedNumber);
   const baseNumber = dtmf ? base.replace(/[^\d#*]/g, '') : base;
-  return { number, transformedNumber, baseNumber, dtmf: dtmf || null, contact, contactId: sharedIdOf(contact) };
+  return {
+    number,
+    transformedNumber,
+    baseNumber,
+    dtmf: dtmf || null,
+    contact,
+    contactId: sharedIdOf(contact),
+  };
 }
 
 /** The id of a contact whom the server knows. */
@@ -118,7 +130,9 @@ export function sharedIdOf(contact: Callee): string | null {
 function withoutPeerPrefix(number: string, contact: { id?: string; pni?: string } | null): string {
   const prefix = contact && (contact.pni || getPNI(contact.id ?? ''));
   const mark = number.startsWith('-') ? '-' : '';
-  return prefix && number.startsWith(mark + prefix) ? mark + number.slice(mark.length + prefix.length) : number;
+  return prefix && number.startsWith(mark + prefix)
+    ? mark + number.slice(mark.length + prefix.length)
+    : number;
 }
 
 /** Only a forced call asks the server. A failure leaves them as they were. */
@@ -137,7 +151,10 @@ async function fetchPrefixes(attempt = 1): Promise<Prefixes> {
     LOG.i(TAG, `getPeerPrefixes() current PNIs: ${JSON.stringify(prefixes)}`);
   } catch {
     if (attempt < PREFIX_ATTEMPTS) return fetchPrefixes(attempt + 1);
-    LOG.w(TAG, `Failed to Fetch getPeerPrefixes, maximum retry attempts reached. Attempt number = ${attempt}`);
+    LOG.w(
+      TAG,
+      `Failed to Fetch getPeerPrefixes, maximum retry attempts reached. Attempt number = ${attempt}`,
+    );
   }
   return prefixes;
 }

@@ -41,7 +41,11 @@ function takeReport(reported: boolean): void {
   if (PSP.supported()) PSP.onPhoneInUse(now);
   if ((build.android || build.ios) && DAVAVA?.isEnabled()) DAVAVASERVICE?.blockVoip(now);
   handleDeviceStateChange();
-  Messenger.sendBroadcastMessage({ name: CHANGE_MESSAGE, type: PHONE_STATUS_CHANGED, data: { phoneInUse: now } });
+  Messenger.sendBroadcastMessage({
+    name: CHANGE_MESSAGE,
+    type: PHONE_STATUS_CHANGED,
+    data: { phoneInUse: now },
+  });
 }
 
 export function dialNative(number: string): void {

@@ -38,7 +38,8 @@ export async function makeCallWith(
 ): Promise<void> {
   LOG.i(TAG, () => `makeCallWith(${dialStringForLog(number)}) ${LOG.stringifyRedacted(dialable)}`);
   const callsThrough = isCallthroughDestination(dialable);
-  const isRemote = dialable.type === 'EHDU' || (oneNumberServiceActive() && dialable.deviceType === 'RemoteExtension');
+  const isRemote =
+    dialable.type === 'EHDU' || (oneNumberServiceActive() && dialable.deviceType === 'RemoteExtension');
   if (isRemote && !callsThrough) {
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
@@ -49,7 +50,8 @@ export async function makeCallWith(
     const transformed = await transformNumber(cleanDialString(number, true).replaceAll(';', ','));
     return makePspCall(transformed, type, options);
   }
-  if (!neighbours.MEET_MODEL?.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
+  if (!neighbours.MEET_MODEL?.isMeetCall())
+    dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
   if (callsThrough) return callThrough(number, contact, dialable);
   // The request has told the user of its failure.
   await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(cancelCtiDialingToast);

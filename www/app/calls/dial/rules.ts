@@ -34,7 +34,10 @@ export async function loadRules(force = false): Promise<void> {
     if (!isOffline) STORAGE.setRegexInfo(held).catch(() => LOG.w(TAG, 'The dial rules were not stored'));
   } catch (error) {
     const from = isOffline ? ' from storage' : '';
-    LOG.e(TAG, `Failed to get dial digit Regex${from}, returning empty list. Reason ->${stringifyError(error)}`);
+    LOG.e(
+      TAG,
+      `Failed to get dial digit Regex${from}, returning empty list. Reason ->${stringifyError(error)}`,
+    );
   }
 }
 

@@ -241,8 +241,7 @@ function showCallPage(): void {
 
 function withNumber(text: string, request: (dialled: string) => void): void {
   const number = checkNumber(text);
-  if (number)
-    Promise.resolve(DIALER.transformNumber(number) ?? number).then(request, reportException);
+  if (number) Promise.resolve(DIALER.transformNumber(number) ?? number).then(request, reportException);
 }
 
 function tellAudio(): void {
