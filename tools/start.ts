@@ -34,6 +34,7 @@ async function start(): Promise<void> {
     clientVersion: version,
     life: true,
     showcase: true,
+    softphones: true,
     log: console.log,
   });
   console.log('Building …');

@@ -13,6 +13,8 @@ import type { Arrivals } from './front/arrivals.ts';
 import { openFront } from './front/front.ts';
 import type { Troubles } from './front/trouble.ts';
 import { serviceServer } from './service/service.ts';
+import { loadMedia } from './sip/media.ts';
+import { sipServer } from './sip/server.ts';
 
 export interface StartOptions extends Founding {
   /** 0, the default, takes a free port. */
@@ -37,7 +39,7 @@ const plainRecord =
   (company: Company): RecordChanges =>
   (origin) => ({
     debug: true,
-    readyAccount: readyAccount(company, new URL(origin).hostname),
+    readyAccount: { ...readyAccount(company, new URL(origin).hostname), softphone: company.softphones },
     settings: {
       ...buildSettings,
       localCloud: `${origin}/cloud/`,
@@ -72,10 +74,12 @@ export async function startCompany({
   if (showcase) seedShowcase(company);
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
+  if (company.softphones) await loadMedia();
   const actions = makeActions(company, troubles);
   const front = await openFront({
     servers: [
       controlServer({ company, arrivals, troubles, actions }),
+      sipServer(company, arrivals, troubles),
       serviceServer(company, arrivals, troubles),
       ...redirectServers(company),
       configurationServer(company),

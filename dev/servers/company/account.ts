@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { pick, randomRow } from './random.ts';
@@ -82,6 +83,7 @@ export interface Account {
 }
 
 const deskId = 501;
+const softphoneId = 503;
 
 /** The account of a person, made when it is first asked for. */
 export function accountOf(company: Company, person: Person): Account {
@@ -109,8 +111,9 @@ function makeAccount(company: Company, person: Person): Account {
         publish: true,
       },
       { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },
+      ...(company.softphones ? [makeSoftphone(person)] : []),
     ],
-    statuses: standardStatuses(),
+    statuses: standardStatuses(company.softphones),
     alarms: [],
     groups: [
       { id: 7, name: 'My team', type: 'SUBSCRIBER', members: new Set(team.map(({ id }) => id)) },
@@ -143,12 +146,32 @@ function makeAccount(company: Company, person: Person): Account {
   };
 }
 
+function makeSoftphone({ extension }: Person): Destination {
+  const number = `8${extension}`;
+  return {
+    id: softphoneId,
+    label: 'Softphone',
+    number,
+    type: 'SoftPhone',
+    destTypes: { attribute: ['sip'] },
+    dialableFrom: true,
+    publish: false,
+    sipUserName: number,
+    zrgSipUserName: number,
+    zrgSipPassword: randomBytes(12).toString('base64url'),
+  };
+}
+
+export function softphoneOf(company: Company, person: Person): Destination | undefined {
+  return accountOf(company, person).destinations.find(({ type }) => type === 'SoftPhone');
+}
+
 const everything = ['AvailableCall', 'AvailableIM', 'AvailableVideo'];
 
 /** What every account begins with. The first rings a phone: a client takes a list without that for broken. */
-export function standardStatuses(): Status[] {
+export function standardStatuses(softphones = false): Status[] {
   return [
-    status(1, 'In office', everything),
+    status(1, 'In office', everything, softphones ? [deskId, softphoneId] : [deskId]),
     status(2, 'On the road', ['AvailableCall', 'AvailableIM'], [502]),
     status(3, 'Busy', ['AvailableCall', 'AvailableIM']),
     status(4, 'Do not disturb', ['AvailableIM'], [deskId], ['DoNotDisturb']),

@@ -67,6 +67,8 @@ export interface Company {
   /** Places that the administrator gave everybody, in millionths of a degree. */
   locations: (Record<string, unknown> & { id: number })[];
   callServer: CallServer;
+  /** Everybody has a softphone besides the desk phone. */
+  softphones: boolean;
   /** The client service server's release. */
   version: string;
   /** The client that the server offers to browsers. */
@@ -95,11 +97,14 @@ export interface Company {
 export interface Founding {
   people?: number;
   seed?: number;
+  /** With a call server that takes softphones in the browser, and one for everybody. */
+  softphones?: boolean;
   clientVersion?: string;
   log?: (line: string) => void;
 }
 
-export function foundCompany({ people = 12, seed, clientVersion = '', log = () => {} }: Founding): Company {
+export function foundCompany(founding: Founding): Company {
+  const { people = 12, seed, softphones = false, clientVersion = '', log = () => {} } = founding;
   const everybody = makePeople(people, seed);
   const outsiders = makeOutsiders();
   return {
@@ -137,10 +142,19 @@ export function foundCompany({ people = 12, seed, clientVersion = '', log = () =
         units: 'METERS',
       },
     ],
-    callServer: 'VORLUND_8820',
+    callServer: softphones ? 'VORLUND_7710' : 'VORLUND_8820',
+    softphones,
     version: '9.6.1.0',
     clientVersion,
-    features: ['Presence', 'Chat', 'SmartStatus', 'DeskPhone', 'DesktopWeb', 'VisualVoiceMail'],
+    features: [
+      'Presence',
+      'Chat',
+      'SmartStatus',
+      'DeskPhone',
+      'DesktopWeb',
+      'VisualVoiceMail',
+      ...(softphones ? ['SoftPhone', 'SIPMobile'] : []),
+    ],
     configurationVersion: 7,
     presenceDelay: 200,
     deployments: makeDeployments(everybody),

@@ -1,5 +1,5 @@
 import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto';
-import { accountOf } from '../company/account.ts';
+import { accountOf, softphoneOf } from '../company/account.ts';
 import type { Company } from '../company/company.ts';
 import { domain, type Person } from '../company/people.ts';
 import type { Server } from '../front/front.ts';
@@ -75,11 +75,13 @@ function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): A
 
 function configurationOf(company: Company, person: Person, { origin, headers }: Incoming): object {
   const isCloud = person.provider === 'Ferrun';
+  const line = softphoneOf(company, person);
+  const sip = line && { sip_user_name: line.number, sip_password: line.zrgSipPassword, sip_proxy_ip: domain };
   return {
     general: {
       config_version: String(company.configurationVersion),
       log_level: 'debug',
-      use_softphone: '0',
+      use_softphone: line ? '1' : '0',
       time_format: '24h',
     },
     accounts: {
@@ -91,12 +93,16 @@ function configurationOf(company: Company, person: Person, { origin, headers }: 
           auth_provider: person.provider,
           email: person.address,
         },
-        pbx: {},
-        quorrel: { quorrel_sip_user_name: person.extension },
+        pbx: { ...sip },
+        quorrel: sip ? prefixed(sip) : { quorrel_sip_user_name: person.extension },
         voicemail: {},
       },
     },
   };
+}
+
+function prefixed(account: object): object {
+  return Object.fromEntries(Object.entries(account).map(([name, value]) => [`quorrel_${name}`, value]));
 }
 
 /** Encrypts an answer so that only the token's owner can read it, and only at this minute. */

@@ -3,7 +3,7 @@ import { handOffCode, voicemailNumber } from '../../company/calls/index.ts';
 import { extensionLength } from '../../company/company.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
-import { tenant } from '../../company/people.ts';
+import { domain, tenant } from '../../company/people.ts';
 import { changePassword, passwordRules } from '../../company/passwords.ts';
 import { presenceChanged } from '../../company/presence.ts';
 import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
@@ -73,6 +73,8 @@ function accountRecord({ company, person, account }: Context): Record<string, un
     pbxType: company.callServer,
     externalLdapSearch: true,
     ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0' }),
+    ...(company.callServer === 'VORLUND_7710' && { pbxSwVersion: '20.4.0.57' }),
+    pbxIP: domain,
     firstName: person.firstName,
     lastName: person.lastName,
     displayName: `${person.firstName} ${person.lastName}`,

@@ -7,7 +7,7 @@ import { entryOf, nextId, removeEntry, type Context, type Operations } from './o
 export const statusOperations: Operations = {
   getStatuses: ({ account }) => ({ status: account.statuses }),
   createDefaultAccountStatusesForZamMobileUserV2(context) {
-    context.account.statuses = standardStatuses();
+    context.account.statuses = standardStatuses(context.company.softphones);
     statusesChanged(context);
   },
   addStatus(context, { status }) {

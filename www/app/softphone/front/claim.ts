@@ -3,7 +3,7 @@ import { claimStates } from '../constants.ts';
 import { front } from './state.ts';
 import { shutdownStack, startSoftphone } from './uses.ts';
 
-// This client asks the server for no claims yet: each device registers, and the call server rings the latest.
+// This client asks the server for no claims yet: each device registers, and the call server rings them all.
 
 /** 1: this device may register. 2: another one has the line. */
 export type ClaimResult = 1 | 2;

@@ -1,0 +1,258 @@
+import * as calls from '../company/calls/index.ts';
+import type { Leg, Phone } from '../company/calls/index.ts';
+import { domain, type Person } from '../company/people.ts';
+import { newVia, token, type Link } from './link.ts';
+import { Media } from './media.ts';
+import { addressIn, cseqOf, header, named, userIn, type Header, type Message } from './message.ts';
+import { echoNumber } from './voices.ts';
+
+/** What a caller is told when the call ends before it is answered. Without a cause somebody has declined. */
+const statusOfCause: Record<string, number> = { NoSuchNumber: 404, DestinationBusy: 486, Declined: 603 };
+const causeOfStatus: Record<number, string> = {
+  486: 'DestinationBusy',
+  600: 'DestinationBusy',
+  603: 'Declined',
+};
+const UNAVAILABLE = 'DestinationUnavailable';
+
+const SDP: Header = ['Content-Type', 'application/sdp'];
+const CONTACT: Header = ['Contact', `<sip:switch@${domain};transport=ws>`];
+
+/** What the switch does with a softphone's legs. Their owner's clients see them through the softphone alone. */
+export function phoneBehind(number: string, dialogOf: (leg: Leg) => Dialog | undefined): Phone {
+  return {
+    number,
+    silent: true,
+    ringBack: (leg) => dialogOf(leg)?.onRingBack(leg),
+    connect: (leg) => dialogOf(leg)?.onConnect(leg),
+    othersChanged: (leg) => dialogOf(leg)?.onOthersChanged(leg),
+    // A held leg learns in this way that it has been joined with another.
+    hold: (leg) => dialogOf(leg)?.onOthersChanged(leg),
+    fail: (leg, cause) => queueMicrotask(() => calls.hangUp(dialogOf(leg)!.link.company, leg, cause)),
+    end: (leg, cause) => dialogOf(leg)?.onEnd(cause),
+  };
+}
+
+/** One call of a softphone: the phone behind one leg of the company's calls. */
+export class Dialog {
+  readonly link: Link;
+  leg: Leg | undefined;
+  private readonly media: Media;
+  private readonly tag = token();
+  private readonly isCaller: boolean;
+  /** "cancelled": the softphone was told to stop ringing, and its last word is still to come. */
+  private state: 'early' | 'cancelled' | 'confirmed' | 'ended' = 'early';
+  /** The INVITE that began it, once there is one. */
+  private invite: Message | undefined;
+  private ends = { callId: '', local: '', remote: '', target: '' };
+  private cseq = 0;
+  private answerSdp = '';
+  /** Whom the softphone believes to be at the other end. */
+  private identity = '';
+
+  private constructor(link: Link, isCaller: boolean) {
+    this.link = link;
+    this.isCaller = isCaller;
+    this.media = new Media(link.mediaAddress, (key) => this.leg && calls.sendDigits(this.leg, key));
+  }
+
+  /** The softphone dials. */
+  static async dial(link: Link, invite: Message, person: Person, number: string): Promise<void> {
+    const dialog = new Dialog(link, true);
+    dialog.invite = invite;
+    dialog.open({
+      callId: header(invite, 'Call-ID'),
+      local: `${header(invite, 'To')};tag=${dialog.tag}`,
+      remote: header(invite, 'From'),
+      target: addressIn(header(invite, 'Contact')),
+    });
+    dialog.reply(invite, 100);
+    try {
+      dialog.answerSdp = await dialog.media.answer(invite.body);
+    } catch {
+      return dialog.refuse(488);
+    }
+    if (dialog.state !== 'early') return;
+    const phone = phoneBehind(number, () => dialog);
+    dialog.leg = calls.dial(link.company, person, userIn(`<${invite.target}>`), phone);
+  }
+
+  /** The softphone is called. */
+  static ring(link: Link, leg: Leg, target: string): Dialog {
+    const dialog = new Dialog(link, false);
+    dialog.leg = leg;
+    const local = `${dialog.otherSide() || named('Anonymous', 'anonymous', 'anonymous.invalid')};tag=${dialog.tag}`;
+    dialog.open({ callId: token(), local, remote: named('', leg.phone.number, domain), target });
+    dialog.media.offer().then(
+      (offer) => {
+        if (dialog.state === 'early')
+          dialog.invite = dialog.request('INVITE', [...dialog.introduce(), SDP], offer);
+      },
+      () => dialog.breakOff(),
+    );
+    return dialog;
+  }
+
+  get isConfirmed(): boolean {
+    return this.state === 'confirmed';
+  }
+
+  get isHolding(): boolean {
+    return this.media.isHolding;
+  }
+
+  onRequest(request: Message): void {
+    const { method } = request;
+    if (method === 'BYE' || (method === 'CANCEL' && this.isCaller && this.state === 'early')) {
+      this.reply(request, 200);
+      this.refuse(487);
+      this.breakOff('');
+    } else if (method === 'INVITE' && this.isConfirmed) {
+      this.onOffer(request);
+    } else {
+      this.reply(request, method === 'CANCEL' || method === 'UPDATE' ? 200 : 405);
+    }
+  }
+
+  /** Only the last word on the INVITE matters. */
+  onResponse(response: Message): void {
+    const { status = 0 } = response;
+    if (cseqOf(response).method !== 'INVITE' || status < 200 || !this.invite) return;
+    this.ends.remote = header(response, 'To');
+    if (status < 300) return this.onPickedUp(response);
+    this.follow('ACK');
+    const number = status === 302 && this.state === 'early' && userIn(header(response, 'Contact'));
+    if (!number) return this.breakOff(causeOfStatus[status]);
+    this.close();
+    calls.deflect(this.link.company, this.leg!, number);
+  }
+
+  onRingBack(leg: Leg): void {
+    this.leg = leg;
+    if (this.isCaller && this.state === 'early') this.reply(this.invite!, 180, this.introduce());
+  }
+
+  onConnect(leg: Leg): void {
+    this.leg = leg;
+    if (!this.isCaller || this.state !== 'early') return this.onOthersChanged(leg);
+    this.reply(this.invite!, 200, [...this.introduce(), SDP], this.answerSdp);
+    this.confirm();
+  }
+
+  onOthersChanged(leg: Leg): void {
+    this.leg = leg;
+    if (this.otherSide() === this.identity) return;
+    if (this.isConfirmed) this.request('UPDATE', this.introduce());
+    else if (leg.state === 'calling') this.onRingBack(leg);
+  }
+
+  /** The switch has ended the leg. */
+  onEnd(cause?: string): void {
+    if (this.isConfirmed) {
+      // What came of a transfer is told first.
+      queueMicrotask(() => this.request('BYE'));
+      this.close();
+    } else if (this.isCaller) {
+      this.refuse(cause ? (statusOfCause[cause] ?? 480) : 603);
+    } else if (this.state === 'early' && this.invite) {
+      this.state = 'cancelled';
+      this.follow('CANCEL');
+    } else if (this.state === 'early') {
+      this.close();
+    }
+  }
+
+  /** The softphone has ended the call, or is gone. */
+  breakOff(cause = this.isConfirmed ? '' : UNAVAILABLE): void {
+    this.close();
+    if (this.leg) calls.hangUp(this.link.company, this.leg, cause || undefined);
+  }
+
+  request(method: string, more: Header[] = [], body = '', cseq = ++this.cseq, via = newVia()): Message {
+    const { callId, local, remote, target } = this.ends;
+    const headers: Header[] = [
+      via,
+      ['Max-Forwards', '70'],
+      ['From', local],
+      ['To', remote],
+      ['Call-ID', callId],
+      ['CSeq', `${cseq} ${method}`],
+      CONTACT,
+      ...more,
+    ];
+    const message = { method, target, headers, body };
+    this.link.send(message);
+    return message;
+  }
+
+  reply(request: Message, status: number, more: Header[] = [], body = ''): void {
+    this.link.respond(request, status, [CONTACT, ...more], body, this.tag);
+  }
+
+  /** A request that belongs to the INVITE's own transaction. */
+  private follow(method: string): void {
+    this.request(method, [], '', cseqOf(this.invite!).number, ['Via', header(this.invite!, 'Via')]);
+  }
+
+  private onPickedUp(response: Message): void {
+    this.ends.target = addressIn(header(response, 'Contact')) || this.ends.target;
+    this.request('ACK', [], '', cseqOf(response).number);
+    if (this.isConfirmed) return;
+    const isTooLate = this.state === 'cancelled';
+    this.confirm();
+    if (isTooLate) return this.onEnd();
+    this.media.accept(response.body).catch(() => calls.hangUp(this.link.company, this.leg!));
+    calls.answer(this.link.company, this.leg!);
+  }
+
+  /** Once a call stands, an offer only says whether the softphone holds it. */
+  private onOffer(request: Message): void {
+    this.reply(request, 200, [SDP], this.media.answerAgain(request.body));
+    (this.isHolding ? calls.hold : calls.retrieve)(this.link.company, this.leg!);
+  }
+
+  private refuse(status: number): void {
+    if (this.state !== 'early' || !this.isCaller) return;
+    this.reply(this.invite!, status);
+    this.close();
+  }
+
+  /** Empty for somebody who withholds the number. */
+  private otherSide(): string {
+    const { party } = this.leg!;
+    const others = calls.otherParties(party);
+    const other = others[0] ?? party.peer;
+    if (other.withheld) return '';
+    const nameOf = (who: typeof other) =>
+      calls.nameOf(this.link.company, who) ?? (who.withheld ? '' : who.number);
+    if (others.length > 1)
+      return named(others.map(nameOf).filter(Boolean).join(', '), conferenceCode, domain);
+    const name = other.number === echoNumber ? 'Echo test' : calls.nameOf(this.link.company, other);
+    return named(name, other.number, domain);
+  }
+
+  private introduce(): Header[] {
+    this.identity = this.otherSide();
+    return this.identity ? [['P-Asserted-Identity', this.identity]] : [];
+  }
+
+  private open(ends: Dialog['ends']): void {
+    this.ends = ends;
+    this.link.dialogs.set(ends.callId, this);
+  }
+
+  private confirm(): void {
+    this.state = 'confirmed';
+    this.link.mixer.add(this.leg!, this.media);
+  }
+
+  private close(): void {
+    this.state = 'ended';
+    this.link.dialogs.delete(this.ends.callId);
+    if (this.leg) this.link.mixer.remove(this.leg);
+    this.media.close();
+  }
+}
+
+/** A call that is referred to it joins the caller's other one. A conference goes by this number. */
+export const conferenceCode = '*40';

@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto';
+import { softphoneOf } from '../company/account.ts';
+import { findDesk } from '../company/company.ts';
+import { domain, type Person } from '../company/people.ts';
+import type { Link } from './link.ts';
+import { header, userIn, type Message } from './message.ts';
+
+const md5 = (...parts: unknown[]) => createHash('md5').update(parts.join(':')).digest('hex');
+
+/** Whose line a request is from, and its number. Where that isn't proven, the request has been answered. */
+export function authenticate(link: Link, request: Message): { person: Person; number: string } | undefined {
+  const isRegister = request.method === 'REGISTER';
+  const given = fieldsOf(header(request, isRegister ? 'Authorization' : 'Proxy-Authorization'));
+  if (given.nonce !== link.nonce) {
+    const challenge = `Digest realm="${domain}", nonce="${link.nonce}", qop="auth", algorithm=MD5`;
+    if (isRegister) link.respond(request, 401, [['WWW-Authenticate', challenge]]);
+    else link.respond(request, 407, [['Proxy-Authenticate', challenge]]);
+    return undefined;
+  }
+
+  const { username: number = '', uri, nonce, nc, cnonce, qop, response } = given;
+  const person = findDesk(link.company, number.slice(1));
+  const line = person && softphoneOf(link.company, person);
+  const proof = md5(
+    md5(number, domain, line?.zrgSipPassword),
+    nonce,
+    nc,
+    cnonce,
+    qop,
+    md5(request.method, uri),
+  );
+  const isOwn = line?.number === number && userIn(header(request, isRegister ? 'To' : 'From')) === number;
+  if (person && isOwn && response === proof && uri === request.target) return { person, number };
+  link.respond(request, 403);
+  return undefined;
+}
+
+function fieldsOf(credentials: string): Partial<Record<string, string>> {
+  const fields = [...credentials.matchAll(/(\w+)=(?:"([^"]*)"|([^\s,]+))/g)];
+  return Object.fromEntries(fields.map(([, name, quoted, bare]) => [name, quoted ?? bare]));
+}

@@ -1,0 +1,66 @@
+import type { Call, Leg } from '../company/calls/index.ts';
+import type { Media } from './media.ts';
+import { FRAME_MS, sum, type Frame } from './samples.ts';
+import { holdMusic, Voice } from './voices.ts';
+
+/** After a longer stall, the sound that was missed is dropped. In frames. */
+const MOST_BEHIND = 10;
+
+/** Gives each softphone the sum of the others in its call. That is call, conference and echo. */
+export class Mixer {
+  private readonly lines = new Map<Leg, Media>();
+  private readonly voices = new WeakMap<Leg, Voice>();
+  /** Runs only while a softphone has a call. */
+  private timer: NodeJS.Timeout | undefined;
+  private tick = 0;
+
+  get size(): number {
+    return this.lines.size;
+  }
+
+  add(leg: Leg, media: Media): void {
+    this.lines.set(leg, media);
+    if (this.timer) return;
+    this.tick = now();
+    this.timer = setInterval(() => this.catchUp(), FRAME_MS / 2).unref();
+  }
+
+  remove(leg: Leg): void {
+    this.lines.delete(leg);
+    if (this.lines.size) return;
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  /** Who speaks on a leg without a softphone: a colleague, unless another is given. */
+  voiceOf(leg: Leg, make = Voice.colleague): Voice {
+    if (!this.voices.has(leg)) this.voices.set(leg, make());
+    return this.voices.get(leg)!;
+  }
+
+  /** Timers come late: the frames are counted from the clock. */
+  private catchUp(): void {
+    const due = now();
+    const calls = new Set([...this.lines.keys()].map(({ party }) => party.call));
+    for (this.tick = Math.max(this.tick, due - MOST_BEHIND); this.tick < due; this.tick++) {
+      for (const call of calls) this.mix(call);
+    }
+  }
+
+  private mix(call: Call): void {
+    const talking = call.parties.flatMap(({ legs }) => legs).filter(({ state }) => state === 'talking');
+    const softphones = talking.filter((leg) => this.lines.has(leg));
+    const said = new Map<Leg, Frame | undefined>(softphones.map((leg) => [leg, this.lines.get(leg)!.read()]));
+    // Colleagues repeat only real people, or two of them would repeat each other for ever.
+    const real = sum([...said.values()]);
+    for (const leg of talking) if (!said.has(leg)) said.set(leg, this.voiceOf(leg).next(real));
+
+    for (const leg of softphones) {
+      const others = talking.filter((other) => other !== leg);
+      const frame = others.length ? sum(others.map((other) => said.get(other))) : holdMusic(this.tick);
+      this.lines.get(leg)!.write(frame, this.tick);
+    }
+  }
+}
+
+const now = () => Math.floor(performance.now() / FRAME_MS);

@@ -1,0 +1,60 @@
+import type { Leg, Phone } from '../company/calls/index.ts';
+import type { Person } from '../company/people.ts';
+import { Dialog, phoneBehind } from './dialog.ts';
+import { authenticate } from './digest.ts';
+import type { Link } from './link.ts';
+import { addressIn, header, parameter, type Message } from './message.ts';
+
+/** Seconds: the most that is granted, and what a request without a wish gets. */
+const LONGEST = 3600;
+
+/** A line that rings at a socket. */
+interface Binding {
+  person: Person;
+  contact: string;
+  phone: Phone;
+  timer?: NodeJS.Timeout;
+}
+
+/** A socket carries one line. */
+const bindings = new WeakMap<Link, Binding>();
+
+export function register(link: Link, request: Message): void {
+  const line = authenticate(link, request);
+  if (!line) return;
+  const contact = header(request, 'Contact');
+  const wish = parameter(contact, 'expires') ?? (header(request, 'Expires') || LONGEST);
+  const seconds = Math.min(Number(wish), LONGEST);
+  if (!contact || !(seconds >= 0)) return link.respond(request, 400);
+  if (!seconds || bindings.get(link)?.person !== line.person) unbind(link);
+  if (!seconds) return link.respond(request, 200);
+
+  const binding = bindings.get(link) ?? bind(link, line.person, line.number);
+  binding.contact = addressIn(contact);
+  clearTimeout(binding.timer);
+  binding.timer = setTimeout(() => unbind(link), seconds * 1000).unref();
+  link.respond(request, 200, [['Contact', `<${binding.contact}>;expires=${seconds}`]]);
+}
+
+function bind(link: Link, person: Person, number: string): Binding {
+  const dialogs = new WeakMap<Leg, Dialog>();
+  const phone: Phone = {
+    ...phoneBehind(number, (leg) => dialogs.get(leg)),
+    ring: (leg) => void dialogs.set(leg, Dialog.ring(link, leg, binding.contact)),
+  };
+  const binding: Binding = { person, contact: '', phone };
+  const { phones } = link.company;
+  bindings.set(link, binding);
+  phones.set(person, (phones.get(person) ?? new Set<Phone>()).add(phone));
+  link.closed.onabort = () => unbind(link);
+  return binding;
+}
+
+/** Calls that go on stay. */
+function unbind(link: Link): void {
+  const binding = bindings.get(link);
+  if (!binding) return;
+  clearTimeout(binding.timer);
+  bindings.delete(link);
+  link.company.phones.get(binding.person)?.delete(binding.phone);
+}

@@ -1,0 +1,98 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import type { PSP } from '../www/app/softphone/index.ts';
+
+/** For a browser that talks. */
+export const voiceArgs = [
+  '--use-fake-ui-for-media-stream',
+  '--use-fake-device-for-media-stream',
+  '--allow-loopback-in-peer-connection',
+  '--autoplay-policy=no-user-gesture-required',
+];
+
+/** Each person's voice is one pitch, in Hz. None is an overtone of another, or near a note of the hold music. */
+const pitches = { ann: 500, bob: 800, dev: 1270 };
+export type Speaker = keyof typeof pitches;
+
+interface Talking {
+  PSP: typeof PSP;
+  /** Every track that the page was given or has copied. */
+  microphones: MediaStreamTrack[];
+  /** Stands in the place of the browser's question. */
+  askForMicrophone(): Promise<void>;
+  ear?: { stream: MediaStream; analyser: AnalyserNode };
+  sound?: AudioContext;
+}
+
+/** Gives the page a microphone into which the person sings. Call it before the page loads. */
+export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
+  await page.addInitScript((frequency) => {
+    const window = globalThis as unknown as Talking;
+    window.microphones = [];
+    window.askForMicrophone = async () => {};
+    navigator.mediaDevices.getUserMedia = async () => {
+      await window.askForMicrophone();
+      const sound = (window.sound ??= new AudioContext());
+      const [voice, line] = [new OscillatorNode(sound, { frequency }), sound.createMediaStreamDestination()];
+      // A louder one is clipped on the way, which invents tones.
+      voice.connect(new GainNode(sound, { gain: 0.2 })).connect(line);
+      voice.start();
+      window.microphones.push(...line.stream.getTracks());
+      return line.stream;
+    };
+    const { clone } = MediaStream.prototype;
+    MediaStream.prototype.clone = function () {
+      const copy = clone.call(this);
+      window.microphones.push(...copy.getTracks());
+      return copy;
+    };
+  }, pitches[speaker]);
+}
+
+/** What comes out of the page's loudspeaker now: people by their names, and "music". */
+export async function heard(page: Page): Promise<string[]> {
+  const bands = Object.entries(pitches).map(([name, pitch]) => [name, pitch - 15, pitch + 15] as const);
+  return page.evaluate(
+    (wanted) => {
+      const window = globalThis as unknown as Talking;
+      const player = window.PSP.audioPlayer;
+      const stream = player?.srcObject as MediaStream | null | undefined;
+      if (!stream || player!.paused) return [];
+      const sound = (window.sound ??= new AudioContext());
+      if (window.ear?.stream !== stream) {
+        window.ear = {
+          stream,
+          analyser: new AnalyserNode(sound, { fftSize: 8192, smoothingTimeConstant: 0 }),
+        };
+        sound.createMediaStreamSource(stream).connect(window.ear.analyser);
+      }
+      const levels = new Float32Array(4096);
+      window.ear.analyser.getFloatFrequencyData(levels);
+      const bin = (pitch: number) => Math.round((pitch * 8192) / sound.sampleRate);
+      const isLoud = (low: number, high: number) =>
+        Math.max(...levels.subarray(bin(low), bin(high) + 1)) > -45;
+      return wanted.filter(([, low, high]) => isLoud(low, high)).map(([name]) => name);
+    },
+    [...bands, ['music', 160, 420] as const],
+  );
+}
+
+/** Waits until exactly these are heard. */
+export async function hears(page: Page, ...voices: (Speaker | 'music')[]): Promise<void> {
+  await expect.poll(() => heard(page)).toEqual(voices);
+}
+
+/** Does what the footer's switch does. */
+export async function switchSoftphoneOn(page: Page): Promise<void> {
+  await expect.poll(() => page.evaluate('kivo.app.loginSuccess')).toBe(true);
+  await page.evaluate(`
+    settings.selectedSipIndex = 0;
+    SETTINGS.set('general.use_softphone', true);
+    void PSP.enablePSPStack(true, true);
+  `);
+  await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
+}
+
+export function openMicrophones(page: Page): Promise<number> {
+  return page.evaluate(`microphones.filter((track) => track.readyState === 'live').length`);
+}
