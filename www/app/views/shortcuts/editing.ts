@@ -1,0 +1,133 @@
+import { isEqual } from 'es-toolkit';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { closeOverlay } from '../../core/view/overlays.ts';
+import { UpdateShortcutDialog } from '../../items/shortcut/update-dialog.ts';
+import { tellNameIsTaken } from '../../shortcuts/add.ts';
+import { nameIsTaken, pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { moved } from '../../shortcuts/order.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import type { Grid } from './grid.ts';
+import type { Tile } from './tile.ts';
+
+/** "saving": this client writes. "waiting": another one has, and its changes are on their way. */
+export type Mode = 'viewing' | 'editing' | 'saving' | 'waiting';
+
+/** Rearranges the bar. The grid shows a draft, of which nothing is stored before Done. */
+export class Editing {
+  mode: Mode = 'viewing';
+  private readonly grid: Grid;
+  private readonly onMode: (before: Mode) => void;
+  /** The tiles as they were when the edit began. */
+  private stored: readonly Tile[] = [];
+
+  constructor(grid: Grid, onMode: (before: Mode) => void) {
+    this.grid = grid;
+    this.onMode = onMode;
+  }
+
+  /** The tiles, whatever the draft has made of them. */
+  get storedTiles(): readonly Tile[] {
+    return this.mode === 'editing' ? this.stored : this.grid.tiles;
+  }
+
+  private setMode(mode: Mode): void {
+    const before = this.mode;
+    this.mode = mode;
+    if (mode !== before) this.onMode(before);
+  }
+
+  begin(): void {
+    if (this.mode !== 'viewing' || this.grid.visible.length === 0) return;
+    closeOverlay('quicklaunch');
+    this.stored = this.grid.tiles;
+    this.setMode('editing');
+  }
+
+  /** Tells whether the drag may go on. */
+  beginDrag({ entry }: Tile): boolean {
+    const entries = this.storedTiles.map((tile) => tile.entry);
+    // Around an administrator's places, gaps are meant.
+    const isPinned = entries.some((each) => pinnedIndex(each) !== undefined);
+    if (this.mode === 'viewing' && !isPinned && entry.value.index !== entries.indexOf(entry)) {
+      tellFailure();
+      SHORTCUTS.ensureCorrectIndices();
+      return false;
+    }
+    this.begin();
+    return this.mode === 'editing';
+  }
+
+  move(tile: Tile, to: Tile): void {
+    const { tiles } = this.grid;
+    if (tile === to) return;
+    const order = moved(tiles, tiles.indexOf(tile), tiles.indexOf(to), ({ isFixed }) => isFixed);
+    this.grid.show(order, tile);
+  }
+
+  remove(tile: Tile): void {
+    if (!tile.isLocked) this.grid.show(this.grid.tiles.filter((other) => other !== tile));
+  }
+
+  rename(tile: Tile): void {
+    if (!tile.isNamedByUser) return;
+    const take = (value: ShortcutValue) => {
+      if (this.mode !== 'editing') return;
+      // The model knows nothing of the other names in the draft.
+      if (nameIsTaken({ key: tile.entry.key, value }, this.draft)) tellNameIsTaken(value.name);
+      else tile.edit(value);
+    };
+    const dialog = new UpdateShortcutDialog({ ...tile.entry, value: tile.edited ?? tile.entry.value }, undefined, true);
+    dialog.asyncShortcut().then((value) => take(value as ShortcutValue), nullFunc);
+  }
+
+  private get draft(): ShortcutEntry[] {
+    return this.grid.tiles.map(({ entry, edited }, place) => ({
+      ...entry,
+      value: { ...(edited ?? entry.value), index: pinnedIndex(entry) ?? place },
+    }));
+  }
+
+  revert(): void {
+    if (this.mode !== 'editing') return;
+    for (const tile of this.stored) tile.edit();
+    this.grid.show(this.stored);
+    this.setMode('viewing');
+  }
+
+  async commit(): Promise<void> {
+    if (this.mode !== 'editing') return;
+    if (kivo.app.launchedWithoutServer) {
+      showToast(Locale.S.ShortcutRearrangingNoServer, Locale.S.ShortcutError);
+      return this.revert();
+    }
+    const { tiles } = this.grid;
+    const changed = this.draft.filter(({ value }, place) => !isEqual(value, tiles[place]!.entry.value));
+    const removed = this.stored.filter((tile) => !tiles.includes(tile)).map(({ entry }) => entry);
+    if (changed.length + removed.length === 0) return this.revert();
+    if (removed.length === 0) kivo.logCheckpoint(alt.checkpoint.ShortcutsRearranged);
+    this.setMode('saving');
+    if (!(await SHORTCUTS.saveArrangement(changed, removed))) {
+      tellFailure();
+      for (const tile of tiles) tile.edit();
+    }
+    this.setMode('viewing');
+  }
+
+  /** What the user has begun would be written over somebody else's change. */
+  wait(): void {
+    this.revert();
+    if (this.mode === 'viewing') this.setMode('waiting');
+  }
+
+  endWaiting(): void {
+    if (this.mode === 'waiting') this.setMode('viewing');
+  }
+}
+
+function tellFailure(): void {
+  showToast(Locale.S.ShortcutRearrangingError, Locale.S.ShortcutError);
+}

@@ -1,0 +1,98 @@
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { getStyle } from '../../core/utils/page.ts';
+import type { Tile } from './tile.ts';
+
+/** The tiles in whole columns. They slide to new places, and are one stop of the Tab key. */
+export class Grid {
+  /** The tiles' places are measured from here. */
+  readonly element: HTMLElement;
+  readonly list: HTMLElement;
+  tiles: readonly Tile[] = [];
+  private stop: Tile | undefined;
+
+  constructor(parent: HTMLElement) {
+    this.element = createDiv(parent, 'sc-grid');
+    this.list = ce('ul', 'fav-list vorlpresence', '', this.element);
+    this.list.role = 'listbox';
+    this.list.ariaLabel = Locale.S.Shortcuts;
+    handleEvent(this.list, 'focusin', ({ target }) => this.setStop(this.tileOf(target)));
+  }
+
+  get visible(): Tile[] {
+    return this.tiles.filter(({ container }) => container);
+  }
+
+  tileOf(target: EventTarget | null): Tile | undefined {
+    return this.tiles.find(({ element }) => element.contains(target as Node));
+  }
+
+  /** The tile in the user's hand is never taken out of the page: it would lose the focus or the finger. */
+  show(tiles: readonly Tile[], held = this.tileOf(document.activeElement)): void {
+    const before = new Map(this.visible.map(({ element }) => [element, placeOf(element)]));
+    for (const tile of this.tiles) if (!tiles.includes(tile)) tile.element.remove();
+    this.tiles = tiles;
+    const elements = tiles.map(({ element }) => element);
+    const anchor = held ? tiles.indexOf(held) : -1;
+    if (elements.some((element, place) => this.list.children[place] !== element)) {
+      elements[anchor]?.before(...elements.slice(0, anchor));
+      this.list.append(...elements.slice(anchor + 1));
+    }
+    const { visible } = this;
+    this.setStop(visible.find((tile) => tile === this.stop) ?? visible[0]);
+    this.slideFrom(before);
+  }
+
+  private slideFrom(before: ReadonlyMap<HTMLElement, { x: number; y: number }>): void {
+    const timing = { duration: durationOf(getStyle(this.element, '--open')), easing: 'ease-out' };
+    const moves = this.visible.map(({ element }) => ({ element, to: placeOf(element) }));
+    for (const { element, to } of moves) {
+      const from = before.get(element);
+      if (!from) element.animate({ opacity: [0, 1], scale: [0.9, 1] }, timing);
+      else if ((from.x !== to.x || from.y !== to.y) && !element.matches('.being-dragged')) {
+        element.animate({ translate: [`${from.x - to.x}px ${from.y - to.y}px`, '0 0'] }, timing);
+      }
+    }
+  }
+
+  private setStop(tile: Tile | undefined): void {
+    if (this.stop) this.stop.element.tabIndex = -1;
+    this.stop = tile;
+    if (tile) tile.element.tabIndex = 0;
+  }
+
+  private get columns(): number {
+    return getStyle(this.element, 'grid-template-columns').split(' ').length;
+  }
+
+  /** In pixels, what all tiles need. */
+  get height(): number {
+    return this.visible.length > 0 ? this.element.offsetHeight : 0;
+  }
+
+  /** Where a key leads from a tile; nowhere for a key that is no arrow. */
+  neighbour(tile: Tile, key: string, among = this.visible): Tile | undefined {
+    const { columns } = this;
+    const place = among.indexOf(tile);
+    const next = {
+      ArrowLeft: place - 1,
+      ArrowRight: place + 1,
+      ArrowUp: place - columns,
+      ArrowDown: place + columns,
+      Home: 0,
+      End: among.length - 1,
+    }[key];
+    return next === undefined ? undefined : (among[next] ?? tile);
+  }
+}
+
+/** Where it lies, whatever it is in the middle of. */
+export function placeOf({ offsetLeft: x, offsetTop: y }: HTMLElement): { x: number; y: number } {
+  return { x, y };
+}
+
+/** In ms. The build may write a time in seconds. */
+function durationOf(time: string): number {
+  return (parseFloat(time) || 0) * (time.trim().endsWith('ms') ? 1 : 1000);
+}

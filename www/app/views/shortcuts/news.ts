@@ -1,0 +1,39 @@
+import type { Message } from '../../core/bus.ts';
+import { neighbours } from '../../neighbours.ts';
+import type { ShortcutEntry } from '../../shortcuts/entry.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { targetOf } from './tile.ts';
+
+/** Whether a model's message may change what the tiles show. */
+export function concernsTiles({ name, type, data }: Message): boolean {
+  const { DAVAVA, Ferrun } = neighbours;
+  switch (name) {
+    case CONTACTS.CHANGE_MESSAGE:
+      return type !== CONTACTS.CONTACT_CHANGED || Boolean(SHORTCUTS.checkForShortcut(data?.id, SHORTCUTS.CONTACT));
+    case SHORTCUTS.CHANGE_MESSAGE:
+    case CONTACTS.PERSONAL_CHANGE_MESSAGE:
+    case DAVAVA?.CHANGE_MESSAGE:
+    case Ferrun?.CHANGE_MESSAGE:
+      return true;
+    default:
+      return false;
+  }
+}
+
+/** Where the settings file has the shortcuts, they follow the names of their channels and streams. */
+export function refreshNames(): void {
+  if (SHORTCUTS.usesKeystore()) return;
+  refresh(SHORTCUTS.DAVAVA_CHANNEL, SHORTCUTS.updateChannelShortcuts);
+  refresh(SHORTCUTS.FERRUN_STREAM, SHORTCUTS.updateWZStreamShortcuts);
+}
+
+function refresh<Target>(
+  kind: number,
+  update: (list: readonly ShortcutEntry[], targets: Target[], places: number[]) => void,
+): void {
+  const list = SHORTCUTS.getShortcutsList();
+  const places = [...list.keys()].filter((place) => list[place]!.value.type === kind && targetOf(list[place]!));
+  const targets = places.map((place) => targetOf(list[place]!) as Target);
+  update(list, targets, places);
+}

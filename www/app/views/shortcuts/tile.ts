@@ -1,0 +1,127 @@
+import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import type { BaseContentInterface } from '../../items/base.ts';
+import type { ItemOptions, Person } from '../../items/records.ts';
+import { makeContent } from '../../items/registry.ts';
+import { ShortcutContainer } from '../../items/shortcut/shortcut-container.ts';
+import { neighbours } from '../../neighbours.ts';
+import { API_VER, kindOf, kinds, pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
+import { channelOf } from '../../shortcuts/validate.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { iconElement } from '../../widgets/icon.ts';
+
+/** Whom or what a shortcut leads to, where that is more than the shortcut itself says. */
+export function targetOf(entry: ShortcutEntry): unknown {
+  const { value } = entry;
+  switch (kindOf(value)) {
+    case kinds.CONTACT:
+      return CONTACTS.getContactById(String(value.contactId)) ?? value.contact;
+    case kinds.DAVAVA_CHANNEL:
+      return channelOf(entry);
+    case kinds.FERRUN_STREAM:
+      return neighbours.Ferrun?.getConversation(value.convId, true);
+    default:
+      return undefined;
+  }
+}
+
+function containerOf(entry: ShortcutEntry, target: unknown, options: ItemOptions): ShortcutContainer | undefined {
+  switch (kindOf(entry.value)) {
+    case kinds.URL:
+      return makeContent(entry, 'URL', 'SHORTCUT', options);
+    case kinds.SPEED_DIAL:
+    case kinds.SPEED_DIAL_EXTERNAL_CONTACT:
+      return makeContent(entry, 'SPEED', 'SHORTCUT', options);
+    case kinds.GROUP:
+      return entry.value.group && makeContent(entry.value as never, 'GROUP', 'SHORTCUT', options);
+    case kinds.CONTACT:
+      return target ? makeContent(target as Person, 'CONTACT', 'SHORTCUT', options) : undefined;
+    case kinds.DAVAVA_CHANNEL:
+      return target ? makeContent(target, 'STREAM', 'SHORTCUT', options) : undefined;
+    case kinds.FERRUN_STREAM:
+      return target ? new ShortcutContainer(target as BaseContentInterface, options) : undefined;
+    default:
+      return undefined;
+  }
+}
+
+/** What of an entry shows on its tile. */
+const lookOf = ({ value, editable, invalid }: ShortcutEntry) =>
+  JSON.stringify([{ ...value, index: 0 }, editable !== false, invalid]);
+
+/** One shortcut on the bar. One that can't be shown has a tile all the same, which keeps its place. */
+export class Tile {
+  readonly element = ce('li', 'sc-outer');
+  readonly target: unknown;
+  readonly container: ShortcutContainer | undefined;
+  entry: ShortcutEntry;
+  /** What the user has made of it, and not saved yet. */
+  edited: ShortcutValue | undefined;
+  private readonly look: string;
+
+  constructor(entry: ShortcutEntry, options: ItemOptions) {
+    this.entry = entry;
+    this.look = lookOf(entry);
+    this.target = targetOf(entry);
+    const canShow = !entry.invalid && (entry.value.version ?? 0) <= API_VER;
+    this.container = canShow ? this.draw({ ...options, shortcutEditable: !this.isLocked }) : undefined;
+    this.element.role = 'option';
+    this.element.tabIndex = -1;
+    this.element.hidden = !this.container;
+    setClass(this.element, 'hidden-shortcut', !this.container);
+    if (!this.container) LOG.d('Shortcuts', `Hiding shortcut ${entry.key}, version ${entry.value.version}`);
+  }
+
+  private draw(options: ItemOptions): ShortcutContainer | undefined {
+    try {
+      const container = containerOf(this.entry, this.target, options);
+      container?.createUI(createDiv(this.element, 'sc-inner'));
+      this.addCorner();
+      return container;
+    } catch (error) {
+      reportException(error);
+      return undefined;
+    }
+  }
+
+  private addCorner(): void {
+    if (this.isLocked) {
+      createDiv(this.element, 'sc-locked').append(iconElement('lock'));
+      return;
+    }
+    const button = ce('button', 'sc-delete', '', this.element);
+    Object.assign(button, { type: 'button', tabIndex: -1, ariaLabel: Locale.S.Delete });
+    button.append(iconElement('close'));
+  }
+
+  get isLocked(): boolean {
+    return this.entry.editable === false;
+  }
+
+  /** The others move past it. */
+  get isFixed(): boolean {
+    return !this.container || pinnedIndex(this.entry) !== undefined;
+  }
+
+  get isNamedByUser(): boolean {
+    const named: unknown[] = [kinds.URL, kinds.SPEED_DIAL, kinds.SPEED_DIAL_EXTERNAL_CONTACT];
+    return named.includes(this.entry.value.type);
+  }
+
+  get person(): Person | undefined {
+    return this.entry.value.type === kinds.CONTACT ? (this.target as Person | undefined) : undefined;
+  }
+
+  /** Whether it would look the same if it were made anew for the entry. */
+  shows(entry: ShortcutEntry): boolean {
+    return this.look === lookOf(entry) && this.target === targetOf(entry);
+  }
+
+  /** Without a value, back to what is stored. */
+  edit(value?: ShortcutValue): void {
+    this.edited = value;
+    if (this.isNamedByUser) this.container?.updateContent({ ...this.entry, value: value ?? this.entry.value });
+  }
+}

@@ -1,0 +1,76 @@
+import { html } from 'lit/html.js';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { isRayBaumActivated } from '../../server/user/gates.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { appWindow, image, rows, tiles, toggle } from './likenesses.ts';
+import { Walkthrough, type WalkthroughPage } from './walkthrough.ts';
+
+abstract class FirstUse extends Walkthrough {
+  readonly key = 'ftue';
+
+  getName(): string {
+    return Locale.S.FTUE;
+  }
+}
+
+/** The first steps on a phone. */
+export class FtueWalkthrough extends FirstUse {
+  protected renderPages(): WalkthroughPage[] {
+    const { S } = Locale;
+    const buttons = [this.skipButton(), this.nextButton()];
+    const swiped = rows([
+      { icon: 'call-missed' },
+      { icon: 'voicemail', side: [image('chevron-left'), image('delete')], spot: true },
+      { icon: 'call-out' },
+      { icon: 'call-in' },
+    ]);
+    const logo = html`<img class="wt-logo" src="resources/images/dravix.svg" alt=${S.Dravix} />`;
+    return [
+      { picture: logo, buttons: [this.nextButton()] },
+      { picture: appWindow(swiped), text: S.ftueUseLeftAndRight, buttons },
+      { picture: appWindow(tiles(), 'menu'), text: S.ftueLeftMenu, buttons },
+      { picture: appWindow(tiles(), 'more'), text: S.ftueRightMenu, buttons },
+      { picture: appWindow(tiles(true)), text: S.ftueAddToHome, buttons: [this.closeButton(S.Done, true)] },
+    ];
+  }
+}
+
+/** The first steps on a desktop. */
+export class DesktopFtueWalkthrough extends FirstUse {
+  protected renderPages(): WalkthroughPage[] {
+    const { S } = Locale;
+    const settings = rows([
+      { icon: 'call', side: toggle(true) },
+      { icon: 'voicemail', side: toggle(true) },
+      { icon: 'calendar', side: toggle(false) },
+      { icon: 'clock', side: toggle(true) },
+    ]);
+    const statuses = rows([{ icon: 'presence', spot: true }, { icon: 'clock' }, { icon: 'do-not-disturb' }]);
+    const place = rows([{ icon: 'location', text: S.EmergencyLocation, spot: true }, { icon: 'building' }]);
+    const hasLocation = isRayBaumActivated();
+    const onward = [this.skipButton(), this.nextButton()];
+    const setLocation = { label: S.SetMyEmergencyLocation, press: () => this.setLocation(), highlight: true };
+    const pages = [
+      { picture: appWindow(tiles(true)), buttons: onward },
+      { picture: appWindow(tiles(), 'menu'), buttons: onward },
+      { picture: appWindow(settings), buttons: onward },
+      { picture: appWindow(statuses, 'user'), buttons: hasLocation ? onward : [this.closeButton(S.SkipDone, true)] },
+      { picture: appWindow(place), buttons: [this.closeButton(S.SkipDone), setLocation] },
+    ];
+    return ([1, 2, 3, 4, 5] as const).slice(0, hasLocation ? 5 : 4).map((number) => ({
+      ...pages[number - 1]!,
+      title: S[`WalkthroughDesktopTitle${number}`],
+      text: S[`WalkthroughDesktopDescription${number}`],
+    }));
+  }
+
+  private setLocation(): void {
+    const { EmergencyLocation, EmergencySettingNetworkError, NetworkError } = Locale.S;
+    this.dismiss();
+    if (kivo.app.networkState <= 0) return void showToast(EmergencySettingNetworkError, NetworkError);
+    const initMsg = { openSetting: EmergencyLocation };
+    Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg });
+  }
+}

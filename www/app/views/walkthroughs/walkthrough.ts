@@ -1,0 +1,180 @@
+import { html, nothing } from 'lit/html.js';
+import { on } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { addClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { hearPresses } from '../../core/input/gestures.ts';
+import { draw } from '../../core/draw.ts';
+import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { overlayActive } from '../../core/view/overlays.ts';
+import { icon } from '../../widgets/icon.ts';
+import { openModal, type ModalLayer } from '../../widgets/layers.ts';
+import { followSwipes } from './swipe.ts';
+
+export interface ShowOptions {
+  key?: string;
+  /** The layer fades in and out. */
+  transition?: boolean;
+  /** The user has asked to see it again. */
+  review?: boolean;
+}
+
+export interface WalkthroughButton {
+  label: string;
+  press(): void;
+  /** What most people choose. */
+  highlight?: boolean;
+}
+
+export interface WalkthroughPage {
+  picture: unknown;
+  title?: string;
+  text?: unknown;
+  buttons: readonly WalkthroughButton[];
+}
+
+/** A few pages that explain something, on a card over the whole app. */
+export abstract class Walkthrough {
+  abstract readonly key: string;
+  pages: readonly WalkthroughPage[] = [];
+  protected options: ShowOptions = {};
+
+  private index = 0;
+  private open: { layer: ModalLayer; life: AbortController; end: Deferred } | undefined;
+
+  abstract getName(): string;
+  protected abstract renderPages(): WalkthroughPage[];
+
+  show(options: ShowOptions = {}): void {
+    if (this.open) return;
+    this.options = options;
+    this.pages = this.renderPages();
+    this.index = 0;
+    const layer = openModal(`wt-blocker wt-${this.key}`, () => this.dismiss());
+    const life = new AbortController();
+    this.open = { layer, life, end: new Deferred() };
+    const { element } = layer;
+    element.ariaLabel = this.getName();
+    if (options.transition) addClass(element, 'blocker-in');
+    overlayActive('walkthrough', true, this);
+    hearPresses();
+    handleEvent(element, 'keydown', ({ key }) => {
+      this.goToPage(this.index + Number(key === 'ArrowRight') - Number(key === 'ArrowLeft'));
+    });
+    followSwipes(element, (way) => this.goToPage(this.index + way));
+    // Nothing below a dialog can be pressed, and a call must be answered.
+    on('showInboundCallPage', () => this.finish(), life.signal);
+    this.draw();
+  }
+
+  isOpen(): boolean {
+    return this.open !== undefined;
+  }
+
+  dismissed(): Promise<void> {
+    return this.open?.end.promise ?? Promise.resolve();
+  }
+
+  dismiss(): void {
+    const element = this.open?.layer.element;
+    if (!element || element.matches('.blocker-out')) return;
+    if (!this.options.transition) return this.finish();
+    addClass(element, 'blocker-out');
+    void Promise.allSettled(element.getAnimations().map(({ finished }) => finished)).then(() => {
+      if (this.open?.layer.element === element) this.finish();
+    });
+  }
+
+  private finish(): void {
+    const { open } = this;
+    if (!open) return;
+    this.open = undefined;
+    open.life.abort();
+    open.layer.close();
+    overlayActive('walkthrough', false, this);
+    open.end.resolve();
+  }
+
+  next(): void {
+    if (this.index === this.pages.length - 1) this.dismiss();
+    else this.goToPage(this.index + 1);
+  }
+
+  previous(): void {
+    this.goToPage(this.index - 1);
+  }
+
+  goToPage(index: number): void {
+    if (!this.pages[index] || index === this.index) return;
+    this.index = index;
+    this.draw();
+  }
+
+  protected nextButton(): WalkthroughButton {
+    return { label: Locale.S.Next, press: () => this.next(), highlight: true };
+  }
+
+  protected closeButton(label: string, highlight = false): WalkthroughButton {
+    return { label, press: () => this.dismiss(), highlight };
+  }
+
+  /** Who sees it again has nothing to skip. */
+  protected skipButton(): WalkthroughButton {
+    return this.closeButton(this.options.review && this.key !== 'ftue' ? Locale.S.Done : Locale.S.Skip);
+  }
+
+  private draw(): void {
+    const element = this.open?.layer.element;
+    if (!element) return;
+    const { pages, index } = this;
+    const page = ({ picture, title, text }: WalkthroughPage, place: number) =>
+      html`<section class="wt-page" ?inert=${place !== index} aria-hidden=${String(place !== index)}>
+        <div class="wt-page-image">${picture}</div>
+        ${title ? html`<h2 class="wt-page-title">${title}</h2>` : nothing}
+        <div class="wt-page-text">${text}</div>
+      </section>`;
+    const button = ({ label, press, highlight }: WalkthroughButton) =>
+      html`<button type="button" class=${highlight ? 'button highlight' : 'button'} @tap=${press}>${label}</button>`;
+    element.style.setProperty('--at', String(index));
+    draw(
+      element,
+      html`<div class="wt-pages" tabindex="-1">
+        <div class="wt-track" aria-live="polite">${pages.map(page)}</div>
+        ${METRICS.STATIC_LAYOUT ? this.arrows() : nothing}
+        <div class="wt-page-toolbar">${this.dots()}${pages[index]?.buttons.map(button)}</div>
+      </div>`,
+    );
+    // A button that has gone would take the keys with it.
+    if (!document.activeElement?.matches('.wt-blocker .dot')) element.querySelector<HTMLElement>('.wt-pages')!.focus();
+  }
+
+  private dots(): unknown {
+    const dot = (_page: WalkthroughPage, place: number) =>
+      html`<button
+        type="button"
+        class=${place === this.index ? 'dot active' : 'dot'}
+        aria-label=${format(Locale.S.PageXOfY, place + 1, this.pages.length)}
+        aria-current=${String(place === this.index)}
+        @tap=${() => this.goToPage(place)}
+      ></button>`;
+    return html`<div class="wt-page-indicators">${this.pages.map(dot)}</div>`;
+  }
+
+  /** For the mouse. The keyboard has its own arrows. */
+  private arrows(): unknown {
+    const arrow = (way: 1 | -1) =>
+      html`<button
+        type="button"
+        class=${`wtNavBtn ${way > 0 ? 'nextBtn' : 'prevBtn'}`}
+        tabindex="-1"
+        aria-hidden="true"
+        ?hidden=${!this.pages[this.index + way]}
+        @tap=${() => this.goToPage(this.index + way)}
+      >
+        <span class=${icon(way > 0 ? 'chevron-right' : 'chevron-left')}></span>
+      </button>`;
+    return [arrow(-1), arrow(1)];
+  }
+}
