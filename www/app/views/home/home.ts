@@ -1,0 +1,147 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger, on, type Message } from '../../core/bus.ts';
+import { createDiv, ce, setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { activeOverlays } from '../../core/view/overlays.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView, View } from '../../core/view/view.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { Gathering } from './gathering.ts';
+import { entryList, Inbox } from './inbox.ts';
+import { rechecked, restingPosition, toggled, type Heights, type Position } from './panel.ts';
+import { presenceRequests, type HomeEntry } from './sources.ts';
+
+/** The first page: the user's shortcuts, and what is new. */
+export function viewnotifications(view: JSView): void {
+  on('shortcutsChanged', () => Messenger.sendBroadcastMessage({ name: 'redisplayShortcuts' }), view.signal);
+  if (METRICS.STATIC_LAYOUT) new Home(view);
+  else compactHome(view);
+}
+
+/** Phones have a page for each kind of news. Only who asks for the user's presence stands above the tiles. */
+function compactHome(view: JSView): void {
+  const { SharePresenceWith } = Locale.S;
+  const page = createDiv(view.container, 'home-compact');
+  const block = createDiv(page, 'presenceContainer');
+  block.hidden = true;
+  ce('h2', 'presenceTitle', SharePresenceWith, block);
+  const list = entryList(view, block, SharePresenceWith);
+  const show = (requests: readonly HomeEntry[]) => {
+    list.show(requests);
+    block.hidden = requests.length === 0;
+  };
+  const gathering = new Gathering([presenceRequests], show, view.signal);
+  void CONTACTS.isFullyLoaded().then(() => gathering.start());
+  view.loadSubView('shortcuts', { subView: true }, createDiv(page));
+  view.handleMessage((message) => {
+    gathering.hear(message);
+    if (message.name === 'findElement') message.defer.resolve(null);
+  });
+}
+
+/** After these, the tiles may belong elsewhere. "nativeUiChange" comes when a page has gone. */
+const layoutChanges = [
+  'modeChanged',
+  'resize',
+  'removeSubPage',
+  'clearPageStack',
+  'nativeUiChange',
+  'screenTransitionComplete',
+  'callUiEvent',
+  'overlays',
+];
+
+/** Where there is room, the tiles are a page beside the inbox. Elsewhere, the inbox is a panel that slides over them. */
+class Home {
+  private readonly view: JSView;
+  private readonly frame: PartsOf<typeof templates.home>;
+  private readonly inbox: Inbox;
+  private readonly layout = new holdoff(() => this.placeTiles());
+  /** At most one of the two is there. */
+  private embedded: View | undefined;
+  private beside: View | undefined;
+  private position: Position = 'open';
+  private tilesHeight = 0;
+
+  constructor(view: JSView) {
+    this.view = view;
+    this.frame = ViewUtils.initElement(view.container, templates.home);
+    this.frame.dividerText.textContent = Locale.S.Inbox;
+    this.inbox = new Inbox(view, this.frame.inbox);
+    handleClick(this.frame.divider, () => {
+      this.embedded?.sendMessage({ name: 'quitEditMode' });
+      this.moveTo(toggled(this.position, this.heights));
+    });
+    view.handleMessage((message) => this.onMessage(message));
+  }
+
+  private onMessage(message: Message): void {
+    const { name } = message;
+    if (name === 'unload') return this.layout.cancel();
+    this.inbox.hear(message);
+    // Once the stack of pages has settled.
+    if (layoutChanges.includes(name)) this.layout.delay(0);
+    if (name === 'showPageComplete') this.placeTiles();
+    if (name === 'hideNotifications' || name === 'showNotifications') {
+      setClass(this.frame.page, 'notif-hide-notifs', name === 'hideNotifications' && this.embedded);
+    }
+  }
+
+  private get heights(): Heights {
+    return { window: kivo.v.h, page: this.frame.page.clientHeight, tiles: this.tilesHeight };
+  }
+
+  private placeTiles(): void {
+    const hasRoom = METRICS.isSplitScreen() && !METRICS.isSplitScreenWithCall();
+    setClass(this.frame.page, 'notif-notifs-fullscreen', hasRoom);
+    if (hasRoom) this.showBeside();
+    else this.embed();
+  }
+
+  private showBeside(): void {
+    if (this.embedded) {
+      this.view.removeSubView(this.embedded);
+      this.embedded = undefined;
+      kivo.app.header?.sendMessage({ name: 'setContextMenuFunctions' });
+      this.moveTo('open');
+    }
+    if (kivo.app.pages.subPageCount?.() || activeOverlays.stream) return;
+    const result: { view?: View } = {};
+    const msg = { parentView: this.view, subView: false };
+    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'shortcuts', msg, result, autoOpen: true });
+    this.beside = result.view;
+  }
+
+  private embed(): void {
+    const { beside } = this;
+    this.beside = undefined;
+    if (beside && !beside.viewRemoved) {
+      Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: beside, transition: false });
+    }
+    if (this.embedded) return;
+    const setShortcutsHeight = (height: number) => {
+      this.tilesHeight = height;
+      this.moveTo(rechecked(this.position, this.heights));
+    };
+    this.moveTo(restingPosition(this.heights));
+    this.embedded = this.view.loadSubView('shortcuts', { subView: true, setShortcutsHeight }, this.frame.shortcuts);
+  }
+
+  private moveTo(position: Position): void {
+    const { page, divider, inbox, shortcuts } = this.frame;
+    const isOpen = position === 'open';
+    const wasOpen = this.position === 'open';
+    this.position = position;
+    page.dataset.position = position;
+    divider.ariaExpanded = String(isOpen);
+    inbox.inert = position === 'closed';
+    shortcuts.inert = isOpen;
+    if (isOpen === wasOpen) return;
+    kivo.app.header?.sendMessage({ name: 'setTitle', title: isOpen ? Locale.S.Inbox : Locale.S.Home });
+  }
+}

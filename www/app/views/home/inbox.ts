@@ -1,0 +1,114 @@
+import { CHATMODEL } from '../../chat/index.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import type { View } from '../../core/view/view.ts';
+import type { LineContainer } from '../../items/containers/line/line-container.ts';
+import { neighbours } from '../../neighbours.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { ContactQuery } from '../../store/contacts/query.ts';
+import { SEARCHES } from '../../store/searches.ts';
+import { RowList, type Emptiness } from '../parts/row-list.ts';
+import { Gathering } from './gathering.ts';
+import { channelKey, chatKey, sources, type HomeEntry } from './sources.ts';
+
+/** So many rows are made at a time; the next come as the list is scrolled. */
+const BATCH = 50;
+
+export function entryList(view: View, container: HTMLElement, label: string): RowList<HomeEntry> {
+  return new RowList<HomeEntry>(view, container, {
+    label,
+    observer: 'homenotif',
+    keyOf: ({ key }) => key,
+    makeRow: (entry) => entry.makeRow(),
+    updateRow(row, entry, before) {
+      if (entry === before) return;
+      if (entry.refresh) entry.refresh(row);
+      else row.setInformation();
+    },
+    onSelect: open,
+  });
+}
+
+function open({ opens = 'page' }: HomeEntry, row: LineContainer): void {
+  const el = row.cont;
+  if (opens === 'alone') row.onSelect({ forceFlush: true, el });
+  else if (opens === 'page') row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), el });
+}
+
+/** All that is new, in one list. */
+export class Inbox {
+  private readonly list: RowList<HomeEntry>;
+  private readonly gathering: Gathering;
+  private spinner: HTMLElement | undefined;
+  private entries: readonly HomeEntry[] = [];
+  private query = SEARCHES.getFilterQuery();
+  private rows = BATCH;
+
+  constructor(view: View, container: HTMLElement) {
+    this.list = entryList(view, container, Locale.S.Inbox);
+    this.spinner = addSpinner(container, true);
+    this.gathering = new Gathering(sources, (entries) => this.take(entries), view.signal);
+    void CONTACTS.isFullyLoaded().then(() => this.gathering.start());
+    const scroller = this.list.chooser.el.parentElement!;
+    handleEvent(scroller, 'scroll', () => this.extend(scroller), { passive: true });
+  }
+
+  hear(message: Message): void {
+    this.gathering.hear(message);
+    if (message.name === 'searchAllQuery') this.filter(message.query ?? '');
+    if (message.name === 'itemSelected' && this.list.items[message.index]) this.list.select(message.index);
+    if (message.name === 'findElement') {
+      const answer = (found: unknown) => message.defer.resolve(found ?? null);
+      this.find(message).then(answer, () => answer(null));
+    }
+  }
+
+  private take(entries: readonly HomeEntry[]): void {
+    this.entries = entries;
+    this.show();
+    if (!this.spinner) return;
+    this.spinner.remove();
+    this.spinner = undefined;
+    Messenger.sendBroadcastMessage({ name: 'pageReady', page: 'notifications' });
+  }
+
+  private filter(query: string): void {
+    if (query === this.query) return;
+    this.query = query;
+    this.rows = BATCH;
+    this.show();
+  }
+
+  private extend({ scrollTop, scrollHeight, clientHeight }: HTMLElement): void {
+    if (this.list.items.length < this.rows || scrollTop + 2 * clientHeight < scrollHeight) return;
+    this.rows += BATCH;
+    this.show();
+  }
+
+  private show(): void {
+    const text = this.query.trim();
+    const query = new ContactQuery(text);
+    const found = text ? this.entries.filter((entry) => entry.matches(text, query)) : this.entries;
+    const { NoResults, NoNotifications, NoNotificationsText } = Locale.S;
+    const emptiness: Emptiness =
+      this.entries.length > 0
+        ? { icon: 'search', title: NoResults }
+        : { icon: 'bell', title: NoNotifications, text: NoNotificationsText };
+    this.list.show(found.slice(0, this.rows), emptiness);
+  }
+
+  /** The row from which a page that somebody else opens would have come. */
+  private async find({ type, parts, groupChat, binderId }: Message): Promise<unknown> {
+    const rowOf = (key: string) => this.list.rowAt(this.list.indexOf(key));
+    if (type === 'stream') return rowOf(channelKey(binderId));
+    if (type === 'contact') return null;
+    const isCloud = type === 'ferrun-chat';
+    const chat = isCloud
+      ? await neighbours.Ferrun?.findConversationByParticipants(parts)
+      : await CHATMODEL.findConversationByParticipants(parts, groupChat);
+    return rowOf(chatKey(chat?.id, isCloud))?.cont;
+  }
+}

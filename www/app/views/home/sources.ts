@@ -1,0 +1,218 @@
+import { CALL_LOGS } from '../../calls/history/index.ts';
+import { CallQuery } from '../../calls/history/query.ts';
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
+import { VmQuery } from '../../calls/voicemail/query.ts';
+import { CHATMODEL } from '../../chat/index.ts';
+import type { Message } from '../../core/bus.ts';
+import type { ChatContent } from '../../items/chat/chat-content.ts';
+import { LineContainer } from '../../items/containers/line/line-container.ts';
+import { makeContent } from '../../items/registry.ts';
+import { neighbours, type Channel } from '../../neighbours.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { isDualModeChat } from '../../server/user/gates.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactQuery } from '../../store/contacts/query.ts';
+import * as team from '../parts/collaboration.ts';
+
+/** A row of the inbox. */
+export interface HomeEntry {
+  /** The kind, and what tells it from others of its kind. */
+  key: string;
+  /** In ms since 1970; 0 when nobody knows. */
+  time: number;
+  makeRow(): LineContainer | undefined;
+  /** Brings a row that was made earlier up to date. Without it, its texts are asked anew. */
+  refresh?(row: LineContainer): void;
+  matches(text: string, query: ContactQuery): boolean;
+  /** What a tap does: it opens a page, it takes all others away for its own, or nothing. */
+  opens?: 'page' | 'alone' | 'nothing';
+}
+
+/** One kind of what is new. Its model is asked anew after each message that it follows. */
+export interface Source {
+  name: string;
+  read(): readonly HomeEntry[] | Promise<readonly HomeEntry[]>;
+  follows(message: Message): boolean;
+}
+
+const timeOf = (date: unknown): number => new Date(date as string | number).getTime() || 0;
+
+/** Callers may have names now. */
+const isAboutPeople = ({ name, type }: Message) =>
+  name === CONTACTS.PERSONAL_CHANGE_MESSAGE
+    ? type === CONTACTS.LIST_CHANGED
+    : name === CONTACTS.CHANGE_MESSAGE && (type === CONTACTS.SYNC_COMPLETED || type === CONTACTS.LOAD_FINISHED);
+
+const missedCalls: Source = {
+  name: 'missed calls',
+  follows: (message) => message.name === 'callLogsUpdated' || isAboutPeople(message),
+  read: () =>
+    CALL_LOGS.getCallLogsByType('MISSED').map((call) => ({
+      key: `MISSED ${call.sessionUuid}`,
+      time: timeOf(call.date),
+      makeRow: () => makeContent(call, 'CALL', 'LINE'),
+      refresh: (row) => row.updateContent(call),
+      matches(text, query) {
+        const contact = call.getContact();
+        return contact ? query.matches(contact, true) : new CallQuery(text).matches(call);
+      },
+    })),
+};
+
+const voicemails: Source = {
+  name: 'voicemails',
+  follows: (message) => message.name === 'vmListUpdated' || isAboutPeople(message),
+  read() {
+    const entries = VOICEMAIL.getVoiceMailMessages();
+    const isCounted = VOICEMAIL.getVoicemailCount() !== 0 && !VOICEMAIL.isMWIVoicemail();
+    if (entries.length === 0 && isCounted) VOICEMAIL.setVoicemailCount(0);
+    return entries.map((entry) => ({
+      key: `VM ${entry.message.recordingID}`,
+      time: timeOf(entry.message.receivedDate),
+      makeRow: () => makeContent(entry, 'VM', 'LINE'),
+      refresh: (row) => row.updateContent(entry),
+      matches: (text, query) =>
+        entry.contact ? query.matches(entry.contact, true) : new VmQuery(text).matches({ ...entry.message }),
+    }));
+  },
+};
+
+export const chatKey = (id: unknown, isCloud: boolean): string => `${isCloud ? 'CLOUD' : 'CHAT'} ${id}`;
+
+function chatEntries(chats: readonly ChatContent[]): HomeEntry[] {
+  const active = chats.filter((chat) => chat.getLastActivityTime());
+  return active.map((chat) => ({
+    key: chatKey(chat.id, chat.isFerrun),
+    time: timeOf(chat.getLastActivityTime()),
+    makeRow: () => new LineContainer(chat),
+    matches: (_text, query) => team.findsAnybody(query, chat.contacts),
+  }));
+}
+
+const chatMessages = ['chatsmodel', 'chatNotif', 'newChatMessage', 'chatNotifRead', 'reloadChats'];
+
+const isAboutChats = (message: Message) =>
+  chatMessages.includes(message.name) || message.name === neighbours.Ferrun?.ENABLED_STATE_CHANGED;
+
+function isAboutCloud(message: Message): boolean {
+  const { name, status } = message;
+  const isBack = name === 'wspStatus' && status === WSP.WSP_Success;
+  return isBack || isAboutChats(message) || [neighbours.Ferrun?.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name);
+}
+
+const serverChats: Source = {
+  name: 'chats',
+  follows: (message) => isAboutChats(message) || isAboutPeople(message),
+  async read() {
+    if (team.usesCloud() && !isDualModeChat()) return [];
+    const chats = await team.serverChats();
+    const unread = chats.filter((chat) => chat.getLastActivityTime() && chat.getUnread()).length;
+    if (unread !== CHATMODEL.getChatCount()) CHATMODEL.setChatCount(unread);
+    return chatEntries(chats);
+  },
+};
+
+const cloudChats: Source = {
+  name: 'cloud chats',
+  follows: isAboutCloud,
+  read: async () => (team.usesCloud() ? chatEntries(await team.cloudChats()) : []),
+};
+
+const streams: Source = {
+  name: 'streams',
+  follows: isAboutCloud,
+  read: async () =>
+    (team.usesCloud() ? await team.cloudStreams() : []).map((stream) => ({
+      key: `STREAM ${stream.id}`,
+      time: timeOf(stream.getLastActivityTime()),
+      makeRow: () => new LineContainer(stream),
+      matches: (text) => team.findsStream(text, stream),
+    })),
+};
+
+export const channelKey = (id: unknown): string => `CHANNEL ${id}`;
+
+/** When something last happened in it; of an invitation, when it came. */
+function channelTime({ binder }: Channel, myId: unknown): number {
+  if (binder.status === neighbours.DAVAVA?.CHANNEL_MEMBER) return timeOf(binder.updated_time);
+  return timeOf(binder.users?.find(({ user }: { user?: { id?: string } }) => user?.id === myId)?.created_time);
+}
+
+const channels: Source = {
+  name: 'channels',
+  follows: ({ name }) => name === neighbours.DAVAVA?.CHANGE_MESSAGE,
+  async read() {
+    const { DAVAVA } = neighbours;
+    if (isBasicUser() || !DAVAVA?.isEnabled()) return [];
+    const [all, me] = await Promise.all([team.teamChannels(), DAVAVA.getMe()]);
+    DAVAVA.setChannelCount();
+    return all.map((channel) => ({
+      key: channelKey(channel.binder.id),
+      time: channelTime(channel, me?.id),
+      makeRow: () => makeContent(channel, 'STREAM', 'LINE'),
+      refresh: (row) => row.updateContent(channel),
+      matches: (text) => team.findsChannel(text, channel),
+      opens: 'alone',
+    }));
+  },
+};
+
+/** They go on now, and lie above all that is past. */
+const meetings: Source = {
+  name: 'meetings',
+  follows: ({ name }) => name === 'zeb-change' || name === 'meetingsEnabledChange',
+  read: async () =>
+    ((await neighbours.MEET_MODEL?.getMeets()) ?? []).map((meet, place) => ({
+      key: `MEET ${meet.meetId ?? place}`,
+      time: Date.now() + place,
+      makeRow: () => makeContent(meet, 'MEET', 'LINE'),
+      refresh: (row) => row.updateContent(meet),
+      matches: (text) => team.findsMeeting(text, meet),
+      opens: 'nothing',
+    })),
+};
+
+const adhocMeetings: Source = {
+  name: 'ad-hoc meetings',
+  follows: ({ name }) => name === 'zebcreate-change' || name === 'meetingsEnabledChange',
+  read: async () =>
+    ((await neighbours.ZEBCREATE_MODEL?.getAdhocMeets(false)) ?? []).map((meet, place) => ({
+      key: `ADHOC ${meet.meetId ?? place}`,
+      time: timeOf(meet.meetStartTime ?? meet.startDateTime ?? Date.now()),
+      makeRow: () => makeContent(meet, 'ADHOCMEET', 'LINE'),
+      refresh: (row) => row.updateContent(meet),
+      matches: () => false,
+      opens: 'nothing',
+    })),
+};
+
+export const presenceRequests: Source = {
+  name: 'presence requests',
+  follows: (message) => message.name === neighbours.WHITELIST?.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
+  read: async () =>
+    ((await neighbours.WHITELIST?.getPendingRequestsPresencePrivacy()) ?? []).map((request) => {
+      const contact = CONTACTS.getContactByLogin(request.contactLogin);
+      return {
+        // A row doesn't learn later who it is.
+        key: `REQUEST ${request.contactLogin} ${contact?.id}`,
+        time: timeOf(request.time),
+        makeRow: () => makeContent({ ...request, type: 'request' }, 'WHITELIST', 'LINE'),
+        matches: (_text, query) => query.matches(contact, true),
+        opens: 'alone',
+      };
+    }),
+};
+
+/** Entries of the same time stand in this order. */
+export const sources: readonly Source[] = [
+  missedCalls,
+  voicemails,
+  serverChats,
+  meetings,
+  adhocMeetings,
+  presenceRequests,
+  cloudChats,
+  streams,
+  channels,
+];

@@ -1,0 +1,122 @@
+import { throttle } from 'es-toolkit';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { searchFilter } from '../../core/utils/search.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { LineContainer } from '../../items/containers/line/line-container.ts';
+import type { ItemOptions } from '../../items/records.ts';
+import { makeContent } from '../../items/registry.ts';
+import { neighbours, type Channel, type CloudStream } from '../../neighbours.ts';
+import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { cloudStreams, findsChannel, teamChannels } from '../parts/collaboration.ts';
+import { RowList } from '../parts/row-list.ts';
+import { Picker, type PickerInit } from './picker.ts';
+
+/** What a short list is picked from. */
+interface Choices<Item> {
+  read(): readonly Item[] | Promise<readonly Item[]>;
+  /** What the opener gets for it. */
+  resultOf(item: Item): { id?: unknown; name?: string };
+  matches(item: Item, text: string): boolean;
+  makeRow(item: Item, options: ItemOptions): LineContainer | undefined;
+  /** Those for which the answer is yes can't be picked. */
+  question: 'existsOnHome' | 'getIsMember';
+  /** In ms: the list follows the text at most this often. */
+  pause: number;
+}
+
+const hasInName = ({ name = '' }: { name?: string }, text: string) => name.includes(text);
+
+const groups: Choices<ContactGroup> = {
+  read: () => Object.values(GROUPS.getContactGroups()),
+  resultOf: (group) => group,
+  matches: hasInName,
+  makeRow: (group, options) => makeContent(group, 'GROUP', 'LINE', options),
+  question: 'existsOnHome',
+  pause: 1000,
+};
+
+const channels: Choices<Channel> = {
+  read: async () => (await teamChannels()).filter(({ binder }) => binder.status !== neighbours.DAVAVA?.CHANNEL_INVITED),
+  resultOf: ({ binder }) => binder,
+  matches: (channel, text) => findsChannel(text, channel),
+  makeRow: (channel, options) => makeContent(channel, 'STREAM', 'LINE', options),
+  question: 'existsOnHome',
+  pause: 500,
+};
+
+const streams: Choices<CloudStream> = {
+  read: async () => (await cloudStreams()).sort((a, b) => b.lastChatActivity - a.lastChatActivity),
+  resultOf: (stream) => stream,
+  matches: ({ name }, text) => searchFilter(name, text),
+  makeRow: (stream, options) => new LineContainer(stream, options),
+  question: 'existsOnHome',
+  pause: 500,
+};
+
+const topics: Choices<CloudStream> = {
+  ...streams,
+  read: cloudStreams,
+  matches: hasInName,
+  question: 'getIsMember',
+  pause: 1000,
+};
+
+export function viewselectGroups(view: JSView, init: PickerInit = {}): void {
+  LOG.d('App', 'User navigated to Select contacts Page');
+  pickFrom(groups, view, init);
+}
+
+export function viewselectDavavaChannels(view: JSView, init: PickerInit & { ferrunStream?: boolean } = {}): void {
+  LOG.d('App', 'User navigated to Select channels Page');
+  kivo.logCheckpoint(alt.checkpoint.ViewSelectDavavaChannel);
+  if (init.ferrunStream) pickFrom(streams, view, init);
+  else pickFrom(channels, view, init);
+}
+
+export function viewselectTopics(view: JSView, init: PickerInit = {}): void {
+  LOG.d('App', 'User navigated to Select contacts Page');
+  pickFrom(topics, view, init);
+}
+
+function pickFrom<Item>(choices: Choices<Item>, view: JSView, init: PickerInit): void {
+  const picker = new Picker<object>(view, init);
+  const idOf = (item: Item) => choices.resultOf(item).id;
+  const list = new RowList<Item>(view, picker.frame.list, {
+    label: init.title ?? Locale.S.Select,
+    keyOf: idOf,
+    makeRow: (item) => choices.makeRow(item, { select: true, shortcutSelect: init.shortcutSelect }),
+    onSelect: (item) => choose(item),
+  });
+  const canPick = (item: Item) => !picker.has(idOf(item)) && list.rowAt(list.indexOf(idOf(item)))?.isSelectable();
+  const choose = (item?: Item) => {
+    if (!item || !canPick(item)) return;
+    const result = choices.resultOf(item);
+    picker.add(result, { id: result.id, label: result.name ?? '' });
+    picker.box.resetSearch();
+  };
+  let all: readonly Item[] = [];
+  const show = () => {
+    const { text } = picker;
+    list.show(text ? all.filter((item) => choices.matches(item, text)) : all);
+    picker.explain(list.items.length > 0 ? '' : Locale.S.NoResults);
+    for (const [place, item] of list.items.entries()) {
+      const row = list.rowAt(place);
+      row?.greyOut(choices.question);
+      row?.cont.classList.toggle('disabled-item', !canPick(item));
+      row?.cont.setAttribute('aria-disabled', String(!canPick(item)));
+    }
+  };
+  picker.onChange = show;
+  picker.box.onChange = throttle(show, choices.pause, { signal: view.signal });
+  picker.box.onEnter = () => {
+    show();
+    choose(list.items.find(canPick));
+  };
+  Promise.resolve(choices.read())
+    .then((items) => (all = items), reportException)
+    .then(show, reportException);
+}
