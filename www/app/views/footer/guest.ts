@@ -1,0 +1,56 @@
+import { html } from 'lit/html.js';
+import { buildSettings } from '../../../start/settings.ts';
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { createDiv } from '../../core/dom/elements.ts';
+import { draw } from '../../core/draw.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
+import { hasScreen, type View } from '../../core/view/view.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { Popup } from '../../widgets/popup.ts';
+import { TabbedPage } from '../../widgets/tabs.ts';
+import { anchorOf, POPUP_W } from './anchor.ts';
+
+const POPUP_H = 360;
+
+export const copyright = (): string => format(Locale.S.CopyrightText, new Date().getFullYear());
+
+/** A guest has no settings: only what the app is, and their password. */
+export function openGuestPopup(button: Element, footer: View): void {
+  const { About, ChangePassword } = Locale.S;
+  const popup = new Popup(...anchorOf(button), {
+    direction: 'up',
+    w: POPUP_W,
+    h: POPUP_H,
+    className: 'softphone-popup guest-popup',
+    onClose: () => footer.removeSubViews(),
+  });
+  const close = () => popup.close();
+  const page = new TabbedPage(popup.popup);
+  draw(createDiv(page.addTab(About), 'guest-about'), about(close));
+  if (hasScreen('changePassword')) page.addSubView(footer, ChangePassword, 'changePassword', { onDone: close });
+  page.tabs.show(0);
+}
+
+function about(close: () => void): unknown {
+  const { ZamMobGuest, ServerVersion, ClientVersion, ViewCert, SendDiagnostics } = Locale.S;
+  const { website } = buildSettings;
+  const show = (view: string, msg?: object) => () => {
+    close();
+    Messenger.postBroadcastMessage({ name: 'showSubPage', view, msg, flushSubPageStack: true });
+  };
+  return html`<h2>${ZamMobGuest}</h2>
+    <p>${ServerVersion} ${SETTINGS.getServerVersion()}</p>
+    <p>${ClientVersion} ${clientVersion()}</p>
+    <button type="button" class="guest-link" @tap=${() => kivo.externalUrl(website)}>${new URL(website).host}</button>
+    <p>${copyright()}</p>
+    <button type="button" class="button" @tap=${show('license', { displayOnly: true })}>${ViewCert}</button>
+    <button type="button" class="button" @tap=${show('sendDiagSettings')}>${SendDiagnostics}</button>`;
+}
+
+function clientVersion(): string {
+  const numbers = [build.appVersionMajor, build.appVersionMinor, build.appVersionPoint];
+  return (build.appVersionIncludeBuild ? [...numbers, build.appVersionBuild] : numbers).join('.');
+}

@@ -1,0 +1,48 @@
+import { build } from '../../core/build.ts';
+import { Messenger, on } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isRayBaumActivated } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { showToast } from '../../widgets/toasts.ts';
+
+/** Shows the emergency location's indicator in the element for as long as the account has that service. */
+export function followLocationService(place: HTMLElement, signal: AbortSignal): void {
+  /** The kind of provider for which the component was loaded. It can't be loaded for another without a restart. */
+  let provider: unknown;
+  const activate = () => {
+    const { RAYBAUM } = neighbours;
+    provider ??= USER.account.locationServerType;
+    if (signal.aborted || !RAYBAUM || !isRayBaumActivated() || place.hasChildNodes()) return;
+    if (build.win10 || build.osx) RAYBAUM.launchNetworkHelper();
+    RAYBAUM.init();
+    place.append(RAYBAUM.getInstance());
+  };
+  const reconfigure = () => {
+    if (USER.raybaumScriptLoaded().state !== 'fulfilled') {
+      USER.loadRaybaumScript().promise.then(activate).then(redrawSettings, nullFunc);
+      return;
+    }
+    if (place.hasChildNodes()) {
+      neighbours.RAYBAUM?.reconfigureComponent(isRayBaumActivated());
+      if (!isRayBaumActivated()) place.replaceChildren();
+    } else {
+      if (provider !== USER.account.locationServerType) askForRestart();
+      activate();
+    }
+    redrawSettings();
+  };
+  USER.raybaumScriptLoaded().promise.then(activate, nullFunc);
+  on('reconfigureRayBaum', reconfigure, signal);
+}
+
+function askForRestart(): void {
+  showToast(Locale.S.ServiceProviderChangedTitle, Locale.S.EmergencyLocation, null, () => kivo.app.restart());
+}
+
+function redrawSettings(): void {
+  if (kivo.app.pages.currentPage !== 'settings') return;
+  Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', type: build.osx });
+}

@@ -1,0 +1,82 @@
+import { html } from 'lit/html.js';
+import { build } from '../../core/build.ts';
+import { on } from '../../core/bus.ts';
+import { createDiv } from '../../core/dom/elements.ts';
+import { Locale } from '../../core/locale.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { oneNumberServiceActive } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { PSP } from '../../softphone/index.ts';
+import { icon } from '../../widgets/icon.ts';
+import { Popup } from '../../widgets/popup.ts';
+import { anchorOf, POPUP_W } from './anchor.ts';
+import { isFailure } from './softphone-texts.ts';
+import { UserInteraction } from './user-interaction.ts';
+
+/** In pixels: without a remote extension, and with one. */
+const [POPUP_H, TALL_POPUP_H] = [160, 230];
+
+/** Names the phone that the user calls with, and opens the choice of it. */
+export function softphoneButton(signal: AbortSignal): () => unknown {
+  let deviceName = '';
+  return () => {
+    const { PHONE } = neighbours;
+    // While the phones are fetched anew, none has a name.
+    deviceName = PHONE?.getDeviceName(PHONE.callUsing()) || deviceName;
+    const isSoftphone = callUsingType() === 'SoftPhone';
+    const isRegistered = PSP.isPspOn() && !PSP.isBusy() && PSP.getStackState() >= PSP.PSP_RegisteringSlot;
+    const look = isSoftphone ? (isRegistered ? 'headset-on' : 'headset-off') : 'default-on';
+    const trouble = isSoftphone ? troubleText() : '';
+    const name = build.browser && !SETTINGS.isDeployed() ? Locale.S.PSPNotConfigured : deviceName;
+    const text = trouble || name || Locale.S.CallUsing;
+    return html`<button
+      type="button"
+      class=${`footer-button softphone-btn-container ${look} ${trouble ? 'softphone-err' : ''}`}
+      aria-label=${`${Locale.S.CallUsing}: ${text}`}
+      aria-haspopup="dialog"
+      @tap=${(event: Event) => openPopup(event.currentTarget as HTMLElement, signal)}
+    >
+      <span class=${`softphone-menu-btn ${icon(isSoftphone ? 'headset' : 'desk-phone')}`}></span>
+      <span class="softphone-device-text width-constrained-1-h">${text}</span>
+      <span class=${icon('chevron-up')}></span>
+    </button>`;
+  };
+}
+
+/** For a phone that it didn't know at the time, the model has stored no kind. */
+function callUsingType(): unknown {
+  const stored = SETTINGS.get('callUsingType');
+  return stored && stored !== 'undefined' ? stored : neighbours.PHONE?.getDeviceLabel(SETTINGS.get('callUsing'));
+}
+
+function troubleText(): string {
+  return PSP.getHotdeskStateLabel() || (isFailure(PSP.getStackState()) ? Locale.S.SoftphoneUnavailable : '');
+}
+
+const remoteExtension = () => (oneNumberServiceActive() && USER.fetchTerminalData().selectedRemoteExtension) || '';
+
+function openPopup(button: HTMLElement, owner: AbortSignal): void {
+  const { Softphone, CallUsing, ActiveRemoteExtension } = Locale.S;
+  const extension = remoteExtension();
+  const life = new AbortController();
+  const { signal } = life;
+  const popup = new Popup(...anchorOf(button), {
+    direction: 'up',
+    w: POPUP_W,
+    h: extension ? TALL_POPUP_H : POPUP_H,
+    className: 'softphone-popup',
+    onClose: () => life.abort(),
+  });
+  const content = createDiv(popup.popup, 'softphone-popup-content');
+  const switchRow = createDiv(content, 'softphone-toggle-cont');
+  createDiv(switchRow, 'softphone-toggle-title width-constrained-1-h', Softphone);
+  const customStatusDiv = createDiv(content, 'softphone-status width-constrained-1-h');
+  createDiv(content, 'softphone-status-title width-constrained-1-h', CallUsing);
+  const customDeviceSelectionDiv = createDiv(content, 'softphone-device-selection-dropdown');
+  if (extension) createDiv(content, 'footer-remoteExtension-info', `${ActiveRemoteExtension} (${extension})`);
+  new UserInteraction(switchRow, { customStatusDiv, customDeviceSelectionDiv, rightAligned: true, signal });
+
+  owner.addEventListener('abort', () => popup.close(), { signal });
+  on(USER.CHANGE_MESSAGE, () => remoteExtension() !== extension && openPopup(button, owner), signal);
+}
