@@ -9,6 +9,8 @@ export const phoneScreen = { viewport: { width: 390, height: 844 }, hasTouch: tr
 export interface Visit extends BrowserContextOptions {
   /** Runs before the page loads: for a clock, a script or a listener. */
   prepare?(page: Page): Promise<unknown> | void;
+  /** Leaves the newcomers' tour open. */
+  keepsTour?: boolean;
 }
 
 /**
@@ -19,7 +21,7 @@ export async function openAs(
   company: ReturnType<typeof useCompany>,
   browser: ReturnType<typeof useBrowser>,
   login = 'ann',
-  { prepare, ...options }: Visit = {},
+  { prepare, keepsTour, ...options }: Visit = {},
 ): Promise<Page> {
   const person = company.servers.company.names.get(login)!;
   const page = await browser.newPage({ ...(company.platform === 'android' && phoneScreen), ...options });
@@ -33,7 +35,19 @@ export async function openAs(
     .getByRole('button', { name: `${person.firstName} ${person.lastName}` })
     .first()
     .waitFor();
+  if (!keepsTour) await skipTour(page);
   return page;
+}
+
+/** Who comes for the first time is greeted by the tour, unless they have the smallest profile. */
+export async function skipTour(page: Page): Promise<void> {
+  if (await page.evaluate('USER.isBasicUser()')) return;
+  const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
+  await tour.waitFor();
+  await page.keyboard.press('Escape');
+  await tour.waitFor({ state: 'detached' });
+  // It stays away after a restart.
+  await page.evaluate('SETTINGS.save()');
 }
 
 /** On the browser's sign-in page. */

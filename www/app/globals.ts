@@ -78,6 +78,10 @@ import { VmQuery } from './calls/voicemail/query.ts';
 import { CallLogItem } from './calls/history/entry.ts';
 import { PSP } from './softphone/index.ts';
 import { WEB_RTC } from './softphone/web/credentials.ts';
+import { SEARCHES } from './store/searches.ts';
+import { WALKTHROUGHS } from './views/walkthroughs/registry.ts';
+import { UserInteraction } from './views/footer/user-interaction.ts';
+import { AvailabilityChooser } from './views/footer/availability.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -177,6 +181,10 @@ export const globals = {
 
   screenStack,
   MAINMENU,
+  AvailabilityChooser,
+  UserInteraction,
+  WALKTHROUGHS,
+  SEARCHES,
   SelectContactsRequest,
   UpdateShortcutDialog,
   QuickLaunch,

@@ -6,6 +6,7 @@ import type { CallLookup } from './calls/model/lookup.ts';
 import type { PspCall } from './calls/model/psp-call.ts';
 import type { Engine } from './softphone/front/engine.ts';
 import type { Destination } from './server/user/destination-record.ts';
+import type { ChatContent } from './items/chat/chat-content.ts';
 
 /** How the server reads the user's calendar. */
 export interface CalendarCredentials {
@@ -28,6 +29,7 @@ export interface UserStatus {
   /** The number that those who are called see. */
   cliNumber?: string;
   imStatus?: string;
+  availabilities?: { availability?: readonly string[] };
   destinationIds?: { destinationId?: readonly number[] };
   forwardList?: { forward?: readonly { id?: unknown; number?: string }[] };
   /** The device that rings, or "ALL", and the name under which it is shown. */
@@ -51,6 +53,35 @@ export interface AllowedCalls {
   destsFiltered?: boolean;
 }
 
+export interface MediaDevice {
+  ID: string;
+  Name?: string;
+}
+
+export type MediaDevices = Partial<
+  Record<`${'audioInput' | 'audioOutput' | 'videoInput'}Devices`, readonly MediaDevice[]>
+>;
+
+/** A team's conversation on the cloud platform. */
+export type CloudStream = ChatContent & { getIsMember(): boolean };
+
+export interface Meeting {
+  meetId?: string;
+  meetStartTime?: string | number;
+  startDateTime?: string | number;
+}
+
+/** What the user has sorted channels into. */
+export interface Category {
+  id: string | number;
+  name: string;
+}
+
+/** Tells whether a search finds a channel, a category or a meeting. */
+export interface ItemQuery {
+  matches(wrapper: { item: object }): boolean;
+}
+
 /** A team channel. */
 export interface Channel {
   binder: { id: string; name?: string; thumbnail_uri?: string; status?: string; [field: string]: any };
@@ -68,6 +99,13 @@ export interface Neighbours {
   /** The host's own SIP stack, on phones and desktops. */
   NATIVE_ENGINE: Engine | null;
   Ferrun: {
+    readonly CHANGE_MESSAGE: string;
+    readonly STREAM_NAME_CHANGED: string;
+    /** By id. */
+    getConversations(force: boolean): Promise<Readonly<Record<string, ChatContent>>>;
+    getStreams(force: boolean): Promise<Readonly<Record<string, CloudStream>>>;
+    findConversationByParticipants(logins: readonly string[]): Promise<{ id: unknown }>;
+    readonly FerrunStreamQuery: new (text: string) => { matches(stream: CloudStream): boolean };
     isSyncDone(): boolean;
     /** From the cache alone; without the flag the platform is asked, and the answer comes later. */
     getConversation(id: string | undefined, cached?: boolean): unknown;
@@ -139,6 +177,7 @@ export interface Neighbours {
     isAppleVoipV2(): boolean;
   } | null;
   STATUS: {
+    setCurrentStatus(status: UserStatus): Promise<unknown>;
     setNativePhoneBusyStatus(inUse: boolean): void;
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
@@ -158,22 +197,24 @@ export interface Neighbours {
     /** Sets anew what depends on the device: locked, busy. */
     connected(): void;
   } | null;
-  /** The last searches, and the one that runs. */
-  SEARCHES: { onStart(clean?: boolean): Promise<unknown>; readonly CURRENT_QUERY: string } | null;
   RINGGROUP: {
     startSync(): Promise<unknown>;
     /** False for a user who is away in every group. */
     globalToggle(): boolean | undefined;
   } | null;
-  WALKTHROUGHS: {
-    init(): unknown;
-    /** None without a walkthrough of that key. */
-    show(key: string): { dismissed(): Promise<unknown> } | undefined;
-  } | null;
   /** Cameras, microphones and speakers. */
-  AVDEVICEMODEL: { onStart(): unknown } | null;
+  AVDEVICEMODEL: {
+    isStartUpFinished(): Promise<unknown>;
+    getDevicesFromNative(isStart: boolean, fromButton: boolean): unknown;
+    getDevices(): MediaDevices;
+    getInUseDevice(kind: keyof MediaDevices): MediaDevice | false;
+    selectDevice(id: string, byUser: boolean): void;
+    onStart(): unknown;
+  } | null;
   /** Who may see the user's presence although it is hidden. */
   WHITELIST: {
+    readonly WHITELIST_REQUEST_PRESENCE: string;
+    getPendingRequestsPresencePrivacy(): Promise<readonly { contactLogin: string; time?: number }[]>;
     /** Who asks to see the user's presence. */
     getWhiteListCount(): number;
     startSync(throttle?: boolean): Promise<unknown>;
@@ -200,12 +241,25 @@ export interface Neighbours {
     getSchedules(force: boolean): Promise<unknown>;
   } | null;
   DAVAVA: {
+    readonly CHANNEL_MEMBER: string;
+    readonly CHANNEL_INVITED: string;
+    readonly SHOW_CATEGORY_CHANNELS: string;
+    /** The user's record at the service. */
+    getMe(): Promise<{ id: string } | undefined>;
+    /** The service's address. */
+    getApiUrl(): string | undefined;
+    getHasRealChannel(): boolean;
+    /** Counts the unread ones anew. */
+    setChannelCount(): void;
+    getCategoryList(): Promise<readonly Category[]>;
+    channelQuery(text: string): ItemQuery;
+    categoryQuery(text: string): ItemQuery;
     readonly CHANGE_MESSAGE: string;
     readonly NEW_BINDER: string;
     readonly DELETE_CHANNEL: string;
     readonly CHANNEL_UPDATED: string;
     getChannelForID(id: string | undefined): Channel | undefined;
-    getChannelList(refresh?: boolean): Promise<unknown>;
+    getChannelList(refresh?: boolean): Promise<readonly Channel[]>;
     getUnreadChannelCount(): number;
     isAccessible(): boolean;
     onStart(throttle?: boolean): Promise<unknown>;
@@ -225,7 +279,7 @@ export interface Neighbours {
   } | null;
   ZEBCREATE_MODEL: {
     onStart(): Promise<unknown>;
-    getAdhocMeets(force: boolean): Promise<unknown>;
+    getAdhocMeets(force: boolean): Promise<readonly Meeting[]>;
     onMeetStarted: Notified;
     onMeetInviteReceived: Notified;
     onMeetEnded: Notified;
@@ -259,6 +313,10 @@ export interface Neighbours {
     ): unknown;
   } | null;
   CALL_UI: {
+    getMuteState(): { allowed: boolean; active: boolean };
+    getSpeakerState(): { allowed: boolean; active: boolean };
+    doToggleMute(): unknown;
+    doToggleMuteSpeaker(): unknown;
     init(): void;
     /** Answers whether it has taken the event. */
     handleCallEvents(event: CallModelEvent): boolean;
@@ -296,11 +354,12 @@ export interface Neighbours {
     /** Whether a meeting's dial-in call is awaited or runs; and whether it is this one. */
     isMeetCall(): boolean;
     callIsMeetCall(call: CallV2): boolean;
+    meetQuery(text: string): ItemQuery;
     isMeetCall(): boolean;
     /** The next call belongs to a meeting. */
     getCaptureNextCall(): boolean;
     onStart(): Promise<unknown>;
-    getMeets(force?: boolean): Promise<readonly unknown[]>;
+    getMeets(force?: boolean): Promise<readonly Meeting[]>;
     getNumberOfMeets(): number;
     getActiveMeet(): unknown;
     isActiveMeet(): boolean;
@@ -333,6 +392,10 @@ export interface Neighbours {
     readonly eventTypeObj: { readonly emergency: unknown };
     raybaumAuditLog(eventType: unknown): void;
     getLocationDetails(): string | null;
+    init(): void;
+    /** The indicator. */
+    getInstance(): HTMLElement;
+    reconfigureComponent(isActivated: boolean): void;
     launchNetworkHelper(): void;
   } | null;
   /** Pictures for people and channels, as data addresses. */
@@ -347,9 +410,7 @@ export const neighbours: Neighbours = {
   PSP_HANDLER: null,
   PUSH_HANDLER: null,
   STATUS: null,
-  SEARCHES: null,
   RINGGROUP: null,
-  WALKTHROUGHS: null,
   AVDEVICEMODEL: null,
   WHITELIST: null,
   LOCATIONS: null,

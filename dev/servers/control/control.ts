@@ -91,8 +91,8 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
         throw new Refusal(403, 'Not from here');
       if (!Object.hasOwn(actions, action!)) throw new Refusal(404, `There is no action ${action}`);
       const act = actions[action as keyof Actions] as (options: object) => unknown;
-      act(parse(body));
-      return json({});
+      const result = act(parse(body));
+      return json(Array.isArray(result) ? result : {});
     },
   });
 

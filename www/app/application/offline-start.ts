@@ -19,6 +19,8 @@ import { SHORTCUTS } from '../shortcuts/index.ts';
 import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
 import { PSP } from '../softphone/index.ts';
+import { WALKTHROUGHS } from '../views/walkthroughs/registry.ts';
+import { SEARCHES } from '../store/searches.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */
 const LISTS_MAY_FOLLOW = 300;
@@ -67,8 +69,8 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { STATUS, SCHEDULES, SEARCHES } = neighbours;
-  const { DAVAVA, MEET_MODEL, WALKTHROUGHS } = neighbours;
+  const { STATUS, SCHEDULES } = neighbours;
+  const { DAVAVA, MEET_MODEL } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
     attempt('statuses', () => STATUS?.onStart(false)),
@@ -77,13 +79,13 @@ async function startModels(): Promise<void> {
     attempt('voicemail', () => VOICEMAIL.onStart(false)),
     attempt('schedules', () => SCHEDULES?.onStart(false)),
     attempt('call history', () => CALL_LOGS.onStart(false)),
-    attempt('searches', () => SEARCHES?.onStart(false)),
+    attempt('searches', () => SEARCHES.onStart(false)),
     attempt('calls', () => CALLS.onStart()),
     attempt('team channels', async () => {
       await DAVAVA?.onStart();
       await MEET_MODEL?.onStart();
     }),
-    attempt('walkthroughs', () => WALKTHROUGHS?.init()),
+    attempt('walkthroughs', () => WALKTHROUGHS.init()),
     attempt('hot keys', () => !build.android && !build.ios && slots.HOTKEY?.onStart(false)),
     attempt('platform', () => slots.PLATFORM_PLUGIN?.onStart()),
   ]);

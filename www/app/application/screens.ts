@@ -12,6 +12,12 @@ import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from '../core/view/view.ts';
 import { viewselectContacts } from '../views/pickers/contacts.ts';
+import { viewshortcuts } from '../views/shortcuts/bar.ts';
+import { viewnotifications } from '../views/home/home.ts';
+import { viewfooter } from '../views/footer/footer.ts';
+import { viewsearchAll } from '../views/search/page.ts';
+import { viewwalkthroughs } from '../views/walkthroughs/list.ts';
+import { viewselectDavavaChannels, viewselectGroups, viewselectTopics } from '../views/pickers/lists.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -28,6 +34,14 @@ export const screens = {
   viewdevicecontacts,
   viewexternalcontacts,
   viewselectContacts,
+  viewshortcuts,
+  viewnotifications,
+  viewfooter,
+  viewsearchAll,
+  viewwalkthroughs,
+  viewselectDavavaChannels,
+  viewselectGroups,
+  viewselectTopics,
   viewlicense,
   viewlogin,
   viewheadermain,

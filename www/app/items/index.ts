@@ -16,6 +16,8 @@ import { CONTENT, defineContainer, defineContent } from './registry.ts';
 import { CallContent } from './calls/call-content.ts';
 import { VoicemailContent } from './calls/voicemail-content.ts';
 import { GroupContent } from './groups/group-content.ts';
+import { LoadingContent, SpeeddialContent, UrlContent } from './shortcut/contents.ts';
+import { ShortcutContainer } from './shortcut/shortcut-container.ts';
 
 /** Puts all contents and containers into `CONTENT`, by their keys. */
 export function defineItems(): void {
@@ -28,9 +30,13 @@ export function defineItems(): void {
   defineContent('CALL', { CallContent });
   defineContent('GROUP', { GroupContent });
   defineContent('VOICEMAIL', { VoicemailContent }, 'VM');
+  defineContent('SPEED', { SpeeddialContent });
+  defineContent('URL', { UrlContent });
+  defineContent('LOADING', { LoadingContent });
   defineContent('WHITELIST', { WhiteListContent });
   defineContainer('CONTACT_CARD', { ContactCardContainer });
   defineContainer('CONTACT_INFORMATION', { ContactInformationContainer });
+  defineContainer('SHORTCUT', { ShortcutContainer });
   defineContainer('LINE', { LineContainer });
   defineContainer('SEARCH', { SearchContainer });
   defineContainer('IN_CALL', { InCallContainer });

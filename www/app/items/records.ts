@@ -83,6 +83,13 @@ export interface ItemOptions {
   /** A message that somebody else wrote. */
   incoming?: boolean;
 
+  // Tiles.
+  inEditMode?: () => boolean;
+  /** The round buttons lie in this element. */
+  shortcutContainer?: HTMLElement;
+  /** False for what the administrator has locked. */
+  shortcutEditable?: boolean;
+
   // Calls.
   obeyNameOrderingSetting?: boolean;
 }

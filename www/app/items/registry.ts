@@ -11,6 +11,8 @@ import type { ItemOptions, Person } from './records.ts';
 import type { CallRow } from './calls/call-content.ts';
 import type { GroupRecord } from './groups/group-content.ts';
 import type { VoicemailEntry } from '../calls/voicemail/message.ts';
+import type { ShortcutEntry } from '../shortcuts/entry.ts';
+import type { ShortcutContainer } from './shortcut/shortcut-container.ts';
 
 /** By the key of each content, the record that it is made from. */
 export interface ContentRecords {
@@ -21,6 +23,14 @@ export interface ContentRecords {
   IN_CALL: object;
   GROUP: GroupRecord;
   VM: VoicemailEntry;
+  SPEED: ShortcutEntry;
+  URL: ShortcutEntry;
+  LOADING: null;
+  /** Of team channels and meetings. */
+  STREAM: object;
+  CATEGORY: object;
+  MEET: object;
+  ADHOCMEET: object;
   WHITELIST: PresenceRequest | Person;
 }
 
@@ -32,6 +42,7 @@ export interface ContainerClasses {
   LINE: LineContainer;
   MEET: MeetContainer;
   SEARCH: SearchContainer;
+  SHORTCUT: ShortcutContainer;
 }
 
 type ContentClass = new (record: any, options?: ItemOptions) => BaseContentInterface;

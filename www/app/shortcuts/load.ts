@@ -31,7 +31,7 @@ export async function load(
 ): Promise<readonly ShortcutEntry[] | undefined> {
   const { launchedWithoutServer } = kivo.app;
   state.home = launchedWithoutServer || isMinServer('7.2.0') ? 'keystore' : 'settings';
-  if (fromCache || launchedWithoutServer) take(shortcutsAmong(await DATASTORE.getShortcuts()));
+  if (fromCache || launchedWithoutServer) await loadFromDevice();
   else if (state.home === 'keystore') await loadFromServer();
   else {
     state.list = oldList().flatMap((record) => readEntry(record) ?? []);
@@ -39,6 +39,13 @@ export async function load(
     return undefined;
   }
   return state.list;
+}
+
+async function loadFromDevice(): Promise<void> {
+  const before = state.list;
+  const kept = await DATASTORE.getShortcuts();
+  // The server may have been faster.
+  if (state.list === before) take(shortcutsAmong(kept));
 }
 
 async function loadFromServer(): Promise<void> {

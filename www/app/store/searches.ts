@@ -67,7 +67,8 @@ async function read(): Promise<RecentSearch[]> {
   });
   if (legacy.length === 0) return stored;
   const entries = stored.length > 0 ? stored : legacy.map(convert);
-  if (entries !== stored) LOG.i(TAG, 'transformList() - Legacy search list format detected, re-saving list in new format');
+  if (entries !== stored)
+    LOG.i(TAG, 'transformList() - Legacy search list format detected, re-saving list in new format');
   await STORAGE.setSearches(entries)
     .then(() => STORAGE.clearOldSearches())
     .catch(nullFunc);
@@ -92,7 +93,9 @@ function resolve(entry: RecentSearch | null): Recent | undefined {
 
 /** Fails for what can't be found again, such as somebody of another company. */
 async function add(type: Recent['type'], item?: Chosen | null): Promise<void> {
-  const id = { contact: item?.isExternal ? '' : item?.id, call: item?.sessionUuid, number: item?.number }[type];
+  const id = { contact: item?.isExternal ? '' : item?.id, call: item?.sessionUuid, number: item?.number }[
+    type
+  ];
   if (!id) throw new Error(`This ${type} can't be kept as a recent search`);
   const earlier = getList();
   list = earlier.then((entries) => withFirst(entries, { type, id }));

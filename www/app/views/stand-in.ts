@@ -7,13 +7,11 @@ import { pageNames } from './main/pages.ts';
 import { icon } from '../widgets/icon.ts';
 
 const icons: Partial<Record<string, IconName>> = {
-  notifications: 'home',
   phonevoicemail: 'voicemail',
   phonecallhistory: 'history',
   contacts: 'contacts',
   ringgroup: 'group',
   settings: 'settings',
-  searchAll: 'search',
   zebcreate: 'conference',
   chat: 'chat',
   quillo: 'chat',

@@ -88,6 +88,12 @@ export class SearchBox {
     this.input.focus();
   }
 
+  /** Nobody hears of it. */
+  setValue(text: string): void {
+    this.input.value = this.lastValue = text;
+    this.showReset();
+  }
+
   setPlaceholder(text: string): void {
     this.input.placeholder = text;
   }

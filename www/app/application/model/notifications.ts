@@ -18,6 +18,7 @@ import { GROUPS } from '../../store/groups/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { PSP } from '../../softphone/index.ts';
+import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
@@ -190,6 +191,7 @@ function onPresencePrivacy(message: PresencePrivacy): void {
   const { enterprise_presence_privacy_setting: enterprise, user_presence_privacy_setting: own } = message;
   if (enterprise !== USER.account.presencePrivacyEnterpriseSettings) {
     WHITELIST?.onEnterprisePresenceSettingReceived(enterprise);
+    WALKTHROUGHS.offerPresencePrivacy(enterprise !== 'disabled');
   }
   if (USER.isPresencePrivacyActivated() && own !== USER.account.presencePrivacyAccountSettings) {
     WHITELIST?.onAccountPresenceSettingReceived(own, true);

@@ -10,6 +10,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
+import { SEARCHES } from '../../store/searches.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -26,7 +27,7 @@ const step = (name: string, run: () => unknown, afterwards?: () => unknown): Ste
 export const localStart = (clean: boolean): Step[] => [
   step('groups', () => GROUPS.onStart()),
   step('chats', () => CHATMODEL.onStart(clean)),
-  step('searches', () => neighbours.SEARCHES?.onStart(clean)),
+  step('searches', () => SEARCHES.onStart(clean)),
   step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
   step('schedules', () => neighbours.SCHEDULES?.onStart()),
   step('call history', () => CALL_LOGS.onStart(clean)),

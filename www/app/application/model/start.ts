@@ -24,6 +24,7 @@ import { run } from './run.ts';
 import { lateStartSteps, localStart, serverStart } from './start-steps.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
+import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
 let started = false;
 let lateStartFinished = false;
@@ -78,7 +79,7 @@ async function reportTimeZone(): Promise<void> {
 }
 
 async function startEachModel(clean: boolean): Promise<void> {
-  neighbours.WALKTHROUGHS?.init();
+  WALKTHROUGHS.init();
   await slots.PLATFORM_PLUGIN?.onStart();
   if (build.browser || build.osx || build.win10) slots.HOTKEY?.onStart(clean);
 

@@ -1,11 +1,11 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { condenseMatches, type Range } from '../../core/utils/search.ts';
-import { neighbours } from '../../neighbours.ts';
 import { searchableEntries } from '../../store/contacts/marks.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactSearchEntry } from '../../store/contacts/types.ts';
 import type { Person, SearchLine } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
+import { SEARCHES } from '../../store/searches.ts';
 
 interface Match {
   key: string;
@@ -29,7 +29,7 @@ function entryOf({ _searchList }: Person, key: string): ContactSearchEntry | und
   const [, place] = /,(\d+)$/.exec(key) ?? [];
   if (place) return entries[Number(place)];
   const ofKind = entries.filter(([, , kind]) => kind === key);
-  const words = new ContactQuery(neighbours.SEARCHES?.CURRENT_QUERY).query;
+  const words = new ContactQuery(SEARCHES.CURRENT_QUERY).query;
   return ofKind.find(([value]) => words.some((word) => value.includes(word))) ?? ofKind[0];
 }
 

@@ -2,13 +2,13 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { openUrl } from '../../core/utils/addresses.ts';
-import { neighbours } from '../../neighbours.ts';
 import type { ShortcutEntry, ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
 import { BaseContentInterface } from '../base.ts';
 import type { ContextAction, ItemImage, SelectInfo } from '../records.ts';
 import { UpdateShortcutDialog } from './update-dialog.ts';
+import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 
 const noteUse = () => kivo.logCheckpoint(alt.checkpoint.ShortcutUsed);
 
@@ -90,7 +90,7 @@ export class SpeeddialContent extends NamedShortcut {
   }
   override startCall(): void {
     if (!this.number) return;
-    neighbours.PHONE_UI?.makePhoneCall(String(this.number), null, false, { onCallMade: noteUse });
+    void PHONE_UI.overrideDefaultCall(String(this.number), null, PHONE_UI.PSP_AUDIO, { onCallMade: noteUse });
   }
 }
 
@@ -124,7 +124,7 @@ export class UrlContent extends NamedShortcut {
 
 /** An address with an escape in it has been encoded already. */
 export function encodedOnce(address: string): string {
-  return /%[\da-f]{2}/i.test(address) ? address : encodeURI(address.toWellFormed());
+  return /%[\da-f]{2}/i.test(address) ? address : encodeURI(address);
 }
 
 /** Stands in the search's list while the directories of other companies are asked. */

@@ -27,7 +27,8 @@ export class DavavaNodes {
   constructor(context: string, type: string, container: HTMLElement, channelId: string) {
     this.channel = neighbours.DAVAVA?.getChannelForID(channelId);
     this.nodes = createDiv(container, 'davava-nodes');
-    if (context === 'SHORTCUT' && type === 'STREAM' && this.channel) this.fill(this.channel).catch(reportException);
+    if (context === 'SHORTCUT' && type === 'STREAM' && this.channel)
+      this.fill(this.channel).catch(reportException);
   }
 
   private async fill({ binder }: Channel): Promise<void> {
@@ -38,7 +39,11 @@ export class DavavaNodes {
     const me = await neighbours.DAVAVA?.getMe();
     this.addNode('stream-owner-avatar', 'person', owner?.user?.id === me?.id ? '' : owner?.user?.picture_uri);
     for (const [place, { user }] of sampleSize(others, Math.min(2, others.length)).entries()) {
-      this.addNode(place === 0 ? 'stream-user-one-avatar' : 'stream-user-two-avatar', 'person', user?.picture_uri);
+      this.addNode(
+        place === 0 ? 'stream-user-one-avatar' : 'stream-user-two-avatar',
+        'person',
+        user?.picture_uri,
+      );
     }
   }
 
@@ -46,7 +51,7 @@ export class DavavaNodes {
     const { DAVAVA, DAVAVASERVICE } = neighbours;
     const node = createDiv(this.nodes, className);
     node.append(iconElement(standIn));
-    const source = withToken(address, DAVAVA?.getApiUrl(), DAVAVASERVICE?.oauthKey);
+    const source = withToken(address, DAVAVA?.getApiUrl(), DAVAVASERVICE?.oauthKey());
     if (!source) return;
     const picture = Object.assign(ce('img', 'user-photo-large', '', node), { alt: '', src: source });
     handleEvent(picture, 'error', () => picture.remove());

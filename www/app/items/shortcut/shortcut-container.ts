@@ -10,7 +10,7 @@ import { QuickLaunch, type QuickLaunchSettings } from '../../widgets/quick-launc
 import type { BaseContentInterface } from '../base.ts';
 import { showInitials, showPicture } from '../containers/picture.ts';
 import { imageBlock } from '../person/image-block.ts';
-import type { ItemOptions, PresenceEvent, SelectInfo } from '../records.ts';
+import type { ItemOptions, Person, PresenceEvent, SelectInfo } from '../records.ts';
 import { DavavaNodes } from './davava-nodes.ts';
 
 /** A tile of the home page: a round picture, and two lines below it. */
@@ -45,12 +45,19 @@ export class ShortcutContainer {
     this.createImageBlock();
     if (!IS_DESKTOP_CLIENT) return;
     handleEvent(this.circlesCont, 'contextmenu', (event) => this.openContextMenu(event));
-    handleEvent(element, 'pointerenter', ({ pointerType }) => pointerType !== 'touch' && this.openQuickLaunch());
+    handleEvent(
+      element,
+      'pointerenter',
+      ({ pointerType }) => pointerType !== 'touch' && this.openQuickLaunch(),
+    );
   }
 
   setInformation(): void {
     const { content } = this;
-    this.updateName(content.getFirstLinePrimaryContent(true) ?? '');
+    const name = content.getFirstLinePrimaryContent(true) ?? '';
+    // A tile has no room for somebody's job.
+    const job = `, ${(content.contact as Person | null)?.title}`;
+    this.updateName(name.endsWith(job) ? name.slice(0, -job.length) : name);
     const second = content.hasShortcutFirstLineContent() && content.getFirstLineSecondaryContent();
     this.secondLinePrimary.textContent = second || '';
   }
@@ -70,7 +77,9 @@ export class ShortcutContainer {
       new DavavaNodes('SHORTCUT', 'STREAM', this.circlesCont, content.binderId ?? '');
       return;
     }
-    const block = new imageBlock(this.circlesCont, { requiresStatusBlock: Boolean(content.requiresStatusBlock()) });
+    const block = new imageBlock(this.circlesCont, {
+      requiresStatusBlock: Boolean(content.requiresStatusBlock()),
+    });
     this.ImageBlock = block;
     block.addImageClass(content.getImageClass() ?? '');
     showInitials(block, content);
@@ -98,7 +107,11 @@ export class ShortcutContainer {
     event.preventDefault();
     event.stopPropagation();
     this.contextMenu ??= new CustomContextMenu();
-    this.contextMenu.setUpContextMenu(communication, content.getContextualActionFunctions(info) ?? [], 'Shortcut');
+    this.contextMenu.setUpContextMenu(
+      communication,
+      content.getContextualActionFunctions(info) ?? [],
+      'Shortcut',
+    );
     this.contextMenu.show(event);
   }
 

@@ -92,8 +92,6 @@ export class ListTab {
         return this.onModeChange();
       case 'resize':
         return this.list.onSize();
-      case 'focusResults':
-        return this.focus();
       case 'resetScroll':
         return this.list.resetScroll();
       case 'scrollTop':
@@ -107,10 +105,6 @@ export class ListTab {
     this.source.onOpen?.();
     if (this.isStale) this.update();
     else this.showCard();
-  }
-
-  private focus(): void {
-    if (this.isOpen) this.frame.list.querySelector<HTMLElement>('[role=listbox]')?.focus();
   }
 
   private close(): void {

@@ -12,7 +12,7 @@ import { USER } from '../../server/user/index.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { changeFilter, type Filter } from './filter.ts';
-import { getFilterQuery } from './header-search.ts';
+import { SEARCHES } from '../../store/searches.ts';
 
 /** What the page may be opened with. */
 export interface ContactsInit {
@@ -50,7 +50,7 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
   LOG.d('App', 'User navigated to Contacts Page.');
   const { query = '', preSelectedContact, search = false } = init;
   const ofHeader = (text = '') => ({ text, isFromHeader: true });
-  let filter = changeFilter(ofBox(query), ofHeader(getFilterQuery()));
+  let filter = changeFilter(ofBox(query), ofHeader(SEARCHES.getFilterQuery()));
   const apply = (typed: Filter, reset?: boolean) => {
     const before = filter;
     filter = changeFilter(before, typed, reset);

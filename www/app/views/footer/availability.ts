@@ -23,11 +23,17 @@ export class AvailabilityChooser {
     const statuses = neighbours.STATUS?.getStatuses().filter(({ id }) => id !== MANAGE) ?? [];
     const options = [...statuses, { id: MANAGE, name: ManageStatus }];
     // The dialog sorts the list itself.
-    new OptionsDialog<UserStatus>(Availability, options, (index) => void this.choose(options[index]), drawRow, {
-      closeOnClick: true,
-      dialogName: Availability,
-      ringGroup: !onChosen,
-    });
+    new OptionsDialog<UserStatus>(
+      Availability,
+      options,
+      (index) => void this.choose(options[index]),
+      drawRow,
+      {
+        closeOnClick: true,
+        dialogName: Availability,
+        ringGroup: !onChosen,
+      },
+    );
   }
 
   private async choose(status?: UserStatus): Promise<void> {

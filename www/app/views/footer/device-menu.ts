@@ -37,5 +37,9 @@ export async function openDeviceMenu(button: Element): Promise<void> {
     kind('audioOutputDevices', Audio, 'speaker'),
     ...(hasVideo ? [kind('videoInputDevices', TakePhoto, 'video')] : []),
   ];
-  PopupList(...anchorOf(button), items, { direction: 'up', w: POPUP_W, className: 'popup-list device-selection-popup' });
+  PopupList(...anchorOf(button), items, {
+    direction: 'up',
+    w: POPUP_W,
+    className: 'popup-list device-selection-popup',
+  });
 }

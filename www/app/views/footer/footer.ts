@@ -19,6 +19,7 @@ import { openDeviceMenu } from './device-menu.ts';
 import { copyright, openGuestPopup } from './guest.ts';
 import { followLocationService } from './location.ts';
 import { softphoneButton } from './softphone-button.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 
 /** After these, the footer may have something else to show. */
 const changes = [
@@ -44,11 +45,16 @@ export function viewfooter(view: JSView): void {
   const redraw = () => {
     const hasPhone = PSP.supported() && USER.isPspEnabled();
     const { HardwareSettings, Settings } = Locale.S;
-    const guestButton = USER.isGuestUser() && iconButton('settings', Settings, (at) => openGuestPopup(at, view));
-    const deviceButton = iconButton('settings', HardwareSettings, (at) => openDeviceMenu(at).catch(reportException));
+    const guestButton =
+      USER.isGuestUser() && iconButton('settings', Settings, (at) => openGuestPopup(at, view));
+    const deviceButton = iconButton('settings', HardwareSettings, (at) =>
+      openDeviceMenu(at).catch(reportException),
+    );
     setClass(view.container, 'no-connection', !isConnected);
     draw(left, [
-      build.browser ? html`<span class="footer-copyright width-constrained-1-h">${copyright()}</span>` : nothing,
+      build.browser
+        ? html`<span class="footer-copyright width-constrained-1-h">${copyright()}</span>`
+        : nothing,
       hasPhone && PSP.isActiveCall() ? callButtons() : nothing,
       hasPhone && !isConnected ? connectionStatus() : nothing,
       hasPhone && hasDevices ? deviceButton : nothing,
@@ -58,7 +64,7 @@ export function viewfooter(view: JSView): void {
 
   view.handleMessage(({ name, status }) => {
     if (name === 'wspStatus') isConnected = status === WSP.WSP_Success;
-    if (changes.includes(name) || name === neighbours.PHONE?.CHANGE_MESSAGE) redraw();
+    if (changes.includes(name) || name === PHONE.CHANGE_MESSAGE) redraw();
   });
   neighbours.AVDEVICEMODEL?.isStartUpFinished().then(() => {
     hasDevices = true;
@@ -95,7 +101,9 @@ function callButtons(): unknown {
   const speakerIcon = speaker.active ? 'speaker-off' : 'speaker';
   return [
     iconButton(mute.active ? 'mute-filled' : 'mute', Locale.S.Mute, () => CALL_UI.doToggleMute(), mute),
-    build.browser ? nothing : iconButton(speakerIcon, Locale.S.Speaker, () => CALL_UI.doToggleMuteSpeaker(), speaker),
+    build.browser
+      ? nothing
+      : iconButton(speakerIcon, Locale.S.Speaker, () => CALL_UI.doToggleMuteSpeaker(), speaker),
   ];
 }
 
@@ -114,6 +122,8 @@ function outgoingNumber(): unknown {
   if (!line) return nothing;
   const { OutgoingNumber, PublicOutgoingNumber, FlexibleCliInfo, Info2 } = Locale.S;
   const label = line.customLabel?.includes('Overriding') ? OutgoingNumber : PublicOutgoingNumber;
-  return html`<span class="footer-activeCli-value width-constrained-1-h numbers">${label} ${line.cliNumber}</span>
+  return html`<span class="footer-activeCli-value width-constrained-1-h numbers"
+      >${label} ${line.cliNumber}</span
+    >
     ${iconButton('info', Info2, () => showToast(FlexibleCliInfo, Info2))}`;
 }

@@ -30,7 +30,8 @@ export function openGuestPopup(button: Element, footer: View): void {
   const close = () => popup.close();
   const page = new TabbedPage(popup.popup);
   draw(createDiv(page.addTab(About), 'guest-about'), about(close));
-  if (hasScreen('changePassword')) page.addSubView(footer, ChangePassword, 'changePassword', { onDone: close });
+  if (hasScreen('changePassword'))
+    page.addSubView(footer, ChangePassword, 'changePassword', { onDone: close });
   page.tabs.show(0);
 }
 
@@ -44,7 +45,9 @@ function about(close: () => void): unknown {
   return html`<h2>${ZamMobGuest}</h2>
     <p>${ServerVersion} ${SETTINGS.getServerVersion()}</p>
     <p>${ClientVersion} ${clientVersion()}</p>
-    <button type="button" class="guest-link" @tap=${() => kivo.externalUrl(website)}>${new URL(website).host}</button>
+    <button type="button" class="guest-link" @tap=${() => kivo.externalUrl(website)}>
+      ${new URL(website).host}
+    </button>
     <p>${copyright()}</p>
     <button type="button" class="button" @tap=${show('license', { displayOnly: true })}>${ViewCert}</button>
     <button type="button" class="button" @tap=${show('sendDiagSettings')}>${SendDiagnostics}</button>`;

@@ -44,5 +44,5 @@ function askForRestart(): void {
 
 function redrawSettings(): void {
   if (kivo.app.pages.currentPage !== 'settings') return;
-  Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', type: build.osx });
+  Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
 }

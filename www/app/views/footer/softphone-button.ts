@@ -3,7 +3,6 @@ import { build } from '../../core/build.ts';
 import { on } from '../../core/bus.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
-import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
@@ -13,6 +12,7 @@ import { Popup } from '../../widgets/popup.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
 import { isFailure } from './softphone-texts.ts';
 import { UserInteraction } from './user-interaction.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 
 /** In pixels: without a remote extension, and with one. */
 const [POPUP_H, TALL_POPUP_H] = [160, 230];
@@ -21,9 +21,8 @@ const [POPUP_H, TALL_POPUP_H] = [160, 230];
 export function softphoneButton(signal: AbortSignal): () => unknown {
   let deviceName = '';
   return () => {
-    const { PHONE } = neighbours;
     // While the phones are fetched anew, none has a name.
-    deviceName = PHONE?.getDeviceName(PHONE.callUsing()) || deviceName;
+    deviceName = PHONE.getDeviceName(PHONE.callUsing()) || deviceName;
     const isSoftphone = callUsingType() === 'SoftPhone';
     const isRegistered = PSP.isPspOn() && !PSP.isBusy() && PSP.getStackState() >= PSP.PSP_RegisteringSlot;
     const look = isSoftphone ? (isRegistered ? 'headset-on' : 'headset-off') : 'default-on';
@@ -47,14 +46,17 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
 /** For a phone that it didn't know at the time, the model has stored no kind. */
 function callUsingType(): unknown {
   const stored = SETTINGS.get('callUsingType');
-  return stored && stored !== 'undefined' ? stored : neighbours.PHONE?.getDeviceLabel(SETTINGS.get('callUsing'));
+  return stored && stored !== 'undefined'
+    ? stored
+    : PHONE.getDeviceLabel(SETTINGS.get('callUsing'));
 }
 
 function troubleText(): string {
   return PSP.getHotdeskStateLabel() || (isFailure(PSP.getStackState()) ? Locale.S.SoftphoneUnavailable : '');
 }
 
-const remoteExtension = () => (oneNumberServiceActive() && USER.fetchTerminalData().selectedRemoteExtension) || '';
+const remoteExtension = () =>
+  (oneNumberServiceActive() && USER.fetchTerminalData().selectedRemoteExtension) || '';
 
 function openPopup(button: HTMLElement, owner: AbortSignal): void {
   const { Softphone, CallUsing, ActiveRemoteExtension } = Locale.S;

@@ -7,7 +7,6 @@ import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
@@ -17,6 +16,7 @@ import { dropdown } from '../../widgets/dropdown.ts';
 import { showToast } from '../../widgets/toasts.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { softphoneStateText } from './softphone-texts.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 
 export interface UserInteractionOptions {
   /** The control follows the softphone and the phones until this ends. */
@@ -55,13 +55,15 @@ export class UserInteraction {
     this.softPhoneToggle.outer.ariaLabel = Locale.S.Softphone;
     this.softphoneStatus = options.customStatusDiv ?? line();
     this.softphoneStatus.role = 'status';
-    this.dropdownOpt = new dropdown('', options.customDeviceSelectionDiv ?? line(), callWith, null, { openUpward: true });
+    this.dropdownOpt = new dropdown('', options.customDeviceSelectionDiv ?? line(), callWith, null, {
+      openUpward: true,
+    });
     this.dropdownOpt.background.ariaLabel = Locale.S.CallUsing;
     if (callUsingBg) this.dropdownOpt.dropdownContent.style.cssText = callUsingBg;
 
     const listPhones = () => void this.setCallUsingDropDown().catch(reportException);
     on(PSP.CHANGE_MESSAGE, () => this.showSoftphone(), signal);
-    on(neighbours.PHONE?.CHANGE_MESSAGE ?? '', listPhones, signal);
+    on(PHONE.CHANGE_MESSAGE, listPhones, signal);
     on(USER.CHANGE_MESSAGE, ({ type }) => type === USER.DESTINATIONS_UPDATED && listPhones(), signal);
     this.showSoftphone();
     listPhones();
@@ -104,15 +106,14 @@ export class UserInteraction {
   }
 
   async setCallUsingDropDown(): Promise<void> {
-    const { PHONE } = neighbours;
     const listing = ++this.listings;
-    const dialable = (await PHONE?.getDialableFrom(true, Boolean(SETTINGS.get('callUsingOverride')))) ?? [];
+    const dialable = await PHONE.getDialableFrom(true, Boolean(SETTINGS.get('callUsingOverride')));
     if (listing !== this.listings) return;
     const phones = dialable.filter(isOffered).map((each) => ({
       name: each.clDisplayLabel || each.label || each.number || '',
       id: each.id,
     }));
-    const current = phones.findIndex(({ id }) => String(id) === String(PHONE?.callUsing()));
+    const current = phones.findIndex(({ id }) => String(id) === String(PHONE.callUsing()));
     this.dropdownOpt.updateOptions(phones, current, phones[current]?.name ?? Locale.S.Prompt);
   }
 }
@@ -120,7 +121,8 @@ export class UserInteraction {
 function maySwitch(): boolean {
   const isFree = !PSP.isBusy() && !PSP.isActiveCall();
   const isAllowed = PSP.isAudioSupported() && SETTINGS.getIsConfigurableFromSetting(USE_SOFTPHONE);
-  return isFree && isAllowed && PSP.hasValidConfiguration() && (!kivo.app.launchedWithoutServer || SETTINGS.isACD());
+  const canRegister = !kivo.app.launchedWithoutServer || SETTINGS.isACD();
+  return Boolean(isFree && isAllowed && canRegister && PSP.hasValidConfiguration());
 }
 
 /** Only the server can take the line from another device. */
@@ -133,12 +135,13 @@ function warnWithoutServer(): void {
 /** Of the remote extensions, only the selected one rings. */
 function isOffered({ id, deviceType, number, convertedNumber }: Destination): boolean {
   const { remoteExtensionList, selectedRemoteExtension } = USER.fetchTerminalData();
-  const isOther = deviceType === 'RemoteExtension' && ![number, convertedNumber].includes(selectedRemoteExtension);
+  const isOther =
+    deviceType === 'RemoteExtension' && ![number, convertedNumber].includes(selectedRemoteExtension);
   return id !== undefined && id !== null && !(remoteExtensionList && isOther);
 }
 
 function callWith({ id }: Phone): void {
   const isOverride = Boolean(SETTINGS.get('callUsingOverride'));
   LOG.i(TAG, `Calling with ${id}, ${isOverride ? 'whatever the status' : 'in this status'}`);
-  neighbours.PHONE?.setCallUsing(id as number, false, isOverride);
+  PHONE.setCallUsing(id as number, false, isOverride);
 }

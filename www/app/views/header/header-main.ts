@@ -8,7 +8,6 @@ import type { Message } from '../../core/bus.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { hasScreen, type JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
-import { headerSearch } from '../contacts/header-search.ts';
 import { icon } from '../../widgets/icon.ts';
 import { channelsButton } from './channels-button.ts';
 import { ownUser } from './own-user.ts';
@@ -37,7 +36,6 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   }
   const findsAll = hasSearch && hasScreen('searchAll');
   const search = findsAll ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
-  if (hasSearch && !findsAll) headerSearch(searchAllContainer);
   const endSearch = () => search?.sendMessage({ name: 'endSearch' });
   if (search) handleClick(createDiv(view.container, 'headermain-blocker'), endSearch);
   if (!init.noAvatarBlock) ownUser(statusBlockContainer, view.signal);

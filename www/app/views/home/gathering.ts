@@ -16,7 +16,11 @@ export class Gathering {
   private readonly stale = new Set<Source>();
   private isTelling = false;
 
-  constructor(sources: readonly Source[], onChange: (entries: readonly HomeEntry[]) => void, signal: AbortSignal) {
+  constructor(
+    sources: readonly Source[],
+    onChange: (entries: readonly HomeEntry[]) => void,
+    signal: AbortSignal,
+  ) {
     this.sources = sources;
     this.onChange = onChange;
     this.signal = signal;

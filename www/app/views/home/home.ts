@@ -129,7 +129,11 @@ class Home {
       this.moveTo(rechecked(this.position, this.heights));
     };
     this.moveTo(restingPosition(this.heights));
-    this.embedded = this.view.loadSubView('shortcuts', { subView: true, setShortcutsHeight }, this.frame.shortcuts);
+    this.embedded = this.view.loadSubView(
+      'shortcuts',
+      { subView: true, setShortcutsHeight },
+      this.frame.shortcuts,
+    );
   }
 
   private moveTo(position: Position): void {

@@ -42,7 +42,8 @@ const timeOf = (date: unknown): number => new Date(date as string | number).getT
 const isAboutPeople = ({ name, type }: Message) =>
   name === CONTACTS.PERSONAL_CHANGE_MESSAGE
     ? type === CONTACTS.LIST_CHANGED
-    : name === CONTACTS.CHANGE_MESSAGE && (type === CONTACTS.SYNC_COMPLETED || type === CONTACTS.LOAD_FINISHED);
+    : name === CONTACTS.CHANGE_MESSAGE &&
+      (type === CONTACTS.SYNC_COMPLETED || type === CONTACTS.LOAD_FINISHED);
 
 const missedCalls: Source = {
   name: 'missed calls',
@@ -98,7 +99,11 @@ const isAboutChats = (message: Message) =>
 function isAboutCloud(message: Message): boolean {
   const { name, status } = message;
   const isBack = name === 'wspStatus' && status === WSP.WSP_Success;
-  return isBack || isAboutChats(message) || [neighbours.Ferrun?.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name);
+  return (
+    isBack ||
+    isAboutChats(message) ||
+    [neighbours.Ferrun?.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name)
+  );
 }
 
 const serverChats: Source = {
@@ -136,7 +141,9 @@ export const channelKey = (id: unknown): string => `CHANNEL ${id}`;
 /** When something last happened in it; of an invitation, when it came. */
 function channelTime({ binder }: Channel, myId: unknown): number {
   if (binder.status === neighbours.DAVAVA?.CHANNEL_MEMBER) return timeOf(binder.updated_time);
-  return timeOf(binder.users?.find(({ user }: { user?: { id?: string } }) => user?.id === myId)?.created_time);
+  return timeOf(
+    binder.users?.find(({ user }: { user?: { id?: string } }) => user?.id === myId)?.created_time,
+  );
 }
 
 const channels: Source = {
@@ -189,7 +196,8 @@ const adhocMeetings: Source = {
 
 export const presenceRequests: Source = {
   name: 'presence requests',
-  follows: (message) => message.name === neighbours.WHITELIST?.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
+  follows: (message) =>
+    message.name === neighbours.WHITELIST?.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
   read: async () =>
     ((await neighbours.WHITELIST?.getPendingRequestsPresencePrivacy()) ?? []).map((request) => {
       const contact = CONTACTS.getContactByLogin(request.contactLogin);

@@ -5,13 +5,13 @@ import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { reportException } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { verifyDeployment } from './deployment-check.ts';
 import { tellUpdated } from './update-dialogs.ts';
 import { checkDaily } from './updates.ts';
+import { WALKTHROUGHS } from '../walkthroughs/registry.ts';
 
 /** In ms: a user who knows the app sees their page first. */
 const FTUE_DELAY = 3000;
@@ -54,7 +54,7 @@ function showDesktopFtue(): void {
 }
 
 function showTour(key: string): void {
-  void neighbours.WALKTHROUGHS?.show(key)
+  void WALKTHROUGHS.show(key)
     ?.dismissed()
     .then(() => setSeen(true));
 }

@@ -13,13 +13,17 @@ export const usesCloud = (): boolean => !isBasicUser() && Boolean(neighbours.Fer
 const shown = <Chat extends ChatContent>(chats?: Readonly<Record<string, Chat>>): Chat[] =>
   Object.values(chats ?? {}).filter((chat) => !chat.isHidden());
 
-export const serverChats = async (): Promise<ChatContent[]> => shown(await CHATMODEL.getConversationsSummary());
+export const serverChats = async (): Promise<ChatContent[]> =>
+  shown(await CHATMODEL.getConversationsSummary());
 
-export const cloudChats = async (): Promise<ChatContent[]> => shown(await neighbours.Ferrun?.getConversations(false));
+export const cloudChats = async (): Promise<ChatContent[]> =>
+  shown(await neighbours.Ferrun?.getConversations(false));
 
-export const cloudStreams = async (): Promise<CloudStream[]> => shown(await neighbours.Ferrun?.getStreams(false));
+export const cloudStreams = async (): Promise<CloudStream[]> =>
+  shown(await neighbours.Ferrun?.getStreams(false));
 
-export const teamChannels = async (): Promise<readonly Channel[]> => (await neighbours.DAVAVA?.getChannelList()) ?? [];
+export const teamChannels = async (): Promise<readonly Channel[]> =>
+  (await neighbours.DAVAVA?.getChannelList()) ?? [];
 
 /** Whether somebody other than the user is found. Nothing is marked in them. */
 export function findsAnybody(query: ContactQuery, people: readonly (Listed & { login?: string })[]): boolean {

@@ -31,7 +31,7 @@ interface Choices<Item> {
 const hasInName = ({ name = '' }: { name?: string }, text: string) => name.includes(text);
 
 const groups: Choices<ContactGroup> = {
-  read: () => Object.values(GROUPS.getContactGroups()),
+  read: () => GROUPS.getContactGroups() ?? [],
   resultOf: (group) => group,
   matches: hasInName,
   makeRow: (group, options) => makeContent(group, 'GROUP', 'LINE', options),
@@ -40,7 +40,8 @@ const groups: Choices<ContactGroup> = {
 };
 
 const channels: Choices<Channel> = {
-  read: async () => (await teamChannels()).filter(({ binder }) => binder.status !== neighbours.DAVAVA?.CHANNEL_INVITED),
+  read: async () =>
+    (await teamChannels()).filter(({ binder }) => binder.status !== neighbours.DAVAVA?.CHANNEL_INVITED),
   resultOf: ({ binder }) => binder,
   matches: (channel, text) => findsChannel(text, channel),
   makeRow: (channel, options) => makeContent(channel, 'STREAM', 'LINE', options),
@@ -70,7 +71,10 @@ export function viewselectGroups(view: JSView, init: PickerInit = {}): void {
   pickFrom(groups, view, init);
 }
 
-export function viewselectDavavaChannels(view: JSView, init: PickerInit & { ferrunStream?: boolean } = {}): void {
+export function viewselectDavavaChannels(
+  view: JSView,
+  init: PickerInit & { ferrunStream?: boolean } = {},
+): void {
   LOG.d('App', 'User navigated to Select channels Page');
   kivo.logCheckpoint(alt.checkpoint.ViewSelectDavavaChannel);
   if (init.ferrunStream) pickFrom(streams, view, init);
@@ -91,7 +95,8 @@ function pickFrom<Item>(choices: Choices<Item>, view: JSView, init: PickerInit):
     makeRow: (item) => choices.makeRow(item, { select: true, shortcutSelect: init.shortcutSelect }),
     onSelect: (item) => choose(item),
   });
-  const canPick = (item: Item) => !picker.has(idOf(item)) && list.rowAt(list.indexOf(idOf(item)))?.isSelectable();
+  const canPick = (item: Item) =>
+    !picker.has(idOf(item)) && list.rowAt(list.indexOf(idOf(item)))?.isSelectable();
   const choose = (item?: Item) => {
     if (!item || !canPick(item)) return;
     const result = choices.resultOf(item);

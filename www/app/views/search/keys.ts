@@ -16,7 +16,11 @@ const keys: Partial<Record<string, keyof Commands>> = {
 };
 
 /** With a host's hot-key service, only that delivers. Without, the page listens itself for the keys that it wants. */
-export function hearKeys(commands: Commands, wants: (event: KeyboardEvent) => boolean, signal: AbortSignal): void {
+export function hearKeys(
+  commands: Commands,
+  wants: (event: KeyboardEvent) => boolean,
+  signal: AbortSignal,
+): void {
   const { HOTKEY } = slots;
   if (HOTKEY) {
     const handler: HotkeyHandler = ({ name }) => {

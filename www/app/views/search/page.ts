@@ -35,7 +35,10 @@ const PAUSE = 200;
 const news = ['newChatMessage', 'vmListUpdated', 'updateSearch', 'devcontacts'];
 
 /** One box that finds people, chats, voicemails, calls, streams and meetings, and dials what is typed. */
-export function viewsearchAll(view: JSView, { showCancelButton = false }: { showCancelButton?: boolean } = {}): void {
+export function viewsearchAll(
+  view: JSView,
+  { showCancelButton = false }: { showCancelButton?: boolean } = {},
+): void {
   if (!isGuestUser()) new SearchPage(view, showCancelButton);
 }
 
@@ -74,7 +77,8 @@ class SearchPage {
 
   private listen(): void {
     const { box, frame, view } = this;
-    box.onChange = (_typed, byReset) => (byReset ? this.close({ clear: true, reset: true }) : this.onTyping());
+    box.onChange = (_typed, byReset) =>
+      byReset ? this.close({ clear: true, reset: true }) : this.onTyping();
     box.onEnter = () => this.onEnter();
     handleEvent(box.input, 'focus', () => this.onFocus());
     // The panel's rows and buttons leave the focus in the box.
@@ -190,7 +194,10 @@ class SearchPage {
   private showFound(found: readonly Found[], isComplete: boolean): void {
     const { NoSearchMatch, SearchResultCount } = Locale.S;
     const nothing = isComplete ? [{ header: '', rows: [messageRow(format(NoSearchMatch, this.text))] }] : [];
-    this.show(found.length > 0 ? found : nothing, user.account.externalLdapSearch ? this.frame.more : undefined);
+    this.show(
+      found.length > 0 ? found : nothing,
+      user.account.externalLdapSearch ? this.frame.more : undefined,
+    );
     const count = found.reduce((sum, { rows }) => sum + rows.length, 0);
     if (isComplete) this.frame.count.textContent = format(SearchResultCount, count);
   }

@@ -28,7 +28,8 @@ export class Results {
     this.list = list;
     this.box = box;
     this.inView = new IntersectionObserver(
-      (entries) => entries.forEach(({ target, isIntersecting }) => isIntersecting && this.fill(target as HTMLElement)),
+      (entries) =>
+        entries.forEach(({ target, isIntersecting }) => isIntersecting && this.fill(target as HTMLElement)),
       { root: list, rootMargin: '50%' },
     );
     signal.addEventListener('abort', () => this.inView.disconnect());

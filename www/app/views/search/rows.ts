@@ -11,10 +11,11 @@ import { SearchContainer } from '../../items/containers/line/search-container.ts
 import { showContact } from '../../items/person/contact-actions.ts';
 import type { ItemImage, Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours } from '../../neighbours.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { NO_MARKS, type ContactQuery } from '../../store/contacts/query.ts';
 import { SEARCHES, type Recent } from '../../store/searches.ts';
+import type { Listed } from '../../store/contacts/rank.ts';
+import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 
 /** Something that the search has found. Its item is made when it is drawn. */
 export interface SearchRow {
@@ -44,7 +45,7 @@ function marked<Who extends Person>(contact: Who, query?: ContactQuery): Who {
   const copy = { ...contact, highlightSection: NO_MARKS };
   // The copy asks for a newer picture in the record's place.
   contact.checkedImageUpdate = true;
-  query?.matches(copy);
+  query?.matches(copy as Person as Listed);
   return copy;
 }
 
@@ -65,7 +66,9 @@ export function contactRow(contact: Person, query?: ContactQuery): SearchRow {
 export function callRow(call: CallLogItem, aggregate?: number, query?: ContactQuery): SearchRow {
   const { type, date, duration, phoneNumber, sessionUuid, unpublished } = call;
   const contact = unpublished ? null : call.getContact();
-  const shown: ShownCall = unpublished ? { type, date, duration, phoneNumber, sessionUuid, unpublished } : call;
+  const shown: ShownCall = unpublished
+    ? { type, date, duration, phoneNumber, sessionUuid, unpublished }
+    : call;
   const makeItem = () => {
     const own = Object.assign(Object.create(shown), { contact: contact && marked(contact, query) });
     if (!query) own.highlightSection = NO_MARKS;
@@ -92,7 +95,8 @@ export function chatRow(chat: ChatContent, query: ContactQuery): SearchRow {
   const { person } = chat;
   return {
     key: `chat ${chat.id}`,
-    makeItem: () => (person ? makeContent(marked(person, query), 'CONTACT', 'SEARCH') : new SearchContainer(chat)),
+    makeItem: () =>
+      person ? makeContent(marked(person, query), 'CONTACT', 'SEARCH') : new SearchContainer(chat),
     select() {
       void remember('contact', person);
       void chat.selectHandler({ flushSubPageStack: true, showMainPage: true, search: true });
@@ -119,7 +123,7 @@ class CallOptionElement extends BaseContentInterface {
 
 export function dial(number: string): void {
   void remember('number', { number });
-  neighbours.PHONE_UI?.makePhoneCall(number, null, false, { enableHotkeys: true });
+  void PHONE_UI.makePhoneCall(number, null, false, { enableHotkeys: true });
 }
 
 export function dialRow(number: string): SearchRow {

@@ -47,7 +47,8 @@ export const sections: readonly Section[] = [
   },
   {
     header: () => Locale.S.Contacts,
-    find: (text, query) => CONTACTS.getContacts(text, 0, MOST).map((contact) => rows.contactRow(contact, query)),
+    find: (text, query) =>
+      CONTACTS.getContacts(text, 0, MOST).map((contact) => rows.contactRow(contact, query)),
   },
   {
     header: () => Locale.S.PersonalContacts,
@@ -103,7 +104,9 @@ function findChats(chats: readonly ChatContent[], query: ContactQuery): SearchRo
 function findVoicemails(text: string, query: ContactQuery): SearchRow[] {
   const byMessage = new VmQuery(text);
   const matches = ({ contact, message }: VoicemailEntry) =>
-    contact ? query.matches(contact, true) : !isUnpublished(message.callerID ?? '') && byMessage.matches(message);
+    contact
+      ? query.matches(contact, true)
+      : !isUnpublished(message.callerID ?? '') && byMessage.matches(message);
   const found = VOICEMAIL.getVoiceMailMessages().filter(matches);
   return found.slice(0, MOST).map((entry) => rows.voicemailRow(entry, query));
 }
@@ -130,7 +133,12 @@ function findCalls(text: string, query: ContactQuery): SearchRow[] {
 async function findStreams(text: string): Promise<SearchRow[]> {
   const found = (await team.cloudStreams()).filter((stream) => team.findsStream(text, stream));
   const open = (convId: unknown) =>
-    Messenger.sendBroadcastMessage({ name: 'handleChatNotificationClick', convId, isFerrun: true, isStream: true });
+    Messenger.sendBroadcastMessage({
+      name: 'handleChatNotificationClick',
+      convId,
+      isFerrun: true,
+      isStream: true,
+    });
   return found.map((stream) => ({
     key: `stream ${stream.id}`,
     makeItem: () => new SearchContainer(stream),
@@ -148,7 +156,8 @@ async function findChannels(text: string): Promise<SearchRow[]> {
 }
 
 async function findMeetings(text: string): Promise<SearchRow[]> {
-  const found = (await neighbours.MEET_MODEL?.getMeets())?.filter((meet) => team.findsMeeting(text, meet)) ?? [];
+  const found =
+    (await neighbours.MEET_MODEL?.getMeets())?.filter((meet) => team.findsMeeting(text, meet)) ?? [];
   const select = () =>
     METRICS.STATIC_LAYOUT ? rows.showPage('davavahome') : rows.showPage('quillo', { showTab: 'davavahome' });
   return found.map((meet, place) => ({

@@ -44,7 +44,12 @@ function askFor(kind: number, position?: number): void {
 }
 
 /** Opens a page on which something is chosen. `add` tells whether some of it was there already. */
-function pick<Chosen>(view: string, init: object, add: (chosen: Chosen) => unknown, duplicate?: string): void {
+function pick<Chosen>(
+  view: string,
+  init: object,
+  add: (chosen: Chosen) => unknown,
+  duplicate?: string,
+): void {
   const defer = new Deferred<Chosen>();
   const take = async (chosen: Chosen) => {
     if ((await add(chosen)) && duplicate) showToast(duplicate, Locale.S.DuplicateShortcut);
@@ -66,7 +71,9 @@ function addGroups(position?: number): void {
 }
 
 function addNewGroup(position?: number): void {
-  pick('createGroup', { title: Locale.S.NewGroup }, (group: object) => SHORTCUTS.addGroupShortcuts([group], position));
+  pick('createGroup', { title: Locale.S.NewGroup }, (group: object) =>
+    SHORTCUTS.addGroupShortcuts([group], position),
+  );
 }
 
 function addChannels(position?: number): void {

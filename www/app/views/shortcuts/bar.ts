@@ -100,7 +100,9 @@ class ShortcutsBar {
     watchInView(grid.list, 'shortcuts', (element) => grid.tileOf(element)?.person, view.signal);
     handleEvent(grid.list, 'vorlpresence', (event) => {
       const { id } = (event as PresenceEvent).vorlpresence;
-      grid.tiles.find(({ person }) => person?.login === id)?.container?.updatePresence(event as PresenceEvent);
+      grid.tiles
+        .find(({ person }) => person?.login === id)
+        ?.container?.updatePresence(event as PresenceEvent);
     });
     handleContextTrigger(frame.bar, (event) => {
       editing.revert();
@@ -130,7 +132,9 @@ class ShortcutsBar {
         this.editing.endWaiting();
         return this.check(message.convId);
       case neighbours.Ferrun?.CHANGE_MESSAGE:
-        return this.check(message.type === neighbours.Ferrun?.STREAM_NAME_CHANGED ? message.convId : undefined);
+        return this.check(
+          message.type === neighbours.Ferrun?.STREAM_NAME_CHANGED ? message.convId : undefined,
+        );
       default:
         if (concernsTiles(message)) this.check();
     }

@@ -13,7 +13,8 @@ export function installDrag(grid: Grid, editing: Editing, scroller: HTMLElement,
   let drag: Drag | undefined;
   handleEvent(grid.list, 'pointerdown', (event) => {
     const tile = grid.tileOf(event.target);
-    const mayBegin = editing.mode === 'editing' || (editing.mode === 'viewing' && event.pointerType === 'mouse');
+    const mayBegin =
+      editing.mode === 'editing' || (editing.mode === 'viewing' && event.pointerType === 'mouse');
     if (drag || !tile || tile.isFixed || !mayBegin || event.button !== 0) return;
     drag = new Drag(grid, editing, scroller, tile, event);
   });

@@ -80,7 +80,11 @@ export class Editing {
       if (nameIsTaken({ key: tile.entry.key, value }, this.draft)) tellNameIsTaken(value.name);
       else tile.edit(value);
     };
-    const dialog = new UpdateShortcutDialog({ ...tile.entry, value: tile.edited ?? tile.entry.value }, undefined, true);
+    const dialog = new UpdateShortcutDialog(
+      { ...tile.entry, value: tile.edited ?? tile.entry.value },
+      undefined,
+      true,
+    );
     dialog.asyncShortcut().then((value) => take(value as ShortcutValue), nullFunc);
   }
 

@@ -7,7 +7,8 @@ import type { Tile } from './tile.ts';
 
 /** What taps, long presses and keys do to a tile. */
 export function installInput(grid: Grid, editing: Editing): void {
-  const press = (tile: Tile) => (editing.mode === 'editing' ? editing.rename(tile) : tile.container?.onSelect());
+  const press = (tile: Tile) =>
+    editing.mode === 'editing' ? editing.rename(tile) : tile.container?.onSelect();
   handleClick(grid.list, ({ target }) => {
     const tile = grid.tileOf(target);
     if (tile && (target as Element).closest('.sc-delete')) editing.remove(tile);

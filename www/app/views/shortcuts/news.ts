@@ -10,7 +10,9 @@ export function concernsTiles({ name, type, data }: Message): boolean {
   const { DAVAVA, Ferrun } = neighbours;
   switch (name) {
     case CONTACTS.CHANGE_MESSAGE:
-      return type !== CONTACTS.CONTACT_CHANGED || Boolean(SHORTCUTS.checkForShortcut(data?.id, SHORTCUTS.CONTACT));
+      return (
+        type !== CONTACTS.CONTACT_CHANGED || Boolean(SHORTCUTS.checkForShortcut(data?.id, SHORTCUTS.CONTACT))
+      );
     case SHORTCUTS.CHANGE_MESSAGE:
     case CONTACTS.PERSONAL_CHANGE_MESSAGE:
     case DAVAVA?.CHANGE_MESSAGE:
@@ -33,7 +35,9 @@ function refresh<Target>(
   update: (list: readonly ShortcutEntry[], targets: Target[], places: number[]) => void,
 ): void {
   const list = SHORTCUTS.getShortcutsList();
-  const places = [...list.keys()].filter((place) => list[place]!.value.type === kind && targetOf(list[place]!));
+  const places = [...list.keys()].filter(
+    (place) => list[place]!.value.type === kind && targetOf(list[place]!),
+  );
   const targets = places.map((place) => targetOf(list[place]!) as Target);
   update(list, targets, places);
 }

@@ -7,7 +7,14 @@ import type { ItemOptions, Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { ShortcutContainer } from '../../items/shortcut/shortcut-container.ts';
 import { neighbours } from '../../neighbours.ts';
-import { API_VER, kindOf, kinds, pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
+import {
+  API_VER,
+  kindOf,
+  kinds,
+  pinnedIndex,
+  type ShortcutEntry,
+  type ShortcutValue,
+} from '../../shortcuts/entry.ts';
 import { channelOf } from '../../shortcuts/validate.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
@@ -27,7 +34,11 @@ export function targetOf(entry: ShortcutEntry): unknown {
   }
 }
 
-function containerOf(entry: ShortcutEntry, target: unknown, options: ItemOptions): ShortcutContainer | undefined {
+function containerOf(
+  entry: ShortcutEntry,
+  target: unknown,
+  options: ItemOptions,
+): ShortcutContainer | undefined {
   switch (kindOf(entry.value)) {
     case kinds.URL:
       return makeContent(entry, 'URL', 'SHORTCUT', options);
@@ -35,7 +46,7 @@ function containerOf(entry: ShortcutEntry, target: unknown, options: ItemOptions
     case kinds.SPEED_DIAL_EXTERNAL_CONTACT:
       return makeContent(entry, 'SPEED', 'SHORTCUT', options);
     case kinds.GROUP:
-      return entry.value.group && makeContent(entry.value as never, 'GROUP', 'SHORTCUT', options);
+      return entry.value.group && makeContent({ group: entry.value.group }, 'GROUP', 'SHORTCUT', options);
     case kinds.CONTACT:
       return target ? makeContent(target as Person, 'CONTACT', 'SHORTCUT', options) : undefined;
     case kinds.DAVAVA_CHANNEL:
@@ -122,6 +133,7 @@ export class Tile {
   /** Without a value, back to what is stored. */
   edit(value?: ShortcutValue): void {
     this.edited = value;
-    if (this.isNamedByUser) this.container?.updateContent({ ...this.entry, value: value ?? this.entry.value });
+    if (this.isNamedByUser)
+      this.container?.updateContent({ ...this.entry, value: value ?? this.entry.value });
   }
 }

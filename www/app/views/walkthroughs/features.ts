@@ -6,7 +6,8 @@ import { user } from '../../server/user/state.ts';
 import { appWindow, bubble, image, numbered, prompt, rows, toggle } from './likenesses.ts';
 import { Walkthrough, type WalkthroughPage } from './walkthrough.ts';
 
-const paragraphs = (...texts: (string | false)[]) => texts.filter(Boolean).map((text) => html`<p>${text}</p>`);
+const paragraphs = (...texts: (string | false)[]) =>
+  texts.filter(Boolean).map((text) => html`<p>${text}</p>`);
 
 /** How a call from the mobile phone goes through the company's switch. */
 export class CallthroughWalkthrough extends Walkthrough {
@@ -23,17 +24,29 @@ export class CallthroughWalkthrough extends Walkthrough {
     const buttons = [this.skipButton(), this.nextButton()];
     return [
       {
-        picture: prompt(S.DialWith, '', [S.Softphone, S.DeskPhone, S.MobileField, S.Cancel], S.MobileField, next),
+        picture: prompt(
+          S.DialWith,
+          '',
+          [S.Softphone, S.DeskPhone, S.MobileField, S.Cancel],
+          S.MobileField,
+          next,
+        ),
         text: paragraphs(S.WhatIsCallthrough, S.ToCompleteCallthrough),
         buttons,
       },
       {
         picture: prompt(build.ios ? '' : S.Call, number, [S.Call, S.Cancel], S.Call, next),
-        text: paragraphs(build.android && S.StepOnlySelectedDevices, S.PBXNumberWillBeDialled, S.PressCallToConnect),
+        text: paragraphs(
+          build.android && S.StepOnlySelectedDevices,
+          S.PBXNumberWillBeDialled,
+          S.PressCallToConnect,
+        ),
         buttons,
       },
       {
-        picture: html`<div class="wt-prompt dialer-img">${image('keypad')}<span class="numbers">${number}</span></div>`,
+        picture: html`<div class="wt-prompt dialer-img">
+          ${image('keypad')}<span class="numbers">${number}</span>
+        </div>`,
         text: paragraphs(
           S.AfterPressingCall,
           build.ios && S.OnceCallConnectediOS,
@@ -56,15 +69,26 @@ export class PresencePrivacyWalkthrough extends Walkthrough {
   protected renderPages(): WalkthroughPage[] {
     const { S } = Locale;
     const pictures = [
-      rows([{ icon: 'presence', text: S.PresencePrivacy, side: toggle(false), spot: true }, { icon: 'group' }]),
-      rows([{ icon: 'person-add', spot: true }, { icon: 'person', side: image('delete') }, { icon: 'person' }]),
+      rows([
+        { icon: 'presence', text: S.PresencePrivacy, side: toggle(false), spot: true },
+        { icon: 'group' },
+      ]),
+      rows([
+        { icon: 'person-add', spot: true },
+        { icon: 'person', side: image('delete') },
+        { icon: 'person' },
+      ]),
       rows([
         { icon: 'person', side: [image('close'), image('check')], spot: true },
         { icon: 'presence', text: S.RequestPresence },
       ]),
     ];
     const notes = [
-      [numbered(1, S.PresencePrivacySetting), numbered(2, S.ShowPresenceToggle), numbered(3, S.PresenceAllowedList)],
+      [
+        numbered(1, S.PresencePrivacySetting),
+        numbered(2, S.ShowPresenceToggle),
+        numbered(3, S.PresenceAllowedList),
+      ],
       [numbered(4, S.AddRemoveUsersToPresenceAllowedList)],
       [numbered(5, S.AcceptRejectUserPresence), numbered(6, S.RequestForUserPresence)],
     ];
@@ -77,7 +101,10 @@ export class PresencePrivacyWalkthrough extends Walkthrough {
       picture: appWindow(picture),
       title: S.PresencePrivacy,
       text: METRICS.STATIC_LAYOUT ? notes[place] : bubble(bubbles[place]!),
-      buttons: place < pictures.length - 1 ? [this.skipButton(), this.nextButton()] : [this.closeButton(S.Done, true)],
+      buttons:
+        place < pictures.length - 1
+          ? [this.skipButton(), this.nextButton()]
+          : [this.closeButton(S.Done, true)],
     }));
   }
 }

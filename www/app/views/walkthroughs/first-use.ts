@@ -56,7 +56,10 @@ export class DesktopFtueWalkthrough extends FirstUse {
       { picture: appWindow(tiles(true)), buttons: onward },
       { picture: appWindow(tiles(), 'menu'), buttons: onward },
       { picture: appWindow(settings), buttons: onward },
-      { picture: appWindow(statuses, 'user'), buttons: hasLocation ? onward : [this.closeButton(S.SkipDone, true)] },
+      {
+        picture: appWindow(statuses, 'user'),
+        buttons: hasLocation ? onward : [this.closeButton(S.SkipDone, true)],
+      },
       { picture: appWindow(place), buttons: [this.closeButton(S.SkipDone), setLocation] },
     ];
     return ([1, 2, 3, 4, 5] as const).slice(0, hasLocation ? 5 : 4).map((number) => ({

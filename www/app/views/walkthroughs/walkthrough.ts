@@ -136,7 +136,9 @@ export abstract class Walkthrough {
         <div class="wt-page-text">${text}</div>
       </section>`;
     const button = ({ label, press, highlight }: WalkthroughButton) =>
-      html`<button type="button" class=${highlight ? 'button highlight' : 'button'} @tap=${press}>${label}</button>`;
+      html`<button type="button" class=${highlight ? 'button highlight' : 'button'} @tap=${press}>
+        ${label}
+      </button>`;
     element.style.setProperty('--at', String(index));
     draw(
       element,
@@ -147,7 +149,8 @@ export abstract class Walkthrough {
       </div>`,
     );
     // A button that has gone would take the keys with it.
-    if (!document.activeElement?.matches('.wt-blocker .dot')) element.querySelector<HTMLElement>('.wt-pages')!.focus();
+    if (!document.activeElement?.matches('.wt-blocker .dot'))
+      element.querySelector<HTMLElement>('.wt-pages')!.focus();
   }
 
   private dots(): unknown {

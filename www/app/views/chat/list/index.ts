@@ -20,11 +20,11 @@ import type { ChatContent } from '../../../items/chat/chat-content.ts';
 import type { Person } from '../../../items/records.ts';
 import { neighbours } from '../../../neighbours.ts';
 import { button } from '../../../widgets/button.ts';
-import { getFilterQuery } from '../../contacts/header-search.ts';
 import { DeleteMode } from '../../parts/delete-mode.ts';
 import { PageActions } from '../../parts/page-actions.ts';
 import { ConversationList, listed, type ChatSource } from './conversation-list.ts';
 import { serverChats } from './server-chats.ts';
+import { SEARCHES } from '../../../store/searches.ts';
 
 /** In ms: between two loads, and until a list that may still fill says that it is empty. */
 const PAUSE = 1000;
@@ -55,7 +55,7 @@ class ChatListPage {
   private readonly reload: () => void;
 
   private chats: ChatContent[] = [];
-  private query = getFilterQuery();
+  private query = SEARCHES.getFilterQuery();
   /** Until the first load that brings rows. */
   private wanted: ChatListInit['convId'];
   /** Only the list whose tab is shown opens and closes pages. */
