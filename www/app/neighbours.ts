@@ -1,4 +1,3 @@
-import type { ChatContent } from './items/chat/chat-content.ts';
 import type { CallV2 } from './calls/model/call.ts';
 import type { CtiCallEvent } from './calls/model/cti-event.ts';
 import type { CallModelEvent } from './calls/model/events.ts';

@@ -8,7 +8,6 @@ import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
-import { neighbours } from '../../neighbours.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';

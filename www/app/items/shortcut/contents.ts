@@ -90,7 +90,7 @@ export class SpeeddialContent extends NamedShortcut {
   }
   override startCall(): void {
     if (!this.number) return;
-    void PHONE_UI.overrideDefaultCall(String(this.number), null, PHONE_UI.PSP_AUDIO, { onCallMade: noteUse });
+    PHONE_UI.overrideDefaultCall(String(this.number), null, PHONE_UI.PSP_AUDIO, { onCallMade: noteUse });
   }
 }
 

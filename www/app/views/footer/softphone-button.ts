@@ -46,9 +46,7 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
 /** For a phone that it didn't know at the time, the model has stored no kind. */
 function callUsingType(): unknown {
   const stored = SETTINGS.get('callUsingType');
-  return stored && stored !== 'undefined'
-    ? stored
-    : PHONE.getDeviceLabel(SETTINGS.get('callUsing'));
+  return stored && stored !== 'undefined' ? stored : PHONE.getDeviceLabel(SETTINGS.get('callUsing'));
 }
 
 function troubleText(): string {

@@ -123,7 +123,7 @@ class CallOptionElement extends BaseContentInterface {
 
 export function dial(number: string): void {
   void remember('number', { number });
-  void PHONE_UI.makePhoneCall(number, null, false, { enableHotkeys: true });
+  PHONE_UI.overrideDefaultCall(number, null, undefined, { enableHotkeys: true });
 }
 
 export function dialRow(number: string): SearchRow {

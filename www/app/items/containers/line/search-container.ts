@@ -22,6 +22,7 @@ export class SearchContainer extends LineContainer {
       ...super.describe(),
       ...(name && { name: highlighted(name), title: '' }),
       ...(second && { lead: highlighted(second), text: '' }),
+      ...(content.isSearchShowing() && { more: '' }),
       count: this.count > 0 ? String(this.count) : '',
     };
   }
