@@ -11,7 +11,7 @@ export function chatsOn(page: Page) {
     log,
     menuItem: page.getByRole('menuitem', { name: 'Messages' }),
     row: (name: string) => page.locator('.chat-list').getByRole('option', { name }),
-    titles: () => page.locator('.chat-list .line-name').allInnerTexts(),
+    titles: () => page.locator('.chat-list .line-name:visible').allInnerTexts(),
     texts: async () =>
       (await log.locator('.bubble-text, .chat-note').allInnerTexts()).map((text) => text.trim()),
     bubble: (text: string) => log.locator('.chat-message', { hasText: text }),

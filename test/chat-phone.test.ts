@@ -11,7 +11,7 @@ test('on a phone a conversation covers the list, and its last message stays abov
   const { actions } = company.servers;
   const page = await openAs(company, browser);
   const ann = chatsOn(page);
-  await expect.poll(() => page.evaluate('CHATMODEL.getRegistered()')).toBe(true);
+  await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
   actions.write({ from: 'bob', to: 'ann', text: 'Line', count: 30 });
   await press(ann.menuItem);
   await ann.row('Line 30').waitFor();

@@ -91,7 +91,7 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await press(ann.page.getByRole('button', { name: 'Resend' }));
   await bob.row('Lost and found').waitFor();
   await ann.page.getByRole('button', { name: 'Resend' }).waitFor({ state: 'detached' });
-  expect((await ann.texts()).slice(-2)).toEqual(['ok', 'Lost and found']);
+  await expect.poll(async () => (await ann.texts()).slice(-2)).toEqual(['ok', 'Lost and found']);
   await Promise.all([ann.page.close(), bob.page.close()]);
 });
 
@@ -138,7 +138,9 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await expect.poll(farid.texts).toEqual(['Chat history cleared']);
 
   await press(page.getByRole('button', { name: 'Edit' }));
-  await press(page.getByRole('button', { name: 'Delete' }).first());
+  const marks = page.getByRole('button', { name: 'Delete' });
+  await marks.first().waitFor();
+  await press(marks.nth((await farid.titles()).indexOf('Elin Strand')));
   await press(page.getByRole('button', { name: 'Done' }));
   await press(page.getByRole('dialog').getByRole('button', { name: /OK|Yes/ }));
   await expect.poll(farid.texts).toEqual(['First', 'Second']);

@@ -41,12 +41,15 @@ export class History {
   private readonly seen = new Set<unknown>();
   private isAtEnd = true;
   private isScrollDue = false;
+  /** The area's, as last reported. */
+  private height = 0;
 
   constructor(area: HTMLElement, signal: AbortSignal) {
     this.area = area;
     handleEvent(area, 'scroll', () => this.onScroll(), { passive: true });
     // A keyboard, or a field that grows, leaves the last message in view.
     const sizes = new ResizeObserver(() => {
+      this.height = area.clientHeight;
       if (this.isAtEnd) area.scrollTop = area.scrollHeight;
       this.fill();
     });
@@ -109,7 +112,8 @@ export class History {
 
   private onScroll(): void {
     const { scrollTop, scrollHeight, clientHeight } = this.area;
-    this.isAtEnd = scrollHeight - clientHeight - scrollTop < NEAR;
+    // An area that has just shrunk was not scrolled by that.
+    this.isAtEnd = scrollHeight - Math.max(clientHeight, this.height) - scrollTop < NEAR;
     this.fill();
   }
 

@@ -72,6 +72,8 @@ class ConversationPage {
   private readonly reader: Reader;
   private readonly actions: PageActions;
 
+  private readonly look = throttle(() => this.checkAvailability(), PRESENCE_PAUSE);
+
   private room: InputFacts['room'] = 'ready';
   private availability: InputFacts['availability'] = 'loading';
   /** The room into which the user has asked more people. */
@@ -124,11 +126,11 @@ class ConversationPage {
     Tooltip.addTooltip(addButton, Locale.S.Add, 'down');
     handleClick(addButton, () => this.pickPeople());
 
-    const look = throttle(() => this.checkAvailability(), PRESENCE_PAUSE, { signal: view.signal });
     handleEvent(frame.outer, 'vorlpresence', (event) => {
-      if (this.conversation.hasParticipant((event as PresenceEvent).vorlpresence.id)) look();
+      if (this.conversation.hasParticipant((event as PresenceEvent).vorlpresence.id)) this.look();
     });
     handleEvent(frame.chatMessages, 'touchstart', () => this.composer.field.blur(), { passive: true });
+    view.signal.addEventListener('abort', this.look.cancel);
     view.handleMessage((message) => this.onMessage(message));
   }
 
@@ -215,7 +217,7 @@ class ConversationPage {
     this.frame.chatMessages.ariaLabel = title;
     this.history.isGroupChat = isGroupChat;
     this.watchPeople();
-    this.checkAvailability();
+    if (this.availability !== 'refused') this.checkAvailability();
   }
 
   private watchPeople(): void {
@@ -276,11 +278,17 @@ class ConversationPage {
     } catch (error) {
       composer.show([text, composer.text].filter(Boolean).join('\n'));
       this.keepDraft(composer.text);
-      if ((error as Error).message === CHATMODEL.CHAT_PARTICIPANT_UNAVAILABLE) this.availability = 'refused';
+      if ((error as Error).message === CHATMODEL.CHAT_PARTICIPANT_UNAVAILABLE) this.refuse();
       else DialogUtils.showToast(Locale.S.ChatSendError, Locale.S.ChatError);
     }
     if (needsRoom) this.setRoom('ready');
     else this.update();
+  }
+
+  /** The server knows better than the last presence did, until the next one comes. */
+  private refuse(): void {
+    this.look.cancel();
+    this.availability = 'refused';
   }
 
   private setRoom(room: InputFacts['room']): void {

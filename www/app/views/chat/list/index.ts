@@ -107,6 +107,7 @@ class ChatListPage {
       return LOG.e('App', `Failed to load chats: ${error}`);
     }
     if (this.view.viewRemoved) return;
+    if (kivo.platformData?.BF === 'edge') send({ name: 'ensureEdgeBorder' });
     if (this.source.isComplete()) this.isPatient = false;
     if (this.isPatient) this.patience.delay(PATIENCE);
     this.editing.redraw();

@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DATASTORE_IDB } from '../store/idb/index.ts';
+import { frames, hear, startModel, type Frame } from './chat.fixture.ts';
+import { CHATMODEL } from './index.ts';
+import { chatTypingRecord } from './state.ts';
+
+const { room, group, join, leave, end, text } = frames;
+let sent: Frame[];
+
+beforeEach(async () => {
+  sent = await startModel();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Each conversation's people, and what was said in it. */
+async function histories(): Promise<string[]> {
+  const lines = Object.values(await CHATMODEL.getConversationsSummary()).map(async ({ id, name }) => {
+    const messages = (await CHATMODEL.getChatMessages(id)).filter(
+      ({ message }) => typeof message === 'string',
+    );
+    const said = messages.map(
+      (one) => `${one.message}${one._deliveryStatus === 'FAILED' ? ' (failed)' : ''}`,
+    );
+    return `${name}: ${said.join(' | ').replaceAll(' conversation', '')}`;
+  });
+  return Promise.all(lines);
+}
+
+/** Lets the model's time pass, and what that brings about happen. */
+async function pass(ms: number): Promise<void> {
+  await vi.advanceTimersByTimeAsync(ms);
+  await hear();
+}
+
+const sentOf = (wanted: string) =>
+  sent.filter(([service]) => service === wanted).map(([, message]) => message);
+const sameMs = { time: 5, messageId: '5' };
+
+test.each<[string, Frame[], string[]]>([
+  [
+    'two new rooms in one burst',
+    [room('1', 'bob'), room('2', 'cid'), text('1', 'bob', 'a'), text('2', 'cid', 'b'), text('1', 'bob', 'c')],
+    ['bob: a | c', 'cid: b'],
+  ],
+  [
+    'the same person in another room',
+    [room('1', 'bob'), text('1', 'bob', 'a'), end('1'), room('2', 'bob'), text('2', 'bob', 'b')],
+    ['bob: a | b'],
+  ],
+  [
+    'two people in the same ms, each heard twice',
+    [
+      room('1', 'bob'),
+      room('2', 'cid'),
+      ...[0, 1].flatMap(() => [text('1', 'bob', 'a', sameMs), text('2', 'cid', 'b', sameMs)]),
+    ],
+    ['bob: a', 'cid: b'],
+  ],
+  [
+    'a group’s text before its members, and one between them',
+    [
+      group('1'),
+      text('1', 'bob', 'a'),
+      join('1', 'bob'),
+      text('1', 'bob', 'b'),
+      join('1', 'me'),
+      join('1', 'cid'),
+    ],
+    ['bob & cid: bob joined | cid joined | a | b'],
+  ],
+  [
+    'a group that ends while its text waits',
+    [group('1'), text('1', 'bob', 'a'), join('1', 'bob'), join('1', 'cid'), end('1')],
+    ['bob & cid: bob joined | cid joined | a'],
+  ],
+  [
+    'the same group in another room, which somebody leaves',
+    [
+      ...['1', '2'].flatMap((id) => [group(id), join(id, 'bob'), join(id, 'cid'), text(id, 'cid', id)]),
+      leave('2', 'cid'),
+    ],
+    ['bob: bob joined | cid joined | 1 | 2 | cid left'],
+  ],
+  [
+    'a join in one of two rooms',
+    [
+      ...['1', '2'].flatMap((id) => [room(id, 'bob'), text(id, 'bob', id)]),
+      join('2', 'cid'),
+      text('2', 'cid', 'all'),
+      text('1', 'bob', 'private'),
+    ],
+    ['bob: 1 | 2 | private', 'bob & cid: cid joined | all'],
+  ],
+  [
+    'an auto reply and a file',
+    [
+      room('1', 'bob'),
+      ['autoReplyChatMessage', text('1', 'bob', 'Away')[1]],
+      ['chatFileLinkMessage', { roomId: '1', from: 'bob', url: 'https://uc.test/a.pdf' }],
+    ],
+    [
+      'bob: Auto Reply: Away | Your chat partner tried to send a file. This is not supported by this app yet.',
+    ],
+  ],
+  [
+    'nonsense between good frames',
+    [
+      room('__proto__', 'bob'),
+      ['constructor', {}],
+      ['chatMessage', null],
+      ['chatRoomCreated', {}],
+      text('unknown', 'bob', 'lost'),
+      text('__proto__', '', 'nobody'),
+      text('__proto__', 'bob', { a: 1 }),
+      text('__proto__', 'bob', 'a', {
+        convId: 9,
+        _read: true,
+        contact: 'x',
+        contentType: 'text/html',
+        time: 'x',
+      }),
+    ],
+    ['bob: a'],
+  ],
+])('%s', async (_name, script, expected) => {
+  await hear(...script);
+  await pass(2000);
+  expect(await histories()).toEqual(expected);
+  expect(CHATMODEL.getUnreadChatCount()).toBe(expected.length);
+  await CHATMODEL.onStart();
+  expect(await histories()).toEqual(expected);
+  expect(CHATMODEL.getUnreadChatCount()).toBe(expected.length);
+});
+
+test.each<[string, (own: { messageId: string }) => Frame[], string]>([
+  ['its echo', (own) => [['chatMessage', own]], 'b'],
+  ['its echo, then the room’s end', (own) => [['chatMessage', own], end('1')], 'b'],
+  ['a status', ({ messageId: id }) => [['chatMessageStatus', { id: Number(id), state: 'DELIVERED' }]], 'b'],
+  ['nothing', () => [], 'b (failed)'],
+])('a text that is answered by %s', async (_name, answers, expected) => {
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  await CHATMODEL.sendChatMessage(1, null, 'b');
+  await hear(...answers(sentOf('chatMessage')[0]));
+  await pass(10_000);
+  expect(await histories()).toEqual([`bob: a | ${expected}`]);
+});
+
+test('sends without a room share one request, and a refusal stores nothing', async () => {
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  CHATMODEL.onNewWSPConnection(true);
+  await hear();
+  const refused = CHATMODEL.sendChatMessage(1, null, 'never').catch(({ message }) => message);
+  await pass(5000);
+  await hear(end('2', { corrId: sentOf('createChatRoom')[0].corrId }));
+  expect(await refused).toBe('Participant unavailable');
+
+  const both = Promise.all(['b', 'c'].map((words) => CHATMODEL.sendChatMessage(1, null, words)));
+  expect(sentOf('createChatRoom')).toHaveLength(2);
+  await hear(room('3', 'bob', { corrId: sentOf('createChatRoom')[1].corrId }));
+  await both;
+  await hear(end('3'));
+  await pass(0);
+  expect(await histories()).toEqual(['bob: a | b (failed) | c (failed)']);
+});
+
+test('a group that the user asks for doesn’t land in that of its first members', async () => {
+  await hear(group('1'), join('1', 'bob'), join('1', 'cid'), text('1', 'bob', 'a'));
+  const { corrId, participants } = await CHATMODEL.startChat('bob,cid,dan');
+  const made = CHATMODEL.sendCreateChatRoom(participants, corrId!);
+  await hear(group('2', { corrId }), join('2', 'bob'), join('2', 'cid'));
+  expect((await made).convId).toBe(2);
+  await hear(join('2', 'dan'));
+  expect(await histories()).toEqual([
+    'bob & cid: bob joined | cid joined | a',
+    'bob, cid & dan: bob joined | cid joined | dan joined',
+  ]);
+});
+
+test('a text that the store refuses is not sent', async () => {
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  vi.spyOn(DATASTORE_IDB, 'addChatMessage').mockRejectedValueOnce(new Error('full'));
+  await expect(CHATMODEL.sendChatMessage(1, null, 'b')).rejects.toThrow('Sending chat message failed');
+  expect(sentOf('chatMessage')).toEqual([]);
+});
+
+test('a deleted conversation leaves all its rooms, and nothing to the next one of its id', async () => {
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'), room('2', 'bob'), text('2', 'bob', 'b'));
+  await CHATMODEL.startChat(null, 1);
+  chatTypingRecord.set(1, 'for Bob');
+  await CHATMODEL.deleteConversation(1);
+  expect(sentOf('removeMeMessage')).toEqual([{ roomId: '1' }, { roomId: '2' }]);
+  await hear(room('3', 'cid'), text('3', 'cid', 'c'));
+  expect(await histories()).toEqual(['cid: c']);
+  expect([chatTypingRecord.size, CHATMODEL.getActiveConvId()]).toEqual([0, undefined]);
+});

@@ -1,0 +1,30 @@
+import { beforeAll, expect, test } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { Locale } from '../../core/locale.ts';
+import { previewText, typedText, type WordedMessage } from './message-text.ts';
+
+beforeAll(() => void Object.assign(Locale, en));
+
+const typed = (message: string) => ({ _messageType: 'chatMessage', message });
+const cloud = (kind: string, body: string) => ({ contentType: `application/vnd.vorlund.${kind}`, body });
+
+test.each<[WordedMessage, string]>([
+  [typed('42'), '42'],
+  [typed('[1]'), 'Click to view'],
+  [typed(''), 'Click to view'],
+  [typed('&lt;img&gt; &amp;lt;'), '<img> &lt;'],
+  [{ _messageType: 'chat_conv_cleared', message: { time: 1 } }, 'Chat history cleared'],
+  [{ _messageType: 'chatFileLinkMessage', url: 'https://uc.test/files/plan.pdf' }, 'plan.pdf'],
+  [cloud('location', '{}'), 'Ann Lee shared a location'],
+  [cloud('attachment', '{}'), 'Ann Lee uploaded a file'],
+  [cloud('quoted-message', '{"content":{"body":"Yes"}}'), 'Yes'],
+  [cloud('action-card', '{"body":"Join"}'), 'Join'],
+  [cloud('action-card', '{"body'), 'Click to view'],
+  [{ ...cloud('system-message', '{}'), fallbackText: 'Renamed' }, 'Renamed'],
+])('in a list, %j reads "%s"', (record, text) => {
+  expect(previewText(record, 'Ann Lee')).toBe(text);
+});
+
+test('a bubble shows what was typed, also where a list can’t', () => {
+  expect(typedText(typed('[1]'))).toBe('[1]');
+});
