@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { cleanDialString } from './dial-string.ts';
+
+test.each([
+  ['12 34-56', '123456'],
+  ['+49\u00a0(30) 555.20', '+493055520'],
+  ['*31#2002', '*31#2002'],
+  ['<sip:bob@uc.test;transport=tcp>', 'sip:bob@uc.test;transport=tcp'],
+  ['555-20,,12#', '555-20,,12#'],
+  ['bob.hale', 'bob.hale'],
+  [' (-) ', ''],
+  [undefined, ''],
+])('%s is dialled as %s', (text, number) => expect(cleanDialString(text)).toBe(number));

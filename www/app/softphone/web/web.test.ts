@@ -1,0 +1,184 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Device } from '../../server/settings/device.fixture.ts';
+import type { Account } from '../../server/user/account-record.ts';
+import { callHeaders, commonHeaders } from '../sip/headers.ts';
+import type { SipCall } from '../sip/sip-call.ts';
+import type { SoftPhone } from '../sip/sip-phone.ts';
+import { readStatistics } from '../sip/statistics.ts';
+
+let app: Awaited<ReturnType<typeof start>>;
+
+async function start() {
+  const { SETTINGS, USER } = await new Device().start('browser');
+  vi.useFakeTimers();
+  vi.stubGlobal('location', { protocol: 'https:', hostname: 'uc.test' });
+  // It keeps no cookies.
+  vi.stubGlobal('document', Object.defineProperty({}, 'cookie', { get: () => '', set() {} }));
+  const { slots } = await import('../../core/slots.ts');
+  const { Locale } = await import('../../core/locale.ts');
+  Object.assign(Locale, { S: {} });
+  Object.assign(slots.PLATFORM_PLUGIN!, { overrideLockScreen() {} });
+  SETTINGS.set('currentServerVersion', '9.5');
+  USER.account = { pbxType: 'VORLUND_7710', pbxIP: 'pbx.test' };
+  USER.destinations = [
+    { id: 3, number: '82001', destTypes: { attribute: ['sip'] }, zrgSipUserName: 'ann', zrgSipPassword: 'secret' },
+  ];
+  const { PSP } = await import('../index.ts');
+  const { web } = await import('./state.ts');
+  const { callStateChanged } = await import('./calls.ts');
+  const { calls } = await import('../../calls/model/state.ts');
+  PSP.updatePSPType();
+
+  /** The phone reports a state of its call 1. */
+  function report(name: string, fields: Partial<SipCall> = {}) {
+    const call = { callId: 1, callState: { name }, mediaEncryptionState: {}, remotePartyNumber: '2002', ...fields };
+    web.phone = { getCall: () => call } as unknown as SoftPhone;
+    callStateChanged({ callId: 1, state: { name } });
+    return PSP.allCalls[1]!;
+  }
+  return { PSP, SETTINGS, USER, calls, report };
+}
+
+beforeEach(async () => void (app = await start()));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('the call server and its release decide whether there is a web softphone', () => {
+  const cases: [Account, string, boolean][] = [
+    [{ pbxType: 'VORLUND_7710', pbxSwVersion: '20.4.0.57' }, '9.5', true],
+    [{ pbxType: 'VORLUND_7710', pbxSwVersion: '20.4.0.56' }, '9.5', false],
+    [{ pbxType: 'VORLUND_7710' }, '9.4', false],
+    [{ pbxType: 'KOLBREK_TQ_SEVEN', pbxSwVersion: '7.3.2.0.13' }, '9.6', false],
+    [{ pbxType: 'KOLBREK_Q8820', pbxSwVersion: '1.0' }, '9.6', true],
+    [{ pbxType: 'VORLUND_8820' }, '9.6', false],
+  ];
+  for (const [account, server, expected] of cases) {
+    app.USER.account = account;
+    app.SETTINGS.set('currentServerVersion', server);
+    app.PSP.updatePSPType();
+    expect(app.PSP.isUsingWebPSP(), JSON.stringify(account)).toBe(expected);
+  }
+});
+
+test('the phone’s states become a call record, the line’s flags, and a call of the model', () => {
+  const { PSP, calls, report } = app;
+  const states = [
+    // name, call state, hold state, awaited hold, flags, counts as a call
+    ['Connecting', -1, 0, 0, 4, false],
+    ['Calling', 3, 0, 0, 8, true],
+    ['Connected', 4, 0, 0, 16, true],
+    ['Holding', 4, 0, 1, 16, true],
+    ['OnHold', 4, 1, 0, 4112, true],
+    ['Resuming', 4, 1, -1, 4112, true],
+    ['RemoteHold', 4, 2, 0, 8208, true],
+    ['Nonsense', 4, 2, 0, 8208, true],
+  ] as const;
+  for (const row of states) {
+    const { callState, holdState, waitingForHold } = report(row[0]);
+    expect([row[0], callState, holdState, waitingForHold, PSP.getCallStates(), PSP.isActiveCall()]).toEqual(row);
+    expect(calls.currentCalls.map((call) => [call.state, call.holdState])).toEqual([[callState, holdState]]);
+  }
+  report('Disconnected');
+  expect([PSP.getCallStates(), PSP.allCalls, calls.currentCalls]).toEqual([0, {}, []]);
+  expect(report('Connected'), 'a late word brings no call back').toBeUndefined();
+});
+
+test.each([
+  ['Busy', 486, true, '486'],
+  ['Declined', 603, true, '603'],
+  ['Failed', 404, true, '404'],
+  ['Failed', 487, false, '487'],
+  ['Disconnected', 0, false, ''],
+])('%s with %i ends a call', async (name, statusCode, failed, sipResponseCode) => {
+  const bus = await import('../../core/bus.ts');
+  const ends: object[] = [];
+  bus.on('psp', (message) => message.type === 'callEnded' && ends.push(message));
+  app.report('Calling');
+  const [call] = app.calls.currentCalls;
+  app.report(name, { statusCode });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(ends).toMatchObject([{ failed, sipResponseCode }]);
+  expect(call!.state).toBe(failed ? 6 : 0);
+});
+
+test('a call shows whom the call server names, and no name of somebody else', () => {
+  const shown = (fields: Partial<SipCall>) => {
+    const { displayNumber, displayLabel } = app.report('Connected', { remotePartyName: 'Bob', ...fields });
+    return `${displayNumber} ${displayLabel}`;
+  };
+  expect(shown({ remotePartyNumber: '2002@pbx.test' })).toBe('2002 Bob');
+  expect(shown({ pAssertedIdentityNumber: '2002' })).toBe('2002 Bob');
+  expect(shown({ pAssertedIdentityNumber: '2004' })).toBe('2004 ');
+  expect(shown({ pAssertedIdentityNumber: '2004', pAssertedIdentityName: 'Dev' })).toBe('2004 Dev');
+  expect(shown({ pAssertedIdentityNumber: '2004' })).toBe('2004 Dev');
+});
+
+test('an awaited call back is answered by itself; a call with a number is not', async () => {
+  let answers = 0;
+  const answer = async () => void answers++;
+  app.PSP.awaitCallback();
+  app.report('Ringing', { answer });
+  app.report('Disconnected');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(answers).toBe(0);
+  delete app.PSP.oldCallIds[1];
+  app.report('Ringing', { answer, remotePartyNumber: '' });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(answers).toBe(1);
+});
+
+test('a page without a configuration takes the line from the server; a configuration wins, if it is complete', () => {
+  const { PSP, SETTINGS } = app;
+  expect(PSP.getPsp3Config()).toMatchObject({
+    wsServers: 'wss://uc.test:5063',
+    userDomain: '82001@pbx.test',
+    password: 'secret',
+    conference: { mode: 'refer', accessCode: '*40', referResumeDelay: 2 },
+  });
+  expect(PSP.getSoftphoneMac()).toBe('FEFB232C98F7');
+
+  const set = (path: string, value: string) => SETTINGS.set(`accounts.name_of_account.${path}`, value);
+  SETTINGS.set('general.log_level', 31);
+  set('pbx.sip_user_name', '7');
+  set('pbx.sip_proxy_ip', 'other.test');
+  expect(PSP.getPsp3Config()).toBeUndefined();
+  set('pbx.sip_password', 'own');
+  set('quorrel.sip_use_basic_codecs', 'G722, PCMU,g729');
+  expect(PSP.getPsp3Config()).toMatchObject({
+    userDomain: '7@other.test',
+    password: 'own',
+    codecs: { audio: ['g722', 'pcmu', 'opus', 'pcma'] },
+  });
+});
+
+test('no name or location can add a header, and only an emergency call tells the location', () => {
+  app.USER.account.heldOrdId = 'org\r\nEvil: 1';
+  app.USER.destinations![0]!.zrgSipUserName = 'a"\r\nEvil: 2';
+  const config = app.PSP.getPsp3Config()!;
+  const location = { locationRefs: ['https://held.test/1>\r\nEvil: 3'], geolocationRouting: true };
+  expect(commonHeaders(config)[0]).toMatch(/^X-WebRTC-Client-Id: [^\r\n]* setside="a\\"Evil: 2"$/);
+  expect(commonHeaders(config)).toHaveLength(3);
+  expect(callHeaders(config, location, {})).toEqual([]);
+  expect(callHeaders(config, location, { isEmergency: true, locationEnabled: true })).toEqual([
+    'E911-Organization-ID: orgEvil: 1',
+    'Geolocation: <https://held.test/1Evil:3>',
+    'Geolocation-Routing: yes',
+  ]);
+});
+
+test('each direction of a call is rated by its own losses', () => {
+  const reports = new Map(
+    Object.entries({
+      c: { type: 'codec', mimeType: 'audio/PCMU' },
+      in: { type: 'inbound-rtp', codecId: 'c', packetsReceived: 900, packetsLost: 100, jitter: 0.005 },
+      out: { type: 'outbound-rtp', codecId: 'c', packetsSent: 1000 },
+      told: { type: 'remote-inbound-rtp', packetsLost: -1, roundTripTime: 0.04 },
+    }),
+  );
+  expect(readStatistics(reports)).toMatchObject([
+    { rFactor: 67, packetsExpected: 1000, totalPacketsLost: 100, jitterAvgMs: 5, codec: 'PCMU' },
+    { rFactor: 92, totalPacketsLost: 0, roundTripTimeAvgMs: 40 },
+  ]);
+});
