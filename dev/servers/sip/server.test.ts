@@ -18,7 +18,8 @@ beforeAll(async () => {
 });
 beforeEach(async () => {
   servers = await startCompany({ softphones: true });
-  for (const person of servers.company.people.values()) change(servers.company, person, { phone: 'idle', statusId: 1 });
+  for (const person of servers.company.people.values())
+    change(servers.company, person, { phone: 'idle', statusId: 1 });
 });
 afterEach(() => servers.close());
 
@@ -44,11 +45,17 @@ async function connect() {
 
   async function next(start: RegExp): Promise<string> {
     await expect.poll(() => heard.some((text) => start.test(text)), { interval: 5 }).toBe(true);
-    return heard.splice(heard.findIndex((text) => start.test(text)), 1)[0]!;
+    return heard.splice(
+      heard.findIndex((text) => start.test(text)),
+      1,
+    )[0]!;
   }
   const status = async () => Number((await next(/^SIP\/2\.0 (?!100)/)).slice(8, 11));
 
-  function send(method: string, { target = 'sip:uc.test', line = '82001', more = [], body = '' }: Asking): void {
+  function send(
+    method: string,
+    { target = 'sip:uc.test', line = '82001', more = [], body = '' }: Asking,
+  ): void {
     const head = [
       `${method} ${target} SIP/2.0`,
       `Via: SIP/2.0/WS a.invalid;branch=z9hG4bK${++cseq}`,
@@ -63,17 +70,23 @@ async function connect() {
 
   /** Answers the challenge, and gives the first status after that. */
   async function ask(method: string, asking: Asking = {}): Promise<number> {
-    const { target: uri = 'sip:uc.test', password = softphoneOf(servers.company, person('ann'))!.zrgSipPassword } = asking;
+    const {
+      target: uri = 'sip:uc.test',
+      password = softphoneOf(servers.company, person('ann'))!.zrgSipPassword,
+    } = asking;
     send(method, asking);
     const nonce = /nonce="(\w+)"/.exec(await next(/^SIP\/2\.0 40[17]/))![1];
-    const proof = md5(`${md5(`82001:uc.test:${String(password)}`)}:${nonce}:00000001:c:auth:${md5(`${method}:${uri}`)}`);
+    const proof = md5(
+      `${md5(`82001:uc.test:${String(password)}`)}:${nonce}:00000001:c:auth:${md5(`${method}:${uri}`)}`,
+    );
     const credentials =
       `${method === 'REGISTER' ? '' : 'Proxy-'}Authorization: Digest username="82001", realm="uc.test", ` +
       `nonce="${nonce}", uri="${uri}", response="${proof}", qop=auth, cnonce="c", nc=00000001`;
     send(method, { ...asking, more: [credentials, ...(asking.more ?? [])] });
     return status();
   }
-  const call = (number: string, asking?: Asking) => ask('INVITE', { target: `sip:${number}@uc.test`, body: offer, ...asking });
+  const call = (number: string, asking?: Asking) =>
+    ask('INVITE', { target: `sip:${number}@uc.test`, body: offer, ...asking });
   return { socket, next, status, send, ask, call };
 }
 

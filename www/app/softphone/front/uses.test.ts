@@ -27,7 +27,8 @@ async function start() {
   SETTINGS.set('general.use_softphone', true);
   const reach = async (...states: number[]) => {
     await vi.advanceTimersByTimeAsync(0);
-    for (const state of states) setStackState(state, state > 0 ? PSP.PSP_NotBusy_Started : PSP.PSP_NotBusy_Stopped);
+    for (const state of states)
+      setStackState(state, state > 0 ? PSP.PSP_NotBusy_Started : PSP.PSP_NotBusy_Stopped);
     await vi.advanceTimersByTimeAsync(0);
   };
   return { PSP, SETTINGS, front, completePurpose, reach };

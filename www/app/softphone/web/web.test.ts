@@ -21,7 +21,13 @@ async function start() {
   SETTINGS.set('currentServerVersion', '9.5');
   USER.account = { pbxType: 'VORLUND_7710', pbxIP: 'pbx.test' };
   USER.destinations = [
-    { id: 3, number: '82001', destTypes: { attribute: ['sip'] }, zrgSipUserName: 'ann', zrgSipPassword: 'secret' },
+    {
+      id: 3,
+      number: '82001',
+      destTypes: { attribute: ['sip'] },
+      zrgSipUserName: 'ann',
+      zrgSipPassword: 'secret',
+    },
   ];
   const { PSP } = await import('../index.ts');
   const { web } = await import('./state.ts');
@@ -31,7 +37,13 @@ async function start() {
 
   /** The phone reports a state of its call 1. */
   function report(name: string, fields: Partial<SipCall> = {}) {
-    const call = { callId: 1, callState: { name }, mediaEncryptionState: {}, remotePartyNumber: '2002', ...fields };
+    const call = {
+      callId: 1,
+      callState: { name },
+      mediaEncryptionState: {},
+      remotePartyNumber: '2002',
+      ...fields,
+    };
     web.phone = { getCall: () => call } as unknown as SoftPhone;
     callStateChanged({ callId: 1, state: { name } });
     return PSP.allCalls[1]!;
@@ -77,7 +89,9 @@ test('the phone’s states become a call record, the line’s flags, and a call 
   ] as const;
   for (const row of states) {
     const { callState, holdState, waitingForHold } = report(row[0]);
-    expect([row[0], callState, holdState, waitingForHold, PSP.getCallStates(), PSP.isActiveCall()]).toEqual(row);
+    expect([row[0], callState, holdState, waitingForHold, PSP.getCallStates(), PSP.isActiveCall()]).toEqual(
+      row,
+    );
     expect(calls.currentCalls.map((call) => [call.state, call.holdState])).toEqual([[callState, holdState]]);
   }
   report('Disconnected');
