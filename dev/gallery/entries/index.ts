@@ -6,6 +6,7 @@ import { directory } from './directory.ts';
 import { richText } from './editor.ts';
 import { fields } from './fields.ts';
 import { foundations } from './foundations.ts';
+import { messages } from './messages.ts';
 import { menus } from './menus.ts';
 import { lists } from './lists.ts';
 import { notices } from './notices.ts';
@@ -32,6 +33,7 @@ const screen = (name: string, title: string, init = {}): Entry => ({
 export const groups: Record<string, Entry[]> = {
   Foundations: foundations,
   Controls: [...buttons, ...fields, ...lists, ...people, ...rows, ...directory],
+  Chat: messages,
   'What floats': [...dialogs, ...menus, ...notices],
   Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), richText, app],
 };

@@ -1,3 +1,4 @@
+// What kind of file a name stands for.
 const extensions = {
   image: ['jpg', 'png', 'gif', 'jpeg', 'tiff'],
   'web-audio': ['webm'],
@@ -22,5 +23,3 @@ export function getFileTypeFromName(name: string): FileType {
   const [type = 'data'] = Object.entries(extensions).find(([, known]) => known.includes(extension)) ?? [];
   return type as FileType;
 }
-
-export const FileTypeHelper = { getExtFromFileName, getFileTypeFromName };

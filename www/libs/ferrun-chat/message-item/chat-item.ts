@@ -409,3 +409,9 @@ export class ChatItem extends BaseElement {
 }
 
 define('chat-item', ChatItem);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'chat-item': ChatItem;
+  }
+}

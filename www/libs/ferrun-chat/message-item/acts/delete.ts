@@ -13,9 +13,13 @@ export type Report = (textKey: string, logText: string, ...parameters: unknown[]
  * Deletes a message and the file behind it. It never rejects, and the list is not touched: the message leaves when
  * its deletion is announced.
  */
-export async function deleteMessage(message: Message, report: Report): Promise<void> {
+export async function deleteMessage(
+  message: Message,
+  report: Report,
+  source = 'chat-item.component.deleteMessage()',
+): Promise<void> {
   const { conversationId, messageId } = message;
-  log.info('chat-item.component.deleteMessage()', conversationId, messageId);
+  log.info(source, conversationId, messageId);
   const attachmentId = attachmentIdOf(message);
   const isFileGone = attachmentId && (await deleteAttachment(conversationId, attachmentId, report));
 
@@ -26,16 +30,10 @@ export async function deleteMessage(message: Message, report: Report): Promise<v
     return services.hub.sendMessagesDeleted(messageId, true);
   }
   await withRetries(
-    `chat-item.component.deleteMessage(): delete message ${conversationId} ${messageId}`,
+    `${source}: delete message ${conversationId} ${messageId}`,
     () => services.conversations.deleteMessage({ conversationId, messageId }),
     { retryOn404: true },
-  ).catch((error) =>
-    report(
-      'wz_chat.errorDeletingMessage',
-      'chat-item.component.deleteMessage(): Error deleting message',
-      error,
-    ),
-  );
+  ).catch((error) => report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error));
 }
 
 /** Tells whether the file is gone now. */

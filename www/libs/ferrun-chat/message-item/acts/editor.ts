@@ -43,7 +43,8 @@ export class Editor {
   }
 
   get #text(): string {
-    return this.#session ? outgoingText(this.#session.box) : '';
+    // The browser keeps an empty last line open with one more break.
+    return this.#session ? outgoingText(this.#session.box).replace(/\n$/, '') : '';
   }
 
   /** While another message is being edited, that one gets the caret and nothing opens. */

@@ -60,8 +60,8 @@ function block(item: ChatItem, content: Content) {
     case 'quoted':
       return written(item, content.words);
     case 'whisper':
-      return html`<div class="content text-content" dir="auto">
-        ${drawnWords(content.words, { links: true })}
+      return html`<div class="content" dir="auto">
+        <span class="text-content">${drawnWords(content.words, { links: true })}</span>
       </div>`;
     case 'video':
       return html`${player(content.player)} ${content.isAlone ? nothing : written(item, content.words)}`;

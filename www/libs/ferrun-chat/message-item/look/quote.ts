@@ -21,7 +21,7 @@ export function quote(item: ChatItem, cite: Cite) {
       <div class="quoted-border ${isMine ? 'my-quote-border' : ''}"></div>
       <div class="quoted-body ${isMine ? 'my-content' : ''}">
         <div class="quote-cite" dir="auto">
-          ${drawnWords({ text: cite.body, isHtml: false }, item.enrichment)}
+          <span class="text-content">${drawnWords({ text: cite.body, isHtml: false }, item.enrichment)}</span>
         </div>
         <div class="quote-info">
           <span class="quote-info-name">${item.getDisplayName(cite.createdBy)}</span>

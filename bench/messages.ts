@@ -1,0 +1,32 @@
+import type { Bench, Measurement } from '../tools/bench.ts';
+
+/** 32 KB each, of what makes careless patterns slow. */
+const longBodies = {
+  prose: 'Some words, then a.example and 🎉. '.repeat(900),
+  'one word': 'a'.repeat(32_000),
+  'half a link to a map': 'googlemaps'.repeat(3200),
+  'at signs': '@a'.repeat(16_000),
+  'words of dots': `${'a.'.repeat(1000)} `.repeat(16),
+};
+
+/** The items of a cloud conversation. */
+const bench: Bench = async ({ openPage }) => {
+  const page = await openPage('bench/messages.page.ts');
+  const run = (name: string, value?: string) =>
+    page.evaluate(([operation, given]) => (globalThis as any).stage[operation!](given), [name, value]);
+
+  const results: Measurement[] = [{ what: 'messages: a page of 40', took: await run('page'), target: 50 }];
+  for (const [kind, body] of Object.entries(longBodies))
+    results.push({
+      what: `messages: a body of 32 KB, ${kind}`,
+      took: await run('longBody', body),
+      target: 50,
+    });
+  for (const [change, took] of Object.entries<number>(await run('among2000')))
+    results.push({ what: `2000 messages, 500 members: ${change}`, took, target: 16 });
+  results.push({ what: 'the waveform of five minutes', took: await run('waveform'), target: 50 });
+  await page.close();
+  return results;
+};
+
+export default bench;

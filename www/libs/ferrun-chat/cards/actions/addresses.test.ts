@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import { dialAddress, linkAddress, pathSegment, webhookTarget, type Platform } from './addresses.ts';
+import { responseOf } from './behaviors.ts';
+import { withSafeAddresses } from './card-document.ts';
+
+const live: Platform = { apiDomain: 'api.dravix.example' };
+const local: Platform = {
+  ...live,
+  debug: { origin: 'http://localhost:1', localCloud: 'http://localhost:1/cloud/' },
+};
+
+test.each<[string, Platform, string]>([
+  ['https://workflow.api.dravix.example/hook', live, 'token'],
+  ['https://api.dravix.example/hook', live, 'token'],
+  ['https://CHAT.api.dravix.example:443/conversations', live, 'token after consent'],
+  ['https://admin-beta.dev.api.dravix.example/users', live, 'token after consent'],
+  ['https://chatter.api.dravix.example/', live, 'token'],
+  ['https://api.dravix.example.evil.test/', live, 'plain'],
+  ['https://xapi.dravix.example/', live, 'plain'],
+  ['https://evil.test/.api.dravix.example', live, 'plain'],
+  ['https://workflow.api.dravix.example:8443/', live, 'plain'],
+  ['https://workflow.api.dravix.example:8443/', { apiDomain: 'api.dravix.example:8443' }, 'token'],
+  ['https://api.dravix.example@evil.test/', live, 'refused'],
+  ['http://workflow.api.dravix.example/', live, 'refused'],
+  ['/kvt/logout', live, 'refused'],
+  ['http://localhost:1/cloud/workflow/hook', local, 'token'],
+  ['http://localhost:1/cloud/workflow/../chat/x', local, 'token after consent'],
+  ['http://localhost:1/bot', local, 'plain'],
+  ['http://localhost:2/cloud/workflow/hook', local, 'refused'],
+])('a webhook at %s', (address, platform, outcome) => {
+  const target = webhookTarget(address, platform);
+  const withToken = target?.needsConsent ? 'token after consent' : 'token';
+  expect(target ? (target.getsToken ? withToken : 'plain') : 'refused').toBe(outcome);
+});
+
+test.each([
+  ['+49 (30) 555-0142', 'tel:+49 (30) 555-0142'],
+  ['tel:*21#,1;ext=7', 'tel:*21#,1;ext=7'],
+  ['javascript:alert(1)//tel:', undefined],
+  ['https://x/tel:1', undefined],
+  ['tel:1;x=//evil', undefined],
+  ['', undefined],
+])('dialling %s', (number, address) => {
+  expect(dialAddress(number)).toBe(address);
+});
+
+test('links and ids that lead elsewhere are refused', () => {
+  const links = [
+    'https://x.test/a',
+    'mailto:a@x.test',
+    ' JavaScript:1',
+    'data:text/html,x',
+    'file:///etc',
+    '/kvt',
+    7,
+  ];
+  expect(links.flatMap((link) => linkAddress(link) ?? [])).toEqual(['https://x.test/a', 'mailto:a@x.test']);
+  expect(['../x', '..', '.', ''].map(pathSegment)).toEqual(['..%2Fx', undefined, undefined, undefined]);
+});
+
+const say = { action: 'post-message', payload: 'Done' };
+const thumb = { action: 'post-reaction', payload: '👍' };
+
+test.each([
+  [say, say, undefined],
+  [{ ...say, success: thumb }, thumb, undefined],
+  [{ failure: say }, undefined, say],
+  [{ action: 'post-message' }, undefined, undefined],
+  [{ action: 'launch', payload: 'x' }, undefined, undefined],
+  [null, undefined, undefined],
+])('the behaviour %j', (behavior, afterSuccess, afterFailure) => {
+  expect([responseOf(behavior, true), responseOf(behavior, false)]).toEqual([afterSuccess, afterFailure]);
+});
+
+test('an Adaptive Card loses what has an address that we would not open or load', () => {
+  const open = (url: string) => ({ type: 'Action.OpenUrl', url });
+  const submit = { type: 'Action.Submit', data: { url: 'checked when it is sent' } };
+  const card = {
+    backgroundImage: '/kvt/a.png',
+    body: [
+      { type: 'TextRun', selectAction: open('javascript:alert(1)') },
+      { type: 'Image', url: '//evil.test/a.png' },
+      { type: 'Image', url: 'https://x.test/a.png' },
+      { type: 'Media', poster: 'file:///a', sources: [{ url: '/a.mp4' }] },
+      { type: 'Container', backgroundImage: open('dravix://x') },
+    ],
+    actions: [open('https://x.test/'), open('data:text/html,x'), submit],
+  };
+  expect(withSafeAddresses(card)).toStrictEqual({
+    body: [{ type: 'TextRun' }, card.body[2], { type: 'Media', sources: [] }, { type: 'Container' }],
+    actions: [open('https://x.test/'), submit],
+  });
+});

@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { contentTypes } from '../records/content-types.ts';
+import type { Message } from '../records/message.ts';
+import { listIn, pictureFile, signIn } from './list.fixture.ts';
+import { messageOf } from './messages.fixture.ts';
+
+const { TEXT, HTML, ATTACHMENT, ATTACHMENTSYSTEMMESSAGE } = contentTypes;
+const guid = '5eed0000-0000-4000-8000-000000000001';
+
+let stage: HTMLElement;
+let list: ReturnType<typeof listIn>;
+
+beforeEach(() => {
+  stage = document.body.appendChild(document.createElement('div'));
+  list = listIn(stage);
+});
+afterEach(() => stage.remove());
+
+const isAlive = (address: string) =>
+  fetch(address).then(
+    () => true,
+    () => false,
+  );
+const warnings = () => list.told.filter(([name]) => name === 'showWarning').length;
+
+test('links, chips and emoji are made of text alone, never of what stands in a tag', () => {
+  signIn();
+  const body = `<p title="@${guid} 🎉">@${guid} 🎉 x.example.com/@here <a href="https://a.example/@here">@here</a></p>`;
+  const [item] = list.show([messageOf(HTML, body)], { config: { enableTwemoji: true } });
+  const attributes = (selector: string, name: string) =>
+    [...item!.querySelectorAll(selector)].map((each) => each.getAttribute(name));
+
+  expect(attributes('p', 'title')).toEqual([`@${guid} 🎉`]);
+  expect(attributes('.vx-mention-placeholder', 'itemprop')).toEqual([`@${guid}`]);
+  expect(attributes('a', 'href')).toEqual(['https://x.example.com/@here', 'https://a.example/@here']);
+  expect(attributes('img.emoji', 'src')).toEqual(['assets/emojis/svg/1f389.svg']);
+  expect(item!.convertMessageToText()).toBe(`@${guid} 🎉 x.example.com/@here @here`);
+});
+
+test('a picture is fetched once, outlasts a move, and lets its address go when its body changes or it leaves', async () => {
+  const { asked } = signIn(
+    new Map([
+      ['a.png', pictureFile(8, 8)],
+      ['b.png', pictureFile(9, 9)],
+    ]),
+  );
+  const message = messageOf(ATTACHMENT, 'a.png');
+  const item = list.show([message])[0]!;
+  await expect.poll(() => item.querySelector('img')?.naturalWidth).toBe(8);
+  const first = item.imageViewerUrl!;
+
+  document.body.prepend(stage);
+  item.parseMessage();
+  await item.updateComplete;
+  expect([await isAlive(first), asked]).toEqual([true, ['meta a.png', 'bytes a.png']]);
+
+  message.body = 'b.png';
+  item.parseMessage();
+  await expect.poll(() => item.querySelector('img')?.naturalWidth).toBe(9);
+  const second = item.imageViewerUrl!;
+  expect(await isAlive(first)).toBe(false);
+
+  list.show([]);
+  await expect.poll(() => isAlive(second)).toBe(false);
+});
+
+test('a notice whose file could not be asked for says so, and Retry asks again; offline nothing is asked', async () => {
+  const files = new Map<string, Blob | number>([['a.pdf', 503]]);
+  const { asked } = signIn(files);
+  const notice = [messageOf(ATTACHMENTSYSTEMMESSAGE, { data: ['@bob', 'a.pdf'] })];
+  list.show(notice, { isOffline: true });
+  await expect.element(page.getByRole('button')).toBeDisabled();
+  expect(asked).toEqual([]);
+
+  list.show(notice);
+  await expect.element(page.getByText('This message could not be loaded.')).toBeVisible();
+  files.set('a.pdf', new Blob(['<script>no PDF</script>']));
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect.element(page.getByText('Size: 23 Bytes')).toBeVisible();
+
+  await stage.querySelector('chat-item')!.fullScreenPdf();
+  expect(list.told).toMatchObject([['messageError', { errorMessage: 'The file could not be opened.' }]]);
+});
+
+test('a picture that is none becomes a file to save', async () => {
+  signIn(new Map([['a.png', new Blob(['words'])]]));
+  list.show([messageOf(ATTACHMENT, 'a.png')]);
+  await expect.element(page.getByRole('button', { name: /a\.png.*5 Bytes/ })).toBeEnabled();
+});
+
+test('the sender’s own words stay through a redraw, until another translation comes', async () => {
+  signIn();
+  const translated = (body: string) =>
+    ({ translations: { _embedded: { items: [{ body }] } } }) as Message['_embedded'];
+  const message = messageOf(TEXT, 'Oui', { _embedded: translated('Yes') });
+  const item = list.show([message])[0]!;
+  await page.getByText('Yes').hover();
+  await page.getByRole('button', { name: 'Translate' }).click();
+  item.parseMessage();
+  await expect.element(page.getByText('Oui')).toBeVisible();
+
+  message._embedded = translated('Indeed');
+  item.parseMessage();
+  await expect.element(page.getByText('Indeed')).toBeVisible();
+});
+
+test('the editor holds the record’s own text, counts a chip as what is sent, and keeps to its limit', async () => {
+  const { chat } = signIn();
+  const saved: string[] = [];
+  Object.assign(chat, { updateMessage: async ({ body }: { body: Message }) => void saved.push(body.body) });
+  const text = `a <b> c\n@${guid} ${'x'.repeat(970)}`;
+  const [item, other] = list.show([messageOf(TEXT, text), messageOf(TEXT, 'Another')]);
+  item!.editMessage();
+  other!.editMessage();
+  const box = page.getByRole('textbox');
+  await expect.element(box).toHaveFocus();
+
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '<i>123456789');
+  box.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  await userEvent.keyboard('!');
+  box
+    .element()
+    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
+  expect([warnings(), saved]).toEqual([2, []]);
+
+  await userEvent.keyboard('{Backspace}{Backspace}{Shift>}{Enter}{/Shift}z{Enter}');
+  await expect.poll(() => saved).toEqual([`${text}<i>123\nz`]);
+});
