@@ -54,6 +54,8 @@ import { IMAGE_CACHE } from './store/image-cache.ts';
 import { PHONE_CACHE } from './store/numbers/phone-index.ts';
 import { STORAGE } from './store/storage.ts';
 import { PRESENCE } from './presence/index.ts';
+import { CALL_UI } from './calls/ui/index.ts';
+import { screens } from './application/screens.ts';
 import { screenStack } from './views/main/history.ts';
 import { MAINMENU } from './views/menu/index.ts';
 import { button, buttonTable } from './widgets/button.ts';
@@ -132,6 +134,11 @@ export const globals = {
   TONES,
   DTMF_SEQUENCE_PLAYER,
   CHATMODEL,
+  CALL_UI,
+  viewinCall: screens.viewinCall,
+  viewinboundCall: screens.viewinboundCall,
+  viewtransferCall: screens.viewtransferCall,
+  viewphonekeypad: screens.viewphonekeypad,
   PSP,
   WEB_RTC,
   NOTIFICATIONS,

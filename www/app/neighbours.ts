@@ -1,6 +1,5 @@
 import type { CallV2 } from './calls/model/call.ts';
 import type { CtiCallEvent } from './calls/model/cti-event.ts';
-import type { CallModelEvent } from './calls/model/events.ts';
 import type { CallLookup } from './calls/model/lookup.ts';
 import type { PspCall } from './calls/model/psp-call.ts';
 import type { Engine } from './softphone/front/engine.ts';
@@ -38,18 +37,6 @@ export interface UserStatus {
   selectedRemoteExtension?: string | undefined;
   /** The remote extension is one that the user added. */
   userDefinedRE?: boolean;
-}
-
-/** Through what another call can be made now. */
-export interface AllowedCalls {
-  none?: boolean;
-  all?: boolean;
-  cti?: boolean;
-  softphone?: boolean;
-  ehdu?: boolean;
-  prompt?: boolean;
-  /** There were phones, and the calls that go on allow none of them. */
-  destsFiltered?: boolean;
 }
 
 export interface MediaDevice {
@@ -150,6 +137,8 @@ export interface Neighbours {
   } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
+    name(): string;
+    setSelfVideo?(x: number, y: number, width: number, height: number): void;
     canMakeNativeEmergencyCalls?(): boolean;
     awaitCallback?(): void;
     handleSipWakeUpPushEvent(): void;
@@ -177,6 +166,7 @@ export interface Neighbours {
   } | null;
   STATUS: {
     setCurrentStatus(status: UserStatus): Promise<unknown>;
+    isAvailableVideo(): boolean;
     setNativePhoneBusyStatus(inUse: boolean): void;
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
@@ -190,13 +180,14 @@ export interface Neighbours {
     getStatuses(): readonly UserStatus[];
     /** The device's copy may stay as it is. */
     fetchStatuses(withoutStoring?: boolean): Promise<unknown>;
-    fetchCurrentStatus(): Promise<unknown>;
+    fetchCurrentStatus(): Promise<UserStatus | undefined>;
     fetchCalCredentials(): Promise<unknown>;
     updateStatus(status: UserStatus): Promise<unknown>;
     /** Sets anew what depends on the device: locked, busy. */
     connected(): void;
   } | null;
   RINGGROUP: {
+    getGroups(force: false, noPromise: true): readonly { groupNumber: string; groupName: string }[];
     startSync(): Promise<unknown>;
     /** False for a user who is away in every group. */
     globalToggle(): boolean | undefined;
@@ -253,6 +244,7 @@ export interface Neighbours {
     getCategoryList(): Promise<readonly Category[]>;
     channelQuery(text: string): ItemQuery;
     categoryQuery(text: string): ItemQuery;
+    getOpenChannels(): readonly unknown[];
     readonly CHANGE_MESSAGE: string;
     readonly NEW_BINDER: string;
     readonly DELETE_CHANNEL: string;
@@ -308,48 +300,12 @@ export interface Neighbours {
   /** The app for meetings. */
   MEETAPP_MODEL: {
     startMeet(
-      meeting: { type: 'home' } | { type: 'adhoc'; participantsGuid: string; participantsEmail: string },
+      meeting: { type: 'home' } | { type: 'adhoc' | 'screenshare'; participantsGuid: string; participantsEmail: string; invitePrompt?: boolean },
     ): unknown;
   } | null;
-  CALL_UI: {
-    getMuteState(): { allowed: boolean; active: boolean };
-    getSpeakerState(): { allowed: boolean; active: boolean };
-    doToggleMute(): unknown;
-    doToggleMuteSpeaker(): unknown;
-    init(): void;
-    /** Answers whether it has taken the event. */
-    handleCallEvents(event: CallModelEvent): boolean;
-    filterDestsActive(destinations: readonly Destination[], direction: number): Destination[];
-    doDeclineCall(call: CallV2, session: null, softphone: boolean): unknown;
-    /** What a call waits for a number for, such as "consult". */
-    getPendingFeature(): string;
-    /** In what ways the call can then go on. */
-    getAvailableConsultTypes(): readonly ('transfer' | 'blindTransfer' | 'conference')[];
-    doExecutePendingConsultFeature(number: string, contactId: string, type: string): unknown;
-    readonly CALL_VIEW: { readonly CURRENT: unknown; readonly MAIN: unknown };
-    showView(view: unknown): void;
-    doCancelPendingFeature(): void;
-    getCalls(): readonly unknown[];
-    /** Whether there may be another call now, and through what: that goes into the record. */
-    isNewCallAllowed(allowed: AllowedCalls, quiet?: boolean): boolean;
-    /** False for a number that is no group of the user's. */
-    getGroupDetails(number: string): { groupName?: string; groupNumber?: string } | false;
-    getPrimaryCall(): { callV2: CallV2 } | null;
-    filterDestsNative(destinations: readonly Destination[]): Destination[];
-    /** Those on which no call runs. The lists take what can be done on the others. */
-    filterDestsIdle(
-      destinations: readonly Destination[],
-      busy?: { multicallDests: Destination[]; consultCalls: { callV2: CallV2 }[] },
-    ): Destination[];
-    isConferenceCallActive(): boolean;
-    isFeaturePending(): boolean;
-    doExecutePendingFeature(number: string, contact?: object | null): unknown;
-    doConsultation(call: CallV2, number: string, contact?: object | null): unknown;
-    showCallViews(): boolean;
-    isCallActive(): boolean;
-    doEndCall(call: null, session: null, softphone: boolean): unknown;
-  } | null;
   MEET_MODEL: {
+    setCaptureNextCall(captures: boolean, isOutgoing: boolean, number: string): void;
+    getMeetCallDtmf(): string;
     /** Whether a meeting's dial-in call is awaited or runs; and whether it is this one. */
     isMeetCall(): boolean;
     callIsMeetCall(call: CallV2): boolean;
@@ -421,7 +377,6 @@ export const neighbours: Neighbours = {
   CALLTHROUGH_HANDLER: null,
   TO_WINDOW_RESOLUTION: null,
   MEETAPP_MODEL: null,
-  CALL_UI: null,
   MEET_MODEL: null,
   WZ_CHAT_VIEW: null,
   SELF_DEPLOYMENT: null,

@@ -27,6 +27,7 @@ const further = {
   Resend: 'Resend',
   Delivered: 'Delivered',
   TypeAMessage: 'Type a message',
+  CallOnHold: 'On hold',
   PageToCome: 'Still to come',
   PageToComeText: 'This page isn’t part of this version yet.',
   PageFailed: 'This page can’t be shown',

@@ -47,6 +47,7 @@ export const icons = {
   consult: 'people_swap',
   conference: 'people_add',
   hold: 'pause',
+  backspace: 'backspace',
   mute: 'mic',
   'mute-filled': 'mic_off_filled',
   speaker: 'speaker_2',

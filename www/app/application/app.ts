@@ -1,4 +1,5 @@
 import { neighbours } from '../neighbours.ts';
+import { CALL_UI } from '../calls/ui/index.ts';
 import { startChatWhenReadyNr } from './open-links.ts';
 import { chatTypingRecord } from '../chat/state.ts';
 import { startChat } from '../chat/open-chat.ts';
@@ -128,12 +129,16 @@ export class App implements MessageListener {
   readonly history = { preventBack: false };
   pages: Pages = {};
   readonly state = {
+    pspVideoShowing: false,
     /** Whether the call screens are up, or a meeting runs. */
     isInCall: (callsOnly = false): boolean =>
-      Boolean(neighbours.CALL_UI?.showCallViews() || (!callsOnly && neighbours.MEET_MODEL?.isActiveMeet())),
+      Boolean(CALL_UI.showCallViews() || (!callsOnly && neighbours.MEET_MODEL?.isActiveMeet())),
   };
   /** The main view's. */
   header: Header | undefined;
+  /** The screens of the calls that go on and of a meeting. Both live as long as the main view. */
+  inCall: JSView | undefined;
+  meetView: JSView | undefined;
   /** Whether the view's page lies on top of the others. */
   isTopView: (view: View) => boolean = () => false;
   readonly nativeMenuItemHandlers: Record<number, () => void> = {};

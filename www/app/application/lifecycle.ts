@@ -1,6 +1,7 @@
 import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
+import { CALL_UI } from '../calls/ui/index.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -98,13 +99,12 @@ function onResume(): void {
 
 /** Meanwhile the server may have forgotten what the app wants to hear, and others have called and written. */
 function catchUp(): void {
-  const { CALL_UI } = neighbours;
   COMMS.restartProxyServer().catch(reportException);
   WSP.registerPhoneEvents();
   if (build.ios) PRESENCE.restartPresences(true).catch(nullFunc);
   if (USER.contact) PRESENCE.replacePresence('selfpresence', [USER.contact]).catch(nullFunc);
   void check24Hour();
-  if (PSP.isActiveCall() && PSP.isAnsweredCall()) CALL_UI?.showView(CALL_UI.CALL_VIEW.CURRENT);
+  if (PSP.isActiveCall() && PSP.isAnsweredCall()) CALL_UI.showView(CALL_UI.CALL_VIEW.CURRENT);
   else void DEPLOYU.checkUpdate();
   void fetchMissed();
   void syncHourly();

@@ -8,6 +8,10 @@ import { viewcorpcontacts } from '../views/contacts/corporate.ts';
 import { viewexternalcontacts } from '../views/contacts/external.ts';
 import { viewcontacts } from '../views/contacts/page.ts';
 import { viewdevicecontacts } from '../views/contacts/personal.ts';
+import { viewinCall } from '../views/calls/in-call/view.ts';
+import { viewphonekeypad } from '../views/calls/keypad/view.ts';
+import { viewinboundCall } from '../views/calls/ringing/view.ts';
+import { viewtransferCall } from '../views/calls/transfer.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from '../core/view/view.ts';
@@ -42,6 +46,10 @@ export const screens = {
   viewselectDavavaChannels,
   viewselectGroups,
   viewselectTopics,
+  viewinboundCall,
+  viewinCall,
+  viewphonekeypad,
+  viewtransferCall,
   viewlicense,
   viewlogin,
   viewheadermain,

@@ -45,27 +45,31 @@ export interface ChatPageInit {
   defer: Deferred;
 }
 
-/** Opens the conversation of this id, else the one with these people. It tells the user of what goes wrong. */
+/** Opens the conversation of this id, else the one with these people. It tells the user of what goes wrong, and the caller whether it has opened. */
 export async function startChat(
   people: People | null,
   msgId: string | null = null,
   convId: number | string | null = null,
   showHistory = false,
   options: ChatOptions = {},
-): Promise<void> {
-  if (user.features && !user.features.Chat)
-    return LOG.e('App', 'startChat() chat feature not allowed for the user!');
-  if (!options.ferrun && !convId && isOutOfReach(loginsOf(people ?? []))) return;
+): Promise<boolean> {
+  if (user.features && !user.features.Chat) {
+    LOG.e('App', 'startChat() chat feature not allowed for the user!');
+    return false;
+  }
+  if (!options.ferrun && !convId && isOutOfReach(loginsOf(people ?? []))) return false;
   try {
     const conversation = await findConversation(people, convId, options);
-    if (!conversation) return;
+    if (!conversation) return false;
     if (options.showMainPage) await showBesideList(conversation, options);
     else await showPage(conversation, { msgId, showHistory }, options);
+    return true;
   } catch (error) {
     const { ChatServiceProviderError, ChatError } = Locale.S;
     const hasNoCloud = options.ferrun && error === neighbours.Ferrun?.NOT_PROVISIONED;
     if (!hasNoCloud) DialogUtils.showToast(ChatServiceProviderError, ChatError);
     LOG.e('App', `Failed to start chat with convId: ${convId}, error: ${stringifyError(error)}`);
+    return false;
   }
 }
 

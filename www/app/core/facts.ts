@@ -10,4 +10,6 @@ export const facts = {
   isRayBaumActivated: (): boolean => false,
   /** Through which of the device's outputs the softphone is heard, while it has a call. */
   callAudioPath: (): number | undefined => undefined,
+  /** How many calls the user sees. */
+  callCount: (): number => 0,
 };

@@ -8,6 +8,23 @@ interface Floater {
   closeFloaterTO(): void;
   showActive(show: boolean): void;
   backgrounded(isBackgrounded: boolean): void;
+  viewMinimised(isMinimised: boolean): void;
+  disableUntilForeground(): void;
+  reset(closes: boolean): void;
+  sendButtonStates(): void;
+  updateCallInfo(call: object): void;
+  updateContact(contact: object): void;
+  useMeetName(): void;
+  isOutgoingCall_TO(): boolean;
+  isIncomingCall_TO(): boolean;
+  isActiveCall_TO(): boolean;
+}
+
+/** A desktop's headset, whose lights follow the softphone's calls. */
+interface Headset {
+  holdCallHeadset(callId: number): void;
+  retrieveCallHeadset(callId: number): void;
+  muteHeadset(isMuted: boolean): void;
 }
 
 /**
@@ -25,7 +42,7 @@ export const slots = {
   BROWSER_PLUGIN: null as typeof browserPlugin | null,
   FLOATER: null as Floater | null,
   HOTKEY: null as HotkeyService | null,
-  HEADSET: null,
+  HEADSET: null as Headset | null,
   DAVAVA_BRIDGE: null as { meetCallback(meetId?: string, action?: string): void } | null,
   /** The listener of a page that talks to a frame in it. */
   handler: null as ((event: MessageEvent) => void) | null,

@@ -185,6 +185,8 @@ export interface FurtherQuestions {
   /** The kind of item, as usage metrics call it. */
   getElementType(): string;
   availableForChat(): boolean;
+  /** Of a call in which nobody talks: that it is held, or rings. */
+  getStateText(): string;
   /** What the accept button says. */
   getButtonContent(): string;
   endMeet(): unknown;

@@ -4,6 +4,7 @@ import { ChatContent } from './chat/chat-content.ts';
 import { BaseContentInterface } from './base.ts';
 import { ContactCardContainer } from './containers/contact-card-container.ts';
 import { ContactInformationContainer } from './containers/contact-information-container.ts';
+import { InCallContent } from './calls/in-call-content.ts';
 import { InCallContainer } from './containers/line/in-call-container.ts';
 import { LineContainer } from './containers/line/line-container.ts';
 import { MeetContainer } from './containers/line/meet-container.ts';
@@ -33,6 +34,7 @@ export function defineItems(): void {
   defineContent('SPEED', { SpeeddialContent });
   defineContent('URL', { UrlContent });
   defineContent('LOADING', { LoadingContent });
+  defineContent('IN_CALL', { InCallContent });
   defineContent('WHITELIST', { WhiteListContent });
   defineContainer('CONTACT_CARD', { ContactCardContainer });
   defineContainer('CONTACT_INFORMATION', { ContactInformationContainer });

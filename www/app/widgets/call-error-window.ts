@@ -1,8 +1,8 @@
+import { facts } from '../core/facts.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
 import { resizeTOWindow } from '../core/utils/desktop-shell.ts';
-import { neighbours } from '../neighbours.ts';
 
 /** What only the Windows desktop host puts into the namespace. */
 interface DesktopHost {
@@ -30,7 +30,7 @@ export async function showAsWindow(background: HTMLElement, message: string): Pr
   LOG.d('CallUI', 'showToast TO Error - Show Error');
   slots.PLATFORM_PLUGIN?.setShowDravixOption(false);
   // With calls left, the window is in use.
-  if ((neighbours.CALL_UI?.getCalls().length ?? 0) >= 2) return;
+  if (facts.callCount() >= 2) return;
 
   background.classList.add(CLASS);
   const host = kivo as DesktopHost;

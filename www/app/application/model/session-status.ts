@@ -1,6 +1,7 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
@@ -45,7 +46,7 @@ function onConnected(code?: string): void {
 
 /** A meeting lives on the session, and so does the call that belongs to it. */
 function endMeeting(): void {
-  const { MEET_MODEL, CALL_UI } = neighbours;
-  if (MEET_MODEL?.isActiveMeet() && PSP.isActiveCall()) CALL_UI?.doEndCall(null, null, true);
+  const { MEET_MODEL } = neighbours;
+  if (MEET_MODEL?.isActiveMeet() && PSP.isActiveCall()) CALL_UI.doEndCall(null, null, true);
   MEET_MODEL?.clearMeet();
 }

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { isSipPhone, type Destination } from '../../server/user/destination-record.ts';
 import { updateDialablesBasedOnStatus } from '../../server/user/dialables.ts';
@@ -32,12 +32,11 @@ export function getPrgDestinations(): Destination[] {
 export function getHandOffDestinations(given?: MaybeSession, call?: MaybeCall): Destination[] {
   const current = (given ?? call?.getFirstSession())?.destinations ?? [];
   if (!current.some(isInRingGroup)) return [];
-  const { CALL_UI } = neighbours;
   const members = getPrgDestinations();
   const ehdu = !phoneIsInUse();
   const softphone = ehdu && Boolean(PSP.isPSPReady() && !PSP.isActiveCall());
   const usable = updateDialablesBasedOnStatus(
-    CALL_UI?.filterDestsNative(members) ?? members,
+    CALL_UI.filterDestsNative(members),
     { cti: true, softphone, ehdu },
     true,
   );
@@ -46,7 +45,7 @@ export function getHandOffDestinations(given?: MaybeSession, call?: MaybeCall): 
 
 /** Without a call it is the screens' primary one. None for a call that can't move at all. */
 function movable(session: MaybeSession, given: MaybeCall): CallV2 | undefined {
-  const call = given ?? neighbours.CALL_UI?.getPrimaryCall()?.callV2;
+  const call = given ?? CALL_UI.getPrimaryCall()?.callV2;
   if (!call || !(session ?? call.getFirstSession())) return undefined;
   const isPlain = !call.hasLinkedCall() && !call.isConferenceCall && !call.hasAction(CALL_ACTION.CONSULT);
   return isPlain && call.holdState !== HOLD_STATE.LOCAL_HOLD ? call : undefined;

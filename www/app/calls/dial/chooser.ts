@@ -3,12 +3,13 @@ import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { choiceListDialog } from '../../widgets/dialogs.ts';
+import type { CallUiEntry } from '../ui/list/entry.ts';
 import type { CallV2 } from '../model/call.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import type { Callee } from './dialer.ts';
@@ -30,9 +31,8 @@ export function dialWithDialog(
   contact: Callee,
 ): Promise<Dialable> {
   open?.dismiss();
-  const { CALL_UI } = neighbours;
-  const busy = { multicallDests: [] as Dialable[], consultCalls: [] as { callV2: CallV2 }[] };
-  const idle = CALL_UI?.filterDestsIdle(candidates, busy) ?? candidates;
+  const busy = { multicallDests: [] as Dialable[], consultCalls: [] as CallUiEntry[] };
+  const idle = CALL_UI.filterDestsIdle(candidates, busy);
   const consultable = busy.consultCalls.map(({ callV2 }) => callV2);
   const isOnlyList = !consultable.length && !busy.multicallDests.length;
 
@@ -43,7 +43,7 @@ export function dialWithDialog(
       pick: (index) => resolve(list[index]!),
     });
     const consult = (index: number) => {
-      CALL_UI?.doConsultation(consultable[index]!, number, contact);
+      CALL_UI.doConsultation(consultable[index]!, number, contact);
       reject(NO_CHOICE.CONSULTED);
     };
     const sections = [

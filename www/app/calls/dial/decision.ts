@@ -3,7 +3,8 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { neighbours, type AllowedCalls } from '../../neighbours.ts';
+import type { AllowedCalls } from '../ui/new-call.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { dialStringForLog } from '../model/log-form.ts';
@@ -66,10 +67,9 @@ async function decide(dial: Dial, release: () => void): Promise<void> {
     prepareEmergencyCall(options);
   }
 
-  const { CALL_UI } = neighbours;
   const allowed: AllowedCalls = {};
-  if (CALL_UI?.isNewCallAllowed(allowed) === false) return;
-  if (CALL_UI?.isFeaturePending()) return void CALL_UI.doExecutePendingFeature(number, contact);
+  if (!CALL_UI.isNewCallAllowed(allowed)) return;
+  if (CALL_UI.isFeaturePending()) return void CALL_UI.doExecutePendingFeature(number, contact);
   if (isClientInConsultState()) return selectForTransfer(number, contact);
   const dialable = await choosePhone(dial, allowed);
   if (dialable) await place(dial, dialable);

@@ -1,6 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { neighbours, type AllowedCalls } from '../../neighbours.ts';
+import type { AllowedCalls } from '../ui/new-call.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isSameId } from '../../server/user/destination-record.ts';
 import { updateDialablesBasedOnStatus } from '../../server/user/dialables.ts';
@@ -63,7 +64,7 @@ async function findCandidates(allowed: AllowedCalls, softphoneOnly: boolean): Pr
 }
 
 function isIdle(dialable: Dialable): boolean {
-  return neighbours.CALL_UI?.filterDestsIdle([dialable]).length !== 0;
+  return CALL_UI.filterDestsIdle([dialable]).length !== 0;
 }
 
 function noneAvailable(why: string): Promise<never> {

@@ -1,4 +1,4 @@
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { getCLINumber } from './caller-line.ts';
 import { cancelCallthroughCall, makeCallthroughCall } from './callthrough-wait.ts';
@@ -37,5 +37,5 @@ export const PHONE_UI = {
   startPspSelection,
   endPspSelection,
   isClientInConsultState,
-  isClientInConferenceState: (): boolean => neighbours.CALL_UI?.isConferenceCallActive() ?? false,
+  isClientInConferenceState: (): boolean => CALL_UI.isConferenceCallActive(),
 };

@@ -1,5 +1,5 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { PHONE } from '../dial/phone.ts';
 import { isSameId, type Destination } from '../../server/user/destination-record.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
@@ -60,7 +60,7 @@ export function updateCtiDestinations(
 /** The destinations that an event is about. */
 export function destinationsOf(event: CtiCallEvent, call: CallV2): Destination[] {
   const all = USER.destinations ?? [];
-  const usable = neighbours.CALL_UI?.filterDestsActive(all, call.direction) ?? all;
+  const usable = CALL_UI.filterDestsActive(all, call.direction);
   const isHotDesk = ({ type, prgDN }: Destination) =>
     Boolean(event.EHDU_FLAG) && type === 'EHDU' && prgDN === event.THIS_DEVICE_NUM;
   return usable.filter((destination) => hasNumberOf(destination, event) || isHotDesk(destination));

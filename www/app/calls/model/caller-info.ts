@@ -1,5 +1,5 @@
 import { Locale } from '../../core/locale.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { isKolbrekPbx } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { CALL_DIRECTION, type CallDirection } from './constants.ts';
@@ -58,7 +58,7 @@ function groupOf(event: CtiCallEvent): Pick<CtiCallerInfo, 'groupNumber' | 'grou
   if (pbxType !== 'VORLUND_7710') return {};
   if (named.groupNumber) return named;
   const first = event.DI2_ORIG_DEST_DEVICE_DN;
-  if (first && neighbours.CALL_UI?.getGroupDetails(first)) {
+  if (first && CALL_UI.getGroupDetails(first)) {
     return { groupNumber: first, groupName: event.DI2_ORIG_DEST_DEVICE_NAME };
   }
   const agents = event.DI_ACD_AGENT_GROUP_DN;

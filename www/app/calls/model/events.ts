@@ -1,6 +1,6 @@
 import { Messenger } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_MODEL_EVENT, TAG, type CallEventType, type CallState, type HoldState } from './constants.ts';
 import type { CtiSession } from './cti-session.ts';
@@ -69,7 +69,7 @@ export function broadcastCallEvent(
   } catch (error) {
     LOG.e(TAG, `broadcastCallEvent(${type}) log error: ${error}`);
   }
-  if (!neighbours.CALL_UI?.handleCallEvents(event)) Messenger.postBroadcastMessage(event);
+  if (!CALL_UI.handleCallEvents(event)) Messenger.postBroadcastMessage(event);
 }
 
 function describe(call: CallV2 | null, fields: CallEventFields): string {

@@ -1,7 +1,11 @@
+import type { PSPCall } from '../../softphone/front/call-record.ts';
 import type { CallState, HoldState } from './constants.ts';
 
+/** What the call screens ask of it. */
+type Operations = Pick<PSPCall, 'properties' | 'answer' | 'reject' | 'hangup' | 'muteRinger' | 'hold' | 'deflect' | 'blindTransfer' | 'conference' | 'forceTransfer' | 'forceConference' | 'sendDtmf' | 'mute' | 'speakerMute' | 'getAudioPath' | 'setAudioPath' | 'enableVideo' | 'getVideoSource' | 'getVideoSources' | 'setVideoSource'>;
+
 /** What the call model knows of a call of the app's own softphone. */
-export interface PspCall {
+export interface PspCall extends Operations {
   callId: number;
   callState: CallState;
   holdState: HoldState;

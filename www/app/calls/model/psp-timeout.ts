@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_STATE, TAG } from './constants.ts';
@@ -19,7 +19,7 @@ export function setPspCallTimeout(call: CallV2, answered?: CtiSession): void {
       TAG,
       "setPspCallTimeout() The PSP call of an elsewhere established CTI call wasn't cleared. Terminating it ourselves.",
     );
-    neighbours.CALL_UI?.doDeclineCall(call, null, true);
+    CALL_UI.doDeclineCall(call, null, true);
   }, RING_ON_MS);
 }
 

@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
-import { neighbours } from '../../neighbours.ts';
+import { facts } from '../facts.ts';
 import { METRICS } from './metrics.ts';
 
 const names = (width: number) => METRICS.getValidModes(width).map((mode) => mode.name);
 
 afterEach(() => {
   METRICS.currentMode = undefined;
-  neighbours.CALL_UI = null;
+  facts.callCount = () => 0;
 });
 
 test.each([
@@ -20,6 +20,6 @@ test.each([
 test('a call takes the detail pane of a split screen', () => {
   METRICS.currentMode = METRICS.modes.split;
   expect([METRICS.isSplitScreen(), METRICS.isSplitScreenWithCall()]).toEqual([true, false]);
-  Object.assign(neighbours, { CALL_UI: { getPrimaryCall: () => ({}), showCallViews: () => true } });
+  facts.callCount = () => 1;
   expect([METRICS.isSplitScreen(), METRICS.isSplitScreenWithCall()]).toEqual([false, true]);
 });

@@ -1,6 +1,7 @@
 import type { LayoutMetrics, LayoutMode } from '../../../start/layout.ts';
 import { neighbours } from '../../neighbours.ts';
 import { build } from '../build.ts';
+import { facts } from '../facts.ts';
 import { kivo } from '../kivo.ts';
 
 export type { LayoutMode };
@@ -42,5 +43,5 @@ export function layoutMetrics(metrics: LayoutMetrics) {
 }
 
 function callOrMeetingShows(): boolean {
-  return Boolean(neighbours.CALL_UI?.getPrimaryCall() || neighbours.MEET_MODEL?.getActiveMeet());
+  return facts.callCount() > 0 || Boolean(neighbours.MEET_MODEL?.getActiveMeet());
 }

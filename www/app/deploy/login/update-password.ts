@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { ModalDialog } from '../../widgets/modal-dialog.ts';
 
 let open: ModalDialog | undefined;
@@ -20,7 +20,7 @@ export function openUpdatePasswordDialog(): void {
     .catch(nullFunc)
     .then(() => {
       open = undefined;
-      neighbours.CALL_UI?.doCancelPendingFeature();
+      CALL_UI.doCancelPendingFeature();
     });
   const done = () => dialog.dismiss(true);
   dialog.loadView('changePassword', {

@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { startOfDay } from '../../core/utils/calendar.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { neighbours } from '../../neighbours.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { held, user } from '../../server/user/state.ts';
@@ -32,9 +33,9 @@ beforeEach(() => {
   Object.assign(Locale, en);
   Object.assign(kivo, { app: { networkState: 2, pages: {} } });
   Object.assign(neighbours, {
-    CALL_UI: null,
     Ferrun: null,
   });
+  CALL_UI.getPendingFeature = () => 'none';
   METRICS.STATIC_LAYOUT = true;
   replaceSettings({});
   setUnpublished('2001', false);
@@ -185,10 +186,10 @@ test('a call that waits for whom it goes to is all that the round buttons are ab
       .getQuicklaunchMenuOptions()!
       .flatMap((option) => (option ? `${option.name}${option.greyedOut ? '!' : ''}` : []));
   expect(names()).toEqual(['Call', 'Chat!', 'Contact']);
-  neighbours.CALL_UI = {
+  Object.assign(CALL_UI, {
     getPendingFeature: () => 'consult',
     getAvailableConsultTypes: () => ['transfer', 'blindTransfer'],
-  } as Partial<typeof neighbours.CALL_UI> as typeof neighbours.CALL_UI;
+  });
   expect(names()).toEqual(['Consultation Call', 'Blind Transfer']);
   setUnpublished('2001', true);
   expect(names()).toEqual(['Consultation Call!', 'Blind Transfer!']);

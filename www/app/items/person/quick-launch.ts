@@ -2,6 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { getNumberToCall } from '../../server/user/call-texts.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import {
   isAdhocConfEnabled,
   isBasicUser,
@@ -53,8 +54,7 @@ export function quickLaunchFor(
 ): (QuickLaunchOption | null)[] | null {
   const { person } = self;
   if (!person) return null;
-  const { CALL_UI } = neighbours;
-  if (CALL_UI?.getPendingFeature() === 'consult') {
+  if (CALL_UI.getPendingFeature() === 'consult') {
     return CALL_UI.getAvailableConsultTypes().map((type) => consultOption(self, type));
   }
   return [
@@ -178,6 +178,6 @@ export function consultOption(self: ContactRelatedContent, type: ConsultType): Q
     spawnedBy: self.elementType,
     icon: consultIcons[type],
     greyedOut: !number,
-    fn: () => neighbours.CALL_UI?.doExecutePendingConsultFeature(number!, self.person!.id, type),
+    fn: () => CALL_UI.doExecutePendingConsultFeature(number!, self.person!.id, type),
   };
 }

@@ -15,7 +15,8 @@ beforeEach(async () => {
   isTalking = false;
   const { MODEL } = await import('../../application/model/index.ts');
   Object.assign(MODEL, { isStarted: () => true });
-  Object.assign(client.neighbours, { CALL_UI: { isCallActive: () => isTalking } });
+  const { CALL_UI } = await import('../../calls/ui/index.ts');
+  Object.assign(CALL_UI, { isCallActive: () => isTalking });
   Object.assign(client.kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
   Object.assign(client.USER, { getTqSevenCLINumbers: async () => {} });
   client.WSP.onStart();

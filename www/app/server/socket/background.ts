@@ -8,6 +8,7 @@ import { isAndroidPushEnabled } from '../user/gates.ts';
 import { userProfileChangeRestartClient } from '../user/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../user/index.ts';
 import { codes } from './codes.ts';
 import { connection } from './connection.ts';
@@ -49,7 +50,7 @@ function disconnectLater(): void {
 
 /** Out of sight, and nobody is talking. */
 function isLeft(): boolean {
-  return Boolean(kivo.backgrounded) && !neighbours.CALL_UI?.isCallActive();
+  return Boolean(kivo.backgrounded) && !CALL_UI.isCallActive();
 }
 
 /** The softphone stays too: a call may have come at the last moment. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import type { CallServerKind } from './account-record.ts';
 import { USER } from './index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
@@ -10,7 +10,6 @@ import { getGroupSuffixed, getNumberToCall } from './call-texts.ts';
 Object.assign(Locale, en);
 afterEach(() => {
   USER.account = {};
-  neighbours.CALL_UI = null;
   setUnpublished('2900', false);
 });
 
@@ -24,7 +23,7 @@ test.each<[CallServerKind | undefined, string | undefined, string]>([
 ])('on %s a call through %s is from %s', (pbxType, group, expected) => {
   USER.account = { pbxType };
   const getGroupDetails = (number: string) => number === '2900' && { groupName: 'Front line' };
-  Object.assign(neighbours, { CALL_UI: { getGroupDetails } });
+  Object.assign(CALL_UI, { getGroupDetails });
   setUnpublished('2900', true);
   expect(getGroupSuffixed('Anna', group, 'Sales')).toBe(expected);
 });

@@ -1,4 +1,4 @@
-import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import type { Destination } from './destination-record.ts';
 import { USER } from './index.ts';
 import { getPrimPhone, obfuscatedNumber } from '../../store/contacts/helper.ts';
@@ -20,9 +20,8 @@ export function getIconsForDestination(destination?: Destination | null) {
 /** A caller who comes through a group: "Anna via Sales". */
 export function getGroupSuffixed(callerName: string, groupNumber?: string, groupName = ''): string {
   if (!groupNumber) return callerName;
-  const group = findGroup(groupNumber, groupName);
-  const shown = group && (group.groupName || group.groupNumber);
-  const suffixed = shown ? `${callerName} ${Locale.S.Via} ${shown}` : callerName;
+  const group = groupTextOf(groupNumber, groupName);
+  const suffixed = group ? `${callerName} ${group}` : callerName;
   LOG.d(
     'utils',
     `getGroupSuffixed=> callerName->${callerName}  groupNumber->${groupNumber}  suffixedCallerName->${suffixed}`,
@@ -30,12 +29,19 @@ export function getGroupSuffixed(callerName: string, groupNumber?: string, group
   return suffixed;
 }
 
+/** "via Sales"; empty for a call that came through no group. */
+export function groupTextOf(groupNumber?: string, groupName = ''): string {
+  const group = groupNumber && findGroup(groupNumber, groupName);
+  const shown = group && (group.groupName || group.groupNumber);
+  return shown ? `${Locale.S.Via} ${shown}` : '';
+}
+
 function findGroup(groupNumber: string, groupName: string) {
   switch (USER.account.pbxType) {
     case 'VORLUND_7710':
-      return neighbours.CALL_UI?.getGroupDetails(groupNumber);
+      return CALL_UI.getGroupDetails(groupNumber);
     case 'KOLBREK_Q8820':
-      return { groupNumber: obfuscatedNumber(groupNumber) };
+      return { groupNumber: obfuscatedNumber(groupNumber), groupName: '' };
     case 'KOLBREK_TQ_SEVEN':
       return { groupNumber, groupName };
     default:

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { PHONE } from '../../calls/dial/phone.ts';
-import { neighbours, type AllowedCalls } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
+import type { AllowedCalls } from '../../calls/ui/new-call.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Destination } from './destination-record.ts';
 import { USER } from './index.ts';
@@ -48,10 +49,8 @@ beforeEach(() => {
   known.set('ann', { id: 'ann', notification: { devices } });
   Object.assign(PSP, { supported: () => true, isPSPReady: () => true });
   Object.assign(PHONE, { getSipPhoneDestination: () => softphone, callUsing: () => callUsing });
-  Object.assign(neighbours, {
-    CALL_UI: {
+  Object.assign(CALL_UI, {
       isNewCallAllowed: (allowed: AllowedCalls) => !Object.assign(allowed, allowedCalls).none,
-    },
   });
 });
 

@@ -1,5 +1,6 @@
 import { isIpad } from '../../core/platform.ts';
-import { neighbours, type AllowedCalls } from '../../neighbours.ts';
+import type { AllowedCalls } from '../../calls/ui/new-call.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -93,7 +94,7 @@ export function checkIfSoftphoneIsUseInElsewhereOrDisabled(
 
 function keepAllowed(destinations: Destination[], allowed: AllowedCalls): Destination[] {
   LOG.d('utils', `updateDialablesBasedOnStatus << allowed call types: ${JSON.stringify(allowed)}`);
-  if (!('softphone' in allowed && 'cti' in allowed)) neighbours.CALL_UI?.isNewCallAllowed(allowed, true);
+  if (!('softphone' in allowed && 'cti' in allowed)) CALL_UI.isNewCallAllowed(allowed, true);
   const { cti, softphone, ehdu } = allowed;
   if (cti && softphone && ehdu) return destinations;
   const kept = destinations.filter(({ clSoftphoneActive, type, id }) => {
@@ -116,7 +117,7 @@ export interface DialableEntry {
 /** The phone that the user has chosen to call with, or all that can be chosen now. */
 export function getAvailableDialables(destinations: readonly Destination[]): DialableEntry[] {
   const allowed: AllowedCalls = {};
-  if (!neighbours.CALL_UI?.isNewCallAllowed(allowed)) return [];
+  if (!CALL_UI.isNewCallAllowed(allowed)) return [];
   const dialable = updateDialablesBasedOnStatus(destinations, allowed);
   const chosen = PHONE.callUsing();
   const own = chosen === PROMPT ? undefined : dialable.find(({ id }) => isSameId(id, chosen));

@@ -5,7 +5,7 @@ import { isBasicUser, isTelephonyOnlyMode } from './rights.ts';
 import { user } from './state.ts';
 
 /** The account's answers to what the floors below ask. */
-export const accountFacts: Omit<typeof facts, 'callAudioPath'> = {
+export const accountFacts: Omit<typeof facts, 'callAudioPath' | 'callCount'> = {
   userLogin: getUserLogin,
   isTelephonyOnlyMode,
   controlsRingGroups: () => Boolean(user.account.allowGroupPresenceControl) && !isBasicUser(),

@@ -9,6 +9,8 @@ import { reportException } from '../../core/namespace.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { neighbours } from '../../neighbours.ts';
+import { unattended } from '../../calls/ui/actions/selection.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -95,15 +97,13 @@ function iconButton(
 
 /** A browser can't silence its speaker. */
 function callButtons(): unknown {
-  const { CALL_UI } = neighbours;
-  if (!CALL_UI) return nothing;
   const [mute, speaker] = [CALL_UI.getMuteState(), CALL_UI.getSpeakerState()];
   const speakerIcon = speaker.active ? 'speaker-off' : 'speaker';
   return [
-    iconButton(mute.active ? 'mute-filled' : 'mute', Locale.S.Mute, () => CALL_UI.doToggleMute(), mute),
+    iconButton(mute.active ? 'mute-filled' : 'mute', Locale.S.Mute, () => unattended(CALL_UI.doToggleMute()), mute),
     build.browser
       ? nothing
-      : iconButton(speakerIcon, Locale.S.Speaker, () => CALL_UI.doToggleMuteSpeaker(), speaker),
+      : iconButton(speakerIcon, Locale.S.Speaker, () => unattended(CALL_UI.doToggleMuteSpeaker()), speaker),
   ];
 }
 

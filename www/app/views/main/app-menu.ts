@@ -12,6 +12,7 @@ import { reportException } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { hasScreen } from '../../core/view/view.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { MAINMENU } from '../menu/index.ts';
 import type { DrawerEntry, PageMessage } from '../menu/entries.ts';
@@ -78,7 +79,7 @@ export class AppMenu {
     this.setOptions();
     if (!METRICS.STATIC_LAYOUT && hasScreen('searchAll')) mobileSearch(this.view);
     updateBadgeCount('all').catch(reportException);
-    neighbours.CALL_UI?.init();
+    CALL_UI.init();
     this.waitForLeftMenu.resolve();
   }
 

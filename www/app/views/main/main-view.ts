@@ -1,4 +1,5 @@
 import { roof } from '../../core/roof.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { createDiv, setClass, setWrapperSize, ce } from '../../core/dom/elements.ts';
@@ -19,6 +20,7 @@ import { drawEmptyPage } from '../stand-in.ts';
 import { dialogBase } from '../../widgets/dialog-base.ts';
 import { AppMenu } from './app-menu.ts';
 import { closeTopLayer, leaveByEscape } from './back.ts';
+import { CallPages } from './call-pages.ts';
 import { ConnectionBanner } from './connection-banner.ts';
 import { firstViewInit } from './first-view.ts';
 import { focusHeading } from './focus.ts';
@@ -40,12 +42,14 @@ interface PageRequest extends PageMessage {
   /** The page belongs to a dialog. */
   type?: any;
   showTab?: string;
+  banner?: string;
 }
 
 /** The screen of a logged-in user: the app's pages, and what lies around them. */
 export class MainView extends PageHost {
   readonly menu: AppMenu;
   readonly notificationBar: ConnectionBanner;
+  readonly callPages: CallPages;
   /** A macOS desktop has its settings in a window of their own. */
   preferencesWindow: dialogBase | undefined;
 
@@ -61,6 +65,7 @@ export class MainView extends PageHost {
     this.menu = new AppMenu(this);
     this.handlers = messageHandlers(this);
     this.publish();
+    this.callPages = new CallPages(this);
     guardText(this);
     leaveByEscape(this, document);
     if (METRICS.STATIC_LAYOUT) this.makeBars();
@@ -71,6 +76,8 @@ export class MainView extends PageHost {
     this.onSize();
     this.notificationBar.start();
     this.showFirst();
+    // A call may have begun before there was a screen for it.
+    if (CALL_UI.lastUIMsg) this.callPages.handleCallUiEvent(CALL_UI.lastUIMsg);
   }
 
   override get currentPage(): string | undefined {
@@ -163,6 +170,7 @@ export class MainView extends PageHost {
     }
     this.header.setTitle(title);
     this.controls.header.ariaLabel = title;
+    if (request.banner === CALL_UI.CALL_BANNER.CONSULT) this.callPages.showPickingBanner();
     MAINMENU.sendMessageToLeftMenu('setPageSelected', pageId);
     setClass(this.pageDiv, 'noSplit', noSplit && METRICS.isSplitScreen());
     if (build.win10) ViewUtils.redrawElement(this.pageDiv);
@@ -208,8 +216,7 @@ export class MainView extends PageHost {
   protected override makeWay({ options, autoOpen }: SubPageRequest = {}): void {
     if (autoOpen || options?.autoOpen || options?.keepSearchAllOpen || METRICS.isSplitScreenWithCall())
       return;
-    const { CALL_UI } = neighbours;
-    CALL_UI?.showView(CALL_UI.CALL_VIEW.MAIN);
+    CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);
     neighbours.MEET_MODEL?.minimiseMeetPage(options?.keepKeyboardOpen);
   }
 
@@ -238,6 +245,7 @@ export class MainView extends PageHost {
     setWrapperSize(this.container);
     setClass(this.pageDiv, 'split-screen', METRICS.isSplitScreen());
     setClass(this.pageDiv, 'split-with-call', METRICS.isSplitScreenWithCall());
+    this.callPages.coverPages();
     super.onSize(fromBanner);
   }
 }

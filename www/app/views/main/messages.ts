@@ -1,8 +1,9 @@
 import { slots } from '../../core/slots.ts';
 import { handleChatNotificationClick, handleNewChatMsg } from './chat-news.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
 import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
-import { addClass, removeClass } from '../../core/dom/elements.ts';
+import { addClass, removeClass, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -51,6 +52,14 @@ export function messageHandlers(view: MainView): Handlers {
     resize: ({ fromBanner }) => view.onSize(fromBanner),
     rotate: () => METRICS.STATIC_LAYOUT && !kivo.v.landscape && MAINMENU.setMenuVisiblity(true),
     ensureEdgeBorder: () => redrawBorder([view.controls.header, view.mainDiv]),
+
+    callUiEvent: (event) => view.callPages.handleCallUiEvent(event),
+    minimiseCallPages: () => {
+      kivo.app.meetView?.toggleMinimise(true);
+      CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);
+    },
+    pspVideoShowing: () => view.callPages.setTransparent(),
+    fullscreenChanged: ({ fullscreen }) => setClass(view.container, 'fullscreen-overlay', fullscreen),
 
     updateBadgeCount: ({ badgeName }) => report(updateBadgeCount(badgeName)),
     'zeb-change': () => report(updateBadgeCount('FerrunChat')),

@@ -1,3 +1,4 @@
+import { answers } from '../../base.ts';
 import { LineContainer } from './line-container.ts';
 import type { LineButton } from './line-buttons.ts';
 import type { Line } from './line-template.ts';
@@ -5,7 +6,9 @@ import type { Line } from './line-template.ts';
 /** A call, a conference or somebody in it, in the list of what goes on now. */
 export class InCallContainer extends LineContainer {
   protected override describe(): Line {
-    return { ...super.describe(), duration: '', date: '' };
+    const content = this.contentObject;
+    const category = answers(content, 'getStateText') ? content.getStateText() : '';
+    return { ...super.describe(), duration: '', date: '', category };
   }
 
   override setRightHandContent(): void {

@@ -19,6 +19,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import type { ChatContent } from '../../../items/chat/chat-content.ts';
 import type { Person } from '../../../items/records.ts';
 import { neighbours } from '../../../neighbours.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
 import { button } from '../../../widgets/button.ts';
 import { DeleteMode } from '../../parts/delete-mode.ts';
 import { PageActions } from '../../parts/page-actions.ts';
@@ -142,7 +143,7 @@ class ChatListPage {
     this.editing.redraw();
     if (!this.isShown || !METRICS.isSplitScreen()) return;
     if (list.openPlace >= 0) return list.markOpen();
-    if (!list.items.length || neighbours.CALL_UI?.isCallActive()) return send({ name: 'removePage' });
+    if (!list.items.length || CALL_UI.isCallActive()) return send({ name: 'removePage' });
     list.openLikeliest();
     send({ name: 'loadedFirstItem' });
   }

@@ -1,0 +1,157 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ people: 30 });
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+let ann: ReturnType<typeof callScreens>;
+let log: string[];
+
+const legs = (login: string) => legsOf(company.servers.company, company.servers.company.names.get(login)!);
+const states = (login: string) => legs(login).map(({ state }) => state);
+const talksTo = (login: string) => legs(login)[0]?.party.call.parties.map(({ person }) => person?.login).sort();
+
+beforeEach(async () => {
+  log = [];
+  page = await openAs(company, browser, 'ann', {
+    prepare: (opened) => void opened.on('console', (line) => log.push(line.text())),
+  });
+  ann = callScreens(page);
+  await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
+});
+
+afterEach(() => {
+  company.servers.troubles.end();
+  const { company: all } = company.servers;
+  for (let leg; (leg = allLegs(all)[0]); ) hangUp(all, leg);
+});
+
+async function talkToBob(): Promise<void> {
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await ann.answer();
+  await ann.screen.getByText('Call on Desk').waitFor();
+}
+
+test('a call is answered over an open dialog, at the second try, and a second call knocks', async () => {
+  const { actions, troubles } = company.servers;
+  await page.evaluate(`{
+    const form = new dialogBase('Notes', 0);
+    form.addBlock().append(Object.assign(document.createElement('input'), { ariaLabel: 'Note' }));
+  }`);
+  await page.getByLabel('Note', { exact: true }).fill('half a thou');
+
+  actions.call({ from: 'bob', to: 'ann' });
+  for (const text of ['Bob Hale - Sales', '2002', 'Ringing on Desk']) await ann.ringing.getByText(text).waitFor();
+  // Neither the typist's next blank nor the way out of dialogs does anything to it.
+  for (const key of ['Space', 'Escape', 'Escape']) await page.keyboard.press(key);
+  troubles.make({ at: 'PUT call/:session', times: 1, answer: { status: 409 } });
+  await ann.answer();
+  await expect.poll(() => log.join('\n')).toMatch(/409/);
+  expect(states('ann')).toEqual(['ringing']);
+  await ann.answer();
+  await expect.poll(() => states('ann')).toEqual(['talking']);
+  await ann.ringing.waitFor({ state: 'hidden' });
+  await page.keyboard.type('ght');
+  expect(await page.getByLabel('Note', { exact: true }).inputValue()).toBe('half a thought');
+  await page.evaluate(`VIEW_UTILS.closeOverlay('dialog')`);
+
+  await page.locator('.call-timer', { hasText: /^00:\d\d$/ }).waitFor();
+  await ann.use(ann.button('More'));
+  actions.changePerson({ person: 'dev', record: { lastName: '<b>Patel</b>' } });
+  await expect.poll(() => page.evaluate(`CONTACTS.getContactByPhone('2004').lastName`)).toBe('<b>Patel</b>');
+  await page.keyboard.press('Escape');
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.row('Dev <b>Patel</b>').getByText('Incoming Call...').waitFor();
+  await ann.use(ann.button('Accept'));
+  await ann.row('Bob').getByText('On hold').waitFor();
+  actions.changePerson({ person: 'dev', record: { lastName: 'Patel' } });
+
+  // The buttons are those of the row that was pressed.
+  await press(ann.row('Bob'));
+  await ann.screen.getByRole('button', { name: 'Hold', pressed: true }).waitFor();
+  await press(ann.row('Dev'));
+  await ann.screen.getByRole('button', { name: 'Hold', pressed: false }).waitFor();
+  await ann.use(ann.button('End Call'));
+  await expect.poll(() => [states('dev'), states('ann')]).toEqual([[], ['held']]);
+  await ann.use(ann.button('Hold'));
+  await expect.poll(() => states('ann')).toEqual(['talking']);
+});
+
+test('digits go out in order and stay out of the log; a consultation ends in a transfer', async () => {
+  await talkToBob();
+  await ann.use(ann.button('Keypad'));
+  await page.keyboard.type('7391');
+  for (const key of ['8', '#']) await press(page.locator('.keypad').getByRole('button', { name: key }));
+  await expect.poll(() => legs('bob')[0]?.party.digits).toBe('73918#');
+  await page.keyboard.press('Escape');
+
+  await ann.more('Transfer');
+  await expect.poll(() => states('ann')).toEqual(['held']);
+  await ann.picker.getByRole('textbox').fill('2001');
+  await ann.use(ann.picker.getByRole('button', { name: 'Blind Transfer' }));
+  await press(page.getByRole('alertdialog', { name: 'Call Error' }).getByRole('button', { name: 'OK' }));
+  await ann.pick('Dev Patel');
+  await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
+  await ann.row('Dev').getByText('Dialing...').waitFor();
+  company.servers.actions.answer({ person: 'dev' });
+  await ann.row('Dev').getByText('Dialing...').waitFor({ state: 'hidden' });
+  await press(ann.row('Dev').getByRole('button', { name: 'Transfer' }));
+  await ann.gone();
+  expect(talksTo('bob')).toEqual(['bob', 'dev']);
+
+  expect(log.join('\n')).toContain('handleCallUiEvent()');
+  expect(log.filter((line) => /73918#|"7391/.test(line))).toEqual([]);
+});
+
+test('three talk under one header; the picker closes when its call ends', async () => {
+  const { actions } = company.servers;
+  await talkToBob();
+  await ann.more('Conference');
+  await ann.pick('Dev Patel');
+  await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
+  await expect.poll(() => states('dev')).toEqual(['ringing']);
+  actions.answer({ person: 'dev' });
+  await press(ann.row('Dev').getByRole('button', { name: 'Add to conference' }));
+  await ann.row('Conference').getByText('Bob Hale').waitFor();
+  await expect.poll(() => ann.rows.count()).toBe(1);
+  expect(talksTo('ann')).toEqual(['ann', 'bob', 'dev']);
+
+  actions.hangUp({ person: 'dev' });
+  await ann.row('Conference').waitFor({ state: 'hidden' });
+  await ann.more('Transfer');
+  await ann.pick('Elin Strand');
+  actions.hangUp({ person: 'bob' });
+  await ann.picker.waitFor({ state: 'hidden' });
+  await ann.gone();
+  expect(states('elin')).toEqual([]);
+});
+
+test('in a narrow window the pages stay within reach, and the banner leads back', async () => {
+  const { actions } = company.servers;
+  await page.setViewportSize({ width: 700, height: 800 });
+  await talkToBob();
+  await press(page.getByRole('menuitem', { name: 'Contacts' }));
+  await ann.screen.waitFor({ state: 'hidden' });
+  await press(page.getByRole('button', { name: 'Return To Call' }));
+  await ann.screen.waitFor();
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+
+  // Nothing of the last caller stays, and the keyboard is enough.
+  actions.callIn({ to: 'ann', number: '+442079460123' });
+  await ann.ringing.getByText('+442079460123').waitFor();
+  expect(await ann.ringing.innerText()).not.toMatch(/Bob|BH/);
+  await page.locator('.inbound-answer:focus').waitFor();
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await ann.gone();
+  expect(states('ann')).toEqual([]);
+
+  await page.evaluate(`PHONE_UI.makePhoneCall('2999')`);
+  await page.getByRole('alertdialog', { name: 'Call failed' }).getByText('not recognised').waitFor();
+});

@@ -1,0 +1,131 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import { legsOf } from '../dev/servers/company/calls/index.ts';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'android', shell: true, people: 30 });
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+let ann: ReturnType<typeof callScreens>;
+
+beforeEach(async () => {
+  page = await openAs(company, browser);
+  ann = callScreens(page);
+  await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
+});
+
+/** Plays the native softphone's side of one call, as `call` on the window. */
+const softphoneRings = `{
+  const tell = (change, removed) => CALLS.handlePspCallUpdate(Object.assign(call, change), null, removed);
+  Object.assign(PSP, { isVideoSupported: () => true, isMicMuted: () => false });
+  window.call = {
+    callId: 1, callState: CALLS.CALL_STATE.RINGING, holdState: 0, relatedCall: 0, waitingForHold: 0,
+    displayNumber: '2002', displayLabel: 'Bob Hale', dtmfHistory: '', path: 1,
+    answer: () => tell({ callState: CALLS.CALL_STATE.ACTIVE }),
+    hangup: () => tell({ callState: CALLS.CALL_STATE.IDLE }, true),
+    enableVideo: (on) => CALLS.handlePspVideoStateChange(on ? 2 : 0),
+    sendDtmf: (digits) => (call.dtmfHistory += digits),
+    getAudioPath: () => call.path,
+    setAudioPath: (path) => (call.path = path),
+    getVideoSources: () => [1, 2],
+    updateRemoteInformationFromCTI() {},
+  };
+  tell({});
+}`;
+
+async function holdDown(what: Locator, until: () => Promise<unknown>): Promise<void> {
+  await what.hover();
+  await page.mouse.down();
+  await until();
+  await page.mouse.up();
+}
+
+test('a call is answered by a swipe; its video lies between the list and the buttons', async () => {
+  await page.evaluate(`PLATFORM_PLUGIN.hasCameraPermission = async () => true`);
+  await page.evaluate(`PLATFORM_PLUGIN.hasMicPermission = async () => window.mayListen`);
+  await page.evaluate(softphoneRings);
+  const answer = ann.ringing.getByRole('img', { name: 'Accept' });
+  const swipe = async () => {
+    const { x, y } = (await answer.boundingBox())!;
+    await holdDown(answer, () => page.mouse.move(x, y - 120, { steps: 4 }));
+  };
+  await press(answer);
+  await swipe();
+  await press(page.getByRole('alertdialog', { name: 'Permission Required' }).getByRole('button'));
+  expect(await page.evaluate('call.callState === CALLS.CALL_STATE.RINGING')).toBe(true);
+  await page.evaluate('window.mayListen = true');
+  await swipe();
+  await ann.row('Bob Hale').waitFor();
+
+  const watchesEar = () => page.evaluate('shell.hands.callScreen.isWatchingEar()');
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'psp', type: 'activeCall' })`);
+  await expect.poll(watchesEar).toBe(true);
+  await ann.use(ann.button('Keypad'));
+  await expect.poll(watchesEar).toBe(false);
+  for (const key of ['5', '#']) await press(page.getByRole('button', { name: key, exact: true }));
+  await expect.poll(() => page.evaluate('call.dtmfHistory')).toBe('5#');
+  await page.evaluate('kivo.app.onBack()');
+  await expect.poll(watchesEar).toBe(true);
+
+  const video = page.locator('#native-video');
+  /** How far it is from the list above, the buttons below and the window's sides. */
+  const gaps = async () => {
+    const boxes = [page.locator('.call-list-block'), video, page.locator('.incall .call-controls')];
+    const [list, picture, buttons] = await Promise.all(boxes.map((each) => each.boundingBox()));
+    if (!list || !picture || !buttons) return undefined;
+    const sides = page.viewportSize()!.width - picture.width;
+    const around = [picture.y - list.y - list.height, buttons.y - picture.y - picture.height, sides];
+    return around.map((gap) => Math.round(Math.abs(gap)));
+  };
+  await ann.more('Video');
+  await expect.poll(gaps).toEqual([0, 0, 0]);
+  await expect.poll(watchesEar).toBe(false);
+  await page.setViewportSize({ width: 420, height: 700 });
+  await expect.poll(gaps).toEqual([0, 0, 0]);
+  await ann.use(ann.button('More'));
+  await video.waitFor({ state: 'hidden' });
+  await page.evaluate('kivo.app.onBack()');
+  await video.waitFor();
+
+  await press(page.getByRole('button', { name: 'Minimize Call' }));
+  await video.waitFor({ state: 'hidden' });
+  await press(page.getByRole('button', { name: 'Return To Call' }));
+  await expect.poll(gaps).toEqual([0, 0, 0]);
+  await ann.use(ann.button('End Call'));
+  await video.waitFor({ state: 'detached' });
+  await page.getByRole('menuitem', { name: 'Contacts' }).waitFor();
+});
+
+test('the dial pad corrects in the middle, dials, and brings the number back', async () => {
+  const { company: all } = company.servers;
+  const open = () => page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' })`);
+  const pad = page.locator('.subpage .keypad');
+  const key = (name: string) => pad.getByRole('button', { name, exact: true });
+  const field = pad.getByRole('status');
+  const shows = (text: string) => expect.poll(() => field.textContent()).toBe(text);
+  await open();
+  await press(key('0'));
+  await holdDown(key('0'), () => shows('0+'));
+  await holdDown(key('Delete'), () => shows(''));
+
+  for (const digit of '2072') await press(key(digit));
+  await press(field.locator('.kpd-digit').last());
+  await press(key('Delete'));
+  await press(key('0'));
+  await shows('2002');
+  await press(pad.getByRole('button', { name: 'Call' }));
+  await press(page.getByRole('dialog').getByText('Desk'));
+  await expect.poll(() => legsOf(all, all.names.get('bob')!).map(({ state }) => state)).toEqual(['ringing']);
+
+  // A desk phone's call has no screen here, but it can be ended.
+  await press(page.locator('.call-banner', { hasText: 'End Call' }));
+  await press(page.getByRole('dialog', { name: 'End call?' }).getByRole('button', { name: 'OK' }));
+  await expect.poll(() => all.calls.size).toBe(0);
+  await open();
+  await shows('');
+  await press(pad.getByRole('button', { name: 'Call' }));
+  await shows('2002');
+});

@@ -1,0 +1,44 @@
+import type { Locator, Page } from 'playwright-core';
+import { press } from './visit.ts';
+
+/** What a person sees of calls in their app, and presses there. */
+export function callScreens(page: Page) {
+  const ringing = page.getByRole('alertdialog', { name: 'Incoming Call' });
+  const screen = page.getByRole('region', { name: 'Active Call' });
+  const button = (name: string) => screen.getByRole('button', { name });
+  const picker = page.getByRole('dialog', { name: /^(Transfer|Conference)$/ });
+  const rows = screen.getByRole('listbox', { name: 'Active Call' }).locator('> li');
+
+  /** One that is switched off takes the press and does nothing. */
+  const use = async (what: Locator) => {
+    await what.and(page.locator(':not([aria-disabled=true])')).waitFor();
+    await press(what);
+  };
+  const more = async (item: string) => {
+    await use(button('More'));
+    await use(page.getByRole('menuitem', { name: item }));
+  };
+
+  return {
+    ringing,
+    screen,
+    picker,
+    rows,
+    button,
+    use,
+    more,
+    row: (name: string) => rows.filter({ hasText: name }),
+    answer: () => use(ringing.getByRole('button', { name: 'Accept' })),
+    /** Finds a colleague on the page that "Transfer" and "Conference" open. */
+    async pick(name: string): Promise<void> {
+      await picker.getByRole('textbox').fill(name);
+      await press(picker.getByRole('option', { name }).first());
+      await picker.getByRole('heading', { name }).waitFor();
+    },
+    /** No call is left on the screen. */
+    async gone(): Promise<void> {
+      await page.locator('.incall').waitFor({ state: 'hidden' });
+      await page.locator('.inboundcall').waitFor({ state: 'hidden' });
+    },
+  };
+}

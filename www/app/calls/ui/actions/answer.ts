@@ -1,0 +1,97 @@
+import { isEqual } from 'es-toolkit';
+import { LOG } from '../../../core/log.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { slots } from '../../../core/slots.ts';
+import { neighbours } from '../../../neighbours.ts';
+import type { Destination } from '../../../server/user/destination-record.ts';
+import { USER } from '../../../server/user/index.ts';
+import { PHONE_UI } from '../../dial/phone-ui.ts';
+import { CALLS } from '../../index.ts';
+import { CALL_ACTION, CALL_DIRECTION, CALL_STATE, HOLD_STATE } from '../../model/constants.ts';
+import { TAG } from '../constants.ts';
+import { stopRingtone } from '../notices/ringtone.ts';
+import { isCallActive } from '../queries.ts';
+import { noCall, refuse, selectCall, type CallChoice, type SessionChoice } from './selection.ts';
+
+/** Whether the answer went out. If the server then refuses it, `onRefused` hears of that. */
+export function doAnswerCall(
+  chosen?: CallChoice,
+  phone?: Destination | null,
+  onRefused: () => void = () => {},
+): boolean {
+  const call = selectCall(chosen);
+  if (!call) return refuse('doAnswerCall');
+  const destination = phone ?? call.getDefaultDest();
+  if (call.pspCall && isEqual(destination ?? undefined, USER.activeSipPhoneDest)) {
+    call.setLocalAnswered(true);
+    call.pspCall.answer(answersWithVideo());
+    return true;
+  }
+  const session = destination && call.getSessionForDest(destination);
+  if (!session) return refuse('doAnswerCall', 'the call rings on no phone that could answer');
+  call.setLocalAnswered(true);
+  CALLS.answerCtiCall(session, destination).catch(onRefused);
+  return true;
+}
+
+function answersWithVideo(): boolean {
+  const { STATUS, MEET_MODEL } = neighbours;
+  if (!STATUS?.isAvailableVideo() || settings.defaultCallingMode === PHONE_UI.PSP_AUDIO) return false;
+  return !MEET_MODEL?.isMeetCall() && !MEET_MODEL?.getCaptureNextCall();
+}
+
+/** An agent's call can only be silenced. */
+export async function doDeclineCall(
+  chosen?: CallChoice,
+  session?: SessionChoice,
+  softphoneOnly = false,
+): Promise<unknown> {
+  const call = selectCall(chosen, softphoneOnly);
+  if (!call?.pspCall && !call?.ctiCallId) return noCall('doDeclineCall');
+  stopRingtone();
+  const { pspCall, isACDCall } = call;
+  const isIncoming = call.direction === CALL_DIRECTION.INCOMING;
+  if (pspCall) {
+    if (isACDCall) return pspCall.muteRinger();
+    return isIncoming ? pspCall.reject() : pspCall.hangup();
+  }
+  if (isACDCall) return LOG.i(TAG, 'doDeclineCall() an ACD call rings on');
+  const leg = session ?? call.getFirstSession();
+  // The server has no call of its own behind an id like that.
+  if (!isIncoming || call.ctiCallId.startsWith('_')) return CALLS.endCtiCall(leg, call);
+  LOG.i(TAG, 'doDeclineCall() the call goes to voicemail');
+  return CALLS.deflectCtiCallToVM(leg);
+}
+
+export async function doEndCall(
+  chosen?: CallChoice,
+  session?: SessionChoice,
+  softphoneOnly = false,
+  noHeadset = false,
+): Promise<unknown> {
+  if (USER.isTelephonyOnlyMode()) releaseCallWindow();
+  const call = selectCall(chosen, softphoneOnly);
+  if (!call) return noCall('doEndCall');
+  CALLS.addCallAction(call, CALL_ACTION.END_CALL);
+  if (call.state === CALL_STATE.RINGING) return doDeclineCall(call, session, softphoneOnly);
+  const { pspCall } = call;
+  if (!pspCall) return CALLS.endCtiCall(session ?? call.getFirstSession(), call);
+
+  const isHeld = pspCall.holdState === HOLD_STATE.LOCAL_HOLD;
+  if (isHeld && !noHeadset) slots.HEADSET?.retrieveCallHeadset(pspCall.callId);
+  if (pspCall.hangup() === false) LOG.e(TAG, `doEndCall() the softphone has no call ${pspCall.callId}`);
+  return undefined;
+}
+
+/** A client for calls only has windows that are there for the call's sake. */
+function releaseCallWindow(): void {
+  const { PLATFORM_PLUGIN, FLOATER } = slots;
+  if (!isCallActive()) {
+    PLATFORM_PLUGIN?.setMainWindowCloseButton('MainWindow', true, false);
+    PLATFORM_PLUGIN?.setShowDravixOption(true);
+  }
+  if (FLOATER?.isOutgoingCall_TO() || FLOATER?.isIncomingCall_TO() || FLOATER?.isActiveCall_TO()) {
+    LOG.w(TAG, 'doEndCall() the floater still shows a call');
+    FLOATER.reset(true);
+  }
+}

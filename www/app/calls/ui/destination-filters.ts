@@ -1,0 +1,123 @@
+import { build } from '../../core/build.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import type { DeviceReport } from '../../presence/record.ts';
+import type { Destination } from '../../server/user/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { PSP } from '../../softphone/index.ts';
+import { PHONE } from '../dial/phone.ts';
+import { CALL_DIRECTION, CALL_STATE } from '../model/constants.ts';
+import { TAG } from './constants.ts';
+import type { CallUiEntry } from './list/entry.ts';
+import { activeDevice } from './list/phones.ts';
+import { getCallsByDestination } from './queries.ts';
+
+type Destinations = readonly Destination[];
+
+/** Without those that the phone's own call stands in the way of. */
+export function filterDestsNative(destinations: Destinations): Destination[] {
+  if (!PHONE.phoneIsInUse()) return [...destinations];
+  return destinations.filter(
+    ({ type, clSoftphoneActive }) => type !== 'EHDU' && !(build.android && clSoftphoneActive),
+  );
+}
+
+/** Those that the call server can reach, in its order. Where it doesn't say, the first phone stands for all. */
+export function filterDestsPresence(destinations: Destinations, dialableOnly = false): Destination[] {
+  const usable = dialableOnly ? filterDestsDialableFrom(destinations) : destinations;
+  const devices = USER.presence?.notification?.devices?.deviceStatus ?? [];
+  if (!USER.isTelephonyPresenceEnabled() || devices.length === 0) {
+    return usable.filter(({ label }) => label !== Locale.S.NoZam).slice(0, 1);
+  }
+  const phonesOf = (device: DeviceReport) =>
+    usable.filter(
+      ({ number, type, prgDN }) => number === device.number || (type === 'EHDU' && prgDN === device.number),
+    );
+  const online = devices.filter(isOnline).flatMap(phonesOf);
+  const softphone = USER.activeSipPhoneDest;
+  return softphone && !online.includes(softphone) ? [...online, softphone] : online;
+}
+
+function isOnline({ status = '' }: DeviceReport): boolean {
+  return status.split(',')[0] === 'online' || (build.browser && USER.account.pbxType === 'KOLBREK_Q8820');
+}
+
+/** On a desktop the line of a softphone that is off may still be that of another program. */
+export function filterDestsSoftphoneOff(destinations: Destinations): Destination[] {
+  const dialable = filterDestsDialableFrom(destinations);
+  if (IS_DESKTOP_CLIENT || !PSP.supported()) return dialable;
+  return dialable.filter(({ clHasSoftphone, clSoftphoneActive }) => !clHasSoftphone || clSoftphoneActive);
+}
+
+/** Every type passes. */
+export function filterDestsTypes(destinations: Destinations, _types?: unknown): Destination[] {
+  return [...destinations];
+}
+
+export function filterDestsDialableFrom(destinations: Destinations): Destination[] {
+  return destinations.filter(({ dialableFrom }) => dialableFrom);
+}
+
+/** Those that were left out are added to `found`. */
+export function filterDestsCustom(
+  destinations: Destinations,
+  excluded?: Destinations | null,
+  found?: Destination[] | null,
+): Destination[] {
+  const isExcluded = (destination: Destination) => Boolean(excluded?.includes(destination));
+  addOnce(found, destinations.filter(isExcluded));
+  return destinations.filter((destination) => !isExcluded(destination));
+}
+
+/** `filterDestsIdle` finds the phones that can take a second call. */
+export function filterDestsMulticall(_destinations?: Destinations, _options?: unknown): Destination[] {
+  return [];
+}
+
+/** What can be done with the phones that are busy. The lists that are there get filled. */
+export interface BusyPhones {
+  consultCalls?: CallUiEntry[];
+  blindTransferCalls?: CallUiEntry[];
+  /** They have one call, and room for another. */
+  multicallDests?: Destination[];
+}
+
+/** Those without a call. The phones of a multi-device group are busy together. */
+export function filterDestsIdle(destinations: Destinations, busy: BusyPhones = {}): Destination[] {
+  const phones = destinations.map((phone) => ({ phone, calls: getCallsByDestination(phone) }));
+  const isGroupBusy = phones.some(
+    ({ phone, calls: [first] }) => isInGroup(phone) && first && first.state !== CALL_STATE.RINGING,
+  );
+  const free = phones.filter(({ phone }) => !(isGroupBusy && isInGroup(phone)));
+  const all = phones.flatMap(({ calls }) => calls);
+  const withOneCall = free.filter(({ calls }) => calls.length === 1 && !isIdle(calls));
+
+  addOnce(busy.consultCalls, all.filter(({ fConsult }) => fConsult));
+  addOnce(busy.blindTransferCalls, all.filter(({ fBlindTransfer }) => fBlindTransfer));
+  addOnce(busy.multicallDests, withOneCall.map(({ phone }) => phone));
+  const idle = free.filter(({ calls }) => isIdle(calls)).map(({ phone }) => phone);
+  LOG.d(TAG, `filterDestsIdle() ${idle.length} of ${phones.length} are idle or only off the hook`);
+  return idle;
+}
+
+function isInGroup({ destTypes }: Destination): boolean {
+  return Boolean(destTypes?.attribute?.includes('mdug'));
+}
+
+/** A desk phone that is off the hook waits for a number. */
+function isIdle([first, ...others]: readonly CallUiEntry[]): boolean {
+  if (!first) return true;
+  return others.length === 0 && first.callV2.state === CALL_STATE.CONNECTING && !first.callV2.pspCall;
+}
+
+/** Those on which a call of that direction can be. */
+export function filterDestsActive(destinations: Destinations, direction?: number): Destination[] {
+  const dialable = filterDestsDialableFrom(destinations);
+  const device = direction === CALL_DIRECTION.OUTGOING ? '' : activeDevice();
+  return device && device !== 'ALL' ? dialable.filter(({ clCtiId }) => clCtiId === device) : dialable;
+}
+
+function addOnce<Item>(list: Item[] | null | undefined, items: readonly Item[]): void {
+  for (const item of items) if (!list?.includes(item)) list?.push(item);
+}

@@ -1,0 +1,40 @@
+import { build } from '../../core/build.ts';
+import type { CallV2 } from '../model/call.ts';
+import type { CallModelEvent } from '../model/events.ts';
+import { doCancelPendingFeature } from './actions/pending-feature.ts';
+import { rebuildList } from './list/rebuild.ts';
+import { checkEndedSoftphoneCall, tellCompletion } from './notices/completion.ts';
+import { showCallFailed } from './notices/failure-notice.ts';
+import { showCorrectView } from './show.ts';
+import { pending, ui } from './state.ts';
+
+/** The model's events come here first. Those that aren't taken, it tells the whole app of. */
+export function handleCallEvents(event: CallModelEvent): boolean {
+  const { type, callV2 } = event;
+  if (type === 'mediaStateChanged' || type === 'callStatsUpdated') return false;
+  const hasEnded = type === 'callCleared' || type === 'callFailed';
+  if (hasEnded && callV2 && callV2 === pending.call) doCancelPendingFeature();
+
+  const hasChanged = rebuildList(newCallOf(event));
+  showCorrectView(hasChanged, false, type === 'newCall');
+  tellOutcome(event);
+  return true;
+}
+
+/** A call that has taken the primary one in counts as new: it takes its place. */
+function newCallOf({ type, callV2, mergedFrom }: CallModelEvent): CallV2 | null {
+  const isNew = type === 'newCall' || (type === 'callMerged' && ui.primary?.callV2 === mergedFrom);
+  return (isNew && callV2) || null;
+}
+
+function tellOutcome(event: CallModelEvent): void {
+  const { type, callV2, isPspEvent } = event;
+  if (type === 'callFailed' || type === 'callPspCallFailed' || type === 'callSessionFailed') {
+    if (isPspEvent) showCallFailed(true, callV2, event.sipResponseCode, event.extendedErrorCode);
+    else showCallFailed(false, callV2, event.causeText);
+  } else if (type === 'callCleared' || type === 'callSessionCleared') {
+    tellCompletion(event);
+  }
+  const hasLeftSoftphone = isPspEvent && (type === 'callCleared' || type === 'callPspCallCleared');
+  if (build.android && hasLeftSoftphone && event.pspCall) checkEndedSoftphoneCall(event.pspCall);
+}

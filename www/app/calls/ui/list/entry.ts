@@ -1,0 +1,80 @@
+import { cloneDeep } from 'es-toolkit';
+import type { Destination } from '../../../server/user/destination-record.ts';
+import type { CallV2 } from '../../model/call.ts';
+import { featuresOf, featuresSeenOutside, noFeatures, type Features } from './features.ts';
+import { answerDestsOf, destLabelOf } from './phones.ts';
+import { isRinging } from './primary.ts';
+
+type Participants = CallV2['confParticipants'];
+
+/** What the screens show of a call. */
+function summaryOf(call: CallV2) {
+  const { ctiCallId, pspCallId, pspCall, state, holdState, conferenceMaster } = call;
+  const ctiType = pspCallId ? 'HYBRID' : 'CTI';
+  return {
+    displayLabel: call.getDisplayLabel(),
+    displayNumber: call.getDisplayNumber(),
+    type: ctiCallId ? ctiType : 'PSP',
+    state,
+    holdState,
+    conferenceMaster,
+    /** Its legs, on all of the user's phones. */
+    nrCallChildren: call.sessions._length + (pspCall ? 1 : 0),
+    destLabel: destLabelOf(call),
+  };
+}
+
+type Summary = ReturnType<typeof summaryOf>;
+
+/** A call as the screens last heard of it: set against the call itself, it tells whether there is news. */
+export interface CallUiEntry extends Features, Summary {
+  readonly callV2: CallV2;
+  confParticipants: Participants;
+  /** Empty unless it rings. */
+  answerDests: Destination[];
+  /** Both tell whether the screens must hear of it. While a call's screen is open, every feature is significant. */
+  update(significant: boolean): boolean;
+  updateFeatures(significant: boolean): boolean;
+}
+
+export function makeEntry(call: CallV2): CallUiEntry {
+  const entry: CallUiEntry = {
+    callV2: call,
+    ...summaryOf(call),
+    ...noFeatures,
+    confParticipants: [],
+    answerDests: [],
+    update: (significant) => update(entry, significant),
+    updateFeatures: (significant) => updateFeatures(entry, significant),
+  };
+  entry.update(true);
+  return entry;
+}
+
+function update(entry: CallUiEntry, significant: boolean): boolean {
+  const summary = summaryOf(entry.callV2);
+  const hasChanged = (Object.keys(summary) as (keyof Summary)[]).some((key) => entry[key] !== summary[key]);
+  Object.assign(entry, summary);
+  const haveOthersJoined = updateParticipants(entry);
+  return updateFeatures(entry, significant) || hasChanged || haveOthersJoined;
+}
+
+function updateFeatures(entry: CallUiEntry, significant: boolean): boolean {
+  const call = entry.callV2;
+  entry.answerDests = isRinging(call) ? answerDestsOf(call) : [];
+  const features = featuresOf(call, entry.answerDests.length > 0);
+  const all = Object.keys(noFeatures) as (keyof Features)[];
+  const watched = significant ? all : featuresSeenOutside(call.state);
+  const hasChanged = watched.some((name) => entry[name] !== features[name]);
+  Object.assign(entry, features);
+  return hasChanged;
+}
+
+function updateParticipants(entry: CallUiEntry): boolean {
+  const [before, now] = [entry.confParticipants, entry.callV2.confParticipants];
+  const isStillThere = ({ displayLabel, displayNumber }: Participants[number]) =>
+    now.some((other) => other.displayLabel === displayLabel && other.displayNumber === displayNumber);
+  if (now.length === before.length && before.every(isStillThere)) return false;
+  entry.confParticipants = cloneDeep(now);
+  return true;
+}

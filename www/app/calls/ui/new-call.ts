@@ -1,0 +1,46 @@
+import { build } from '../../core/build.ts';
+import { Locale } from '../../core/locale.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { PSP } from '../../softphone/index.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { PHONE_UI } from '../dial/phone-ui.ts';
+import { PHONE } from '../dial/phone.ts';
+import { isCallActive, isEhduCallActive } from './queries.ts';
+
+/** Through what another call can be made now. */
+export interface AllowedCalls {
+  none?: boolean;
+  all?: boolean;
+  cti?: boolean;
+  softphone?: boolean;
+  ehdu?: boolean;
+  /** The user has to choose. */
+  prompt?: boolean;
+  /** There were phones, and the calls that go on allow none of them. */
+  destsFiltered?: boolean;
+}
+
+/** Whether there may be another call now. Through what goes into the record. */
+export function isNewCallAllowed(allowed?: AllowedCalls | null, quiet = false): boolean {
+  const kinds = allowedKinds();
+  const nothing = { none: !kinds, all: false, cti: false, softphone: false, ehdu: false };
+  Object.assign(allowed ?? {}, nothing, kinds);
+  if (!kinds && !quiet) autoDismissToast(Locale.S.NoMultipleCalls);
+  return Boolean(kinds);
+}
+
+function allowedKinds(): AllowedCalls | undefined {
+  const isPhoneBusy = PHONE.phoneIsInUse();
+  // Some systems let the softphone run beside the phone's own call; no second call reaches the phone all the same.
+  const ehdu = !PHONE.phoneIsInUse(true);
+  if (!isCallActive()) return { all: ehdu, cti: true, softphone: !isPhoneBusy, ehdu };
+
+  const isReady = PSP.isPSPReady();
+  if (PHONE_UI.isClientInConsultState()) {
+    return isReady && PSP.isActiveCall() ? { softphone: !isPhoneBusy } : { cti: true };
+  }
+  if (isEhduCallActive() && isPhoneBusy) return settings.fullCTIEnabled ? { cti: true } : undefined;
+  const isBuiltIn = !build.browser || PSP.isUsingWebPSP();
+  if (isReady && (isPhoneBusy || (!isBuiltIn && PSP.isActiveCall()))) return { cti: true, ehdu };
+  return { softphone: true, cti: true, ehdu, prompt: true };
+}

@@ -1,0 +1,62 @@
+import { isEqual } from 'es-toolkit';
+import { build } from '../../../core/build.ts';
+import { Locale } from '../../../core/locale.ts';
+import { NOTIFICATIONS } from '../../../device/notices/index.ts';
+import { getGroupSuffixed } from '../../../server/user/call-texts.ts';
+import { obfuscatedNumber } from '../../../store/contacts/helper.ts';
+import type { CallUiEntry } from '../list/entry.ts';
+import { isRinging } from '../list/primary.ts';
+
+/** What the system's notice says of the primary call. It shows only while that rings. */
+export interface InboundCallNotice {
+  callingNum: string;
+  callerName: string;
+  isPSP: boolean;
+  isInbound: boolean;
+  pspCallId: string;
+}
+
+/** In ms. A desktop's notice can't be changed once it shows: the caller's name gets time to arrive. */
+const DESKTOP_DELAY = 700;
+
+let current: InboundCallNotice | undefined;
+let delay: ReturnType<typeof setTimeout> | undefined;
+
+function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): InboundCallNotice {
+  const name = obfuscatedNumber(displayLabel) || Locale.S.UnknownCaller;
+  return {
+    callingNum: obfuscatedNumber(displayNumber),
+    callerName: getGroupSuffixed(name, call.groupNumber, call.groupName),
+    isPSP: Boolean(call.pspCall),
+    isInbound: isRinging(call),
+    pspCallId: String(call.pspCall?.properties?.CallId ?? ''),
+  };
+}
+
+export function updateCallNotice(primary: CallUiEntry | null): void {
+  const before = current;
+  const notice = primary ? noticeOf(primary) : undefined;
+  const differs = !isEqual(notice, before);
+  const isMissing =
+    build.browser && notice && NOTIFICATIONS.isNotifNotActiveForInboundCall(notice.callingNum);
+  if (!differs && !isMissing) return;
+  if (before) clearRingingNotification(before.callingNum);
+  if (!primary || !notice) return;
+  // A browser's softphone has a notice of its own, and the same caller isn't worth a second one.
+  const isSameCaller = differs && before?.callerName === notice.callerName;
+  if (!build.browser || (primary.callV2.ctiCallId && !isSameCaller)) raise(notice);
+}
+
+function raise(notice: InboundCallNotice): void {
+  clearTimeout(delay);
+  current = notice;
+  const show = () => NOTIFICATIONS.notifyInboundCall(notice);
+  if (build.android || build.ios) show();
+  else delay = setTimeout(show, DESKTOP_DELAY);
+}
+
+export function clearRingingNotification(number?: string | null): void {
+  clearTimeout(delay);
+  NOTIFICATIONS.clearInboundCall(number || current?.callingNum);
+  current = undefined;
+}

@@ -1,0 +1,125 @@
+import { build } from '../../../core/build.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { WSP } from '../../../server/socket/index.ts';
+import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+import type { dialogBase } from '../../../widgets/dialog-base.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import { CALLS } from '../../index.ts';
+import type { CallV2 } from '../../model/call.ts';
+import { CALL_STATE } from '../../model/constants.ts';
+import { TONES } from '../../sound/tones.ts';
+import { doEndCall } from '../actions/answer.ts';
+import { unattended, type CallChoice } from '../actions/selection.ts';
+import { TAG } from '../constants.ts';
+import { isNewCallAllowed, type AllowedCalls } from '../new-call.ts';
+import { isOtherCallsActive, showCallViews } from '../queries.ts';
+import { deskPhoneFailure, softphoneFailure, type FailureWords } from './failures.ts';
+
+type Code = string | number | null | undefined;
+
+interface CallFailedNotice {
+  kind: 'softphone' | 'deskPhone' | 'callthrough';
+  dialog: dialogBase | undefined;
+  call?: CallChoice;
+}
+
+/** One call's legs may each fail: the user hears of one. */
+let notice: CallFailedNotice | undefined;
+
+/** Says why a call failed, and tells whether it did. */
+export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, extended?: Code): boolean {
+  if (!isPSP && !settings.fullCTIEnabled && !call?.ehduNumber && !showCallViews()) {
+    LOG.d(TAG, 'showCallFailed() the desk phone says it itself');
+    return false;
+  }
+  if (isPSP && notice?.kind === 'deskPhone') dismissCallFailed();
+  if (isShowing()) return false;
+
+  const words = isPSP ? softphoneWords(call, reason, extended) : deskPhoneFailure(`${reason}`, isConnected());
+  if (words.isDropped) kivo.logCheckpoint(alt.checkpoint.PSPDroppedCall);
+  const failedLeg = call?.pspCall;
+  const onClose = () => {
+    notice = undefined;
+    if (call) endFailedCall(call, isPSP, failedLeg);
+  };
+  const { newToast, dialog } = showToast(
+    Locale.S[words.message],
+    Locale.S[words.title],
+    words.tone && TONES.toneType[words.tone],
+    onClose,
+    { errorForTOMode: isTelephonyOnlyMode() },
+    { PSP: isPSP, call: true, error: true },
+  );
+  if (newToast) notice = { kind: isPSP ? 'softphone' : 'deskPhone', dialog, call };
+  return true;
+}
+
+const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
+
+/** Others can take a toast off without a word. */
+function isShowing(): boolean {
+  const shows = Boolean(notice?.dialog?.background.isConnected);
+  if (shows) LOG.d(TAG, 'A failure is on the screen already');
+  return shows;
+}
+
+function softphoneWords(call: CallChoice, code: Code, extendedCode: Code): FailureWords {
+  const allowed: AllowedCalls = {};
+  const hasRoom = isOtherCallsActive(call, true) && isNewCallAllowed(allowed, true);
+  return softphoneFailure({
+    code: String(code),
+    extendedCode: String(extendedCode),
+    age: call ? Date.now() - call.timeInit : Infinity,
+    isSecondCall: hasRoom && !allowed.all && Boolean(allowed.softphone),
+    isConnected: isConnected(),
+  });
+}
+
+/** The toast may have stood for long: by now the record can be that of a call that works. */
+function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
+  const session = call.getFirstSession();
+  const isOurs = call.isLocalCall || call.ehduNumber || isOtherCallsActive(call);
+  if (call.pspCall && call.pspCall === failedLeg) {
+    unattended(doEndCall(call, session, true));
+  } else if (!isPSP && call.ctiCallId && isOurs && call.state !== CALL_STATE.TERMINATING) {
+    unattended(CALLS.endCtiCall(session, call));
+  } else if (isPSP && build.browser && !call.pspCall) {
+    unattended(doEndCall(call, session, true));
+  } else {
+    LOG.d(TAG, 'endFailedCall() there is nothing to terminate');
+  }
+}
+
+/** With a call, only if the notice is about that one. */
+export function dismissCallFailed(call?: CallChoice): void {
+  if (!notice || (call && notice.call !== call)) return;
+  const { dialog } = notice;
+  notice = undefined;
+  dialog?.dismiss(true);
+}
+
+export function showCallthroughCallFailed(reason: string, dialledNumber: string): void {
+  if (notice?.kind !== 'softphone') dismissCallFailed();
+  if (isShowing()) return;
+  const onClose = () => {
+    notice = undefined;
+    for (const call of CALLS.currentCtiCalls.slice()) endHangingSession(call, dialledNumber);
+  };
+  const title = `${Locale.S.CallError}: ${Locale.S.Callthrough}`;
+  const tags = { PSP: true, call: true, error: true, callthrough: true };
+  const { newToast, dialog } = showToast(reason, title, null, onClose, {}, tags);
+  if (newToast) notice = { kind: 'callthrough', dialog };
+}
+
+function endHangingSession(call: CallV2, number: string): void {
+  const hanging = call
+    .getSessions()
+    .find(({ latestEvent }) => (latestEvent.DIALED_DIGITS || call.displayNumber) === number);
+  if (!hanging) return;
+  LOG.i(TAG, `Terminating the hanging failed CTI session ${hanging.sessionId}`);
+  unattended(CALLS.endCtiCall(hanging, call));
+}

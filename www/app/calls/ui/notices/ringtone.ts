@@ -1,0 +1,58 @@
+import type { Sound } from '../../../core/bridge/sounds.ts';
+import { build } from '../../../core/build.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { LOG } from '../../../core/log.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { slots } from '../../../core/slots.ts';
+import { NOTIFICATIONS } from '../../../device/notices/index.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { CALLS } from '../../index.ts';
+import { TAG } from '../constants.ts';
+
+/** The Windows player's output for ringing. */
+const RINGER_PATH = 4;
+
+/** There while it rings, with or without a sound of ours. */
+let silence: (() => void) | undefined;
+
+/** Whether it has begun to ring just now. */
+export function startRingtone(): boolean {
+  const { getNotificationSetting, NotificationType, settingsNamespace } = NOTIFICATIONS;
+  if (IS_DESKTOP_CLIENT && !getNotificationSetting(NotificationType.Incoming, settingsNamespace.audibleRinging)) {
+    LOG.d(TAG, 'startRingtone called, but not ringing due to the audible ringing setting being off');
+    return false;
+  }
+  if (silence) return false;
+  silence = ringsInPage() ? play(CALLS.getPspCallCount() > 1 ? 'call_waiting.wav' : 'offering.wav') : () => {};
+  return true;
+}
+
+/** Whether it was ringing. */
+export function stopRingtone(): boolean {
+  if (!silence) return false;
+  LOG.d(TAG, 'stopRingtone()');
+  silence();
+  silence = undefined;
+  return true;
+}
+
+/** A phone's native part rings by itself. */
+function ringsInPage(): boolean {
+  if (build.ios || build.android || (kivo.paused && !build.win10)) return false;
+  return !build.browser || PSP.isUsingWebPSP();
+}
+
+function play(file: string): () => void {
+  const { PLATFORM_PLUGIN } = slots;
+  if (build.win10 && PLATFORM_PLUGIN) {
+    const resource = `www.resources.ringtones.${file}`;
+    const path = settings.audioPathSettingEnabled ? settings.ringAudioPath : RINGER_PATH;
+    PLATFORM_PLUGIN.playback(resource, true, -1, path);
+    return () => PLATFORM_PLUGIN.stopPlayback(resource);
+  }
+  const isBrowsersRing = build.browser && file === 'offering.wav';
+  const address = isBrowsersRing ? 'platform/resources/sounds/ringit.wav' : `resources/ringtones/${file}`;
+  const sound: Sound | null = kivo.playSound(address, 'audio/wav', 100, true);
+  return () => kivo.stopSound(sound);
+}

@@ -1,0 +1,69 @@
+import type { TextKey } from '../../../core/locale.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { USER } from '../../../server/user/index.ts';
+import type { IconName } from '../../../widgets/icon.ts';
+import type { ButtonName } from './button-states.ts';
+
+export type ButtonsMode = 'incoming' | 'outgoing' | 'active';
+
+interface Look {
+  label: TextKey;
+  icon: IconName;
+  /** Where they differ while it is down. */
+  pressed?: { label?: TextKey; icon: IconName };
+  /** Without one, "incall-" and its name. */
+  className?: string;
+}
+
+export const looks: Record<ButtonName, Look> = {
+  meetApp: { label: 'ScreenShare', icon: 'share-screen', className: 'incall-shareScreen' },
+  adhoc: { label: 'ConferenceAdHoc', icon: 'meeting' },
+  video: { label: 'Video', icon: 'video' },
+  keypad: { label: 'Keypad', icon: 'keypad' },
+  end: { label: 'EndCall', icon: 'hang-up' },
+  hold: { label: 'Hold', icon: 'hold', pressed: { label: 'Unhold', icon: 'play' } },
+  more: { label: 'More', icon: 'more' },
+  mute: { label: 'Mute', icon: 'mute', pressed: { icon: 'mute-filled' } },
+  conf: { label: 'Conference', icon: 'conference' },
+  handoff: { label: 'Handoff', icon: 'call-forward' },
+  transfer: { label: 'Transfer', icon: 'transfer' },
+  speaker: { label: 'Speaker', icon: 'speaker' },
+  videoSrc: { label: 'SwitchCamera', icon: 'switch-camera' },
+  outboundSpeaker: { label: 'Speaker', icon: 'speaker', className: 'incall-outBoundspeaker' },
+  answer: { label: 'Accept', icon: 'call-filled' },
+};
+
+/** One call server moves a call to any phone; the others only let the softphone take it. */
+export const handsOff = (): boolean => USER.account.pbxType === 'VORLUND_7710';
+
+/** The rows of buttons by their classes. */
+export function rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): Record<string, ButtonName[]> {
+  if (mode === 'incoming') return { 'incall-two-button-row': ['end', 'answer'] };
+  if (METRICS.STATIC_LAYOUT) {
+    if (mode !== 'active') return { 'incall-one-button-row-decline': ['end'] };
+    return { 'incall-buttons': [...firstButton(isMeetingCall), 'keypad', 'end', 'hold', 'more'] };
+  }
+  if (!mode) return { 'incall-one-button-row': ['end'] };
+  if (mode === 'outgoing') return { 'incall-buttons-bottom': ['outboundSpeaker', 'end'] };
+  return { 'incall-buttons-top': ['mute', 'hold', 'more'], 'incall-buttons-bottom': ['keypad', 'end'] };
+}
+
+function firstButton(isMeetingCall: boolean): ButtonName[] {
+  if (USER.isMeetingAppActivated()) return isMeetingCall ? [] : ['meetApp'];
+  return USER.isAdhocConfEnabled() && !isMeetingCall ? ['adhoc'] : ['video'];
+}
+
+/** What has no room among the buttons. */
+export function moreFor(buttons: readonly ButtonName[]): ButtonName[] {
+  const hasRoom = !METRICS.STATIC_LAYOUT || buttons.includes('meetApp') || buttons.includes('adhoc');
+  const names: (ButtonName | false)[] = [
+    hasRoom && 'video',
+    'conf',
+    (handsOff() || METRICS.STATIC_LAYOUT) && 'handoff',
+    'transfer',
+    !IS_DESKTOP_CLIENT && 'speaker',
+    !IS_DESKTOP_CLIENT && 'videoSrc',
+  ];
+  return names.filter((name) => name !== false);
+}

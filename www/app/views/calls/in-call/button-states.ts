@@ -1,0 +1,69 @@
+import { HOLD_STATE } from '../../../calls/model/constants.ts';
+import type { Features } from '../../../calls/ui/list/features.ts';
+
+export type ButtonName =
+  | 'meetApp'
+  | 'adhoc'
+  | 'video'
+  | 'keypad'
+  | 'end'
+  | 'hold'
+  | 'more'
+  | 'mute'
+  | 'conf'
+  | 'handoff'
+  | 'transfer'
+  | 'speaker'
+  | 'videoSrc'
+  | 'outboundSpeaker'
+  | 'answer';
+
+export interface ButtonState {
+  enabled: boolean;
+  /** Only those that stay down have it. */
+  pressed?: boolean;
+}
+
+/** All that the buttons of the primary call depend on. */
+export interface ButtonFacts extends Features {
+  holdState: number;
+  isConference: boolean;
+  isMeetingCall: boolean;
+  hasAdhocMeeting: boolean;
+  hasPhoneToAnswer: boolean;
+  isBrowser: boolean;
+  isKeypadOpen: boolean;
+  /** The phone itself is in a call. */
+  isPhoneBusy: boolean;
+  /** Of a call of the app's own softphone. */
+  softphone?:
+    | { isMuted: boolean; isOnSpeaker: boolean; sendsVideo: boolean; sendsTones: boolean; cameras: number }
+    | undefined;
+}
+
+export function buttonStates(facts: ButtonFacts): Record<ButtonName, ButtonState> {
+  const { softphone, isMeetingCall, fConsult, fTransfer, fConference, fRetrieve, isPhoneBusy } = facts;
+  const isHere = Boolean(softphone);
+  const mayTransfer = fConsult || fTransfer || (facts.isBrowser && facts.fBlindTransfer);
+  const speaker = { enabled: isHere, pressed: Boolean(softphone?.isOnSpeaker) };
+  return {
+    end: { enabled: true },
+    more: { enabled: true },
+    meetApp: { enabled: true },
+    answer: { enabled: facts.hasPhoneToAnswer },
+    adhoc: { enabled: !facts.hasAdhocMeeting },
+    handoff: { enabled: facts.fHandOff },
+    conf: { enabled: (fConference || fConsult) && !isMeetingCall, pressed: fConference },
+    transfer: { enabled: mayTransfer && !facts.isConference && !isMeetingCall, pressed: fTransfer },
+    hold: {
+      enabled: (fRetrieve || facts.fHold) && !isMeetingCall,
+      pressed: facts.holdState !== HOLD_STATE.NO_HOLD && fRetrieve,
+    },
+    keypad: { enabled: !softphone || !(isPhoneBusy || softphone.sendsTones), pressed: facts.isKeypadOpen },
+    mute: { enabled: isHere, pressed: Boolean(softphone?.isMuted) },
+    speaker,
+    outboundSpeaker: speaker,
+    video: { enabled: isHere && facts.fVideo && !isMeetingCall, pressed: Boolean(softphone?.sendsVideo) },
+    videoSrc: { enabled: Boolean(softphone?.sendsVideo && softphone.cameras > 1) && !isPhoneBusy },
+  };
+}

@@ -1,0 +1,153 @@
+import { isEqual } from 'es-toolkit';
+import { addClass, createDiv, setClass } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import type { GestureEvent } from '../../../core/input/gestures.ts';
+import { Locale, type TextKey } from '../../../core/locale.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
+import { PopupList, type ListPopup } from '../../../widgets/popup-list.ts';
+import type { PopupItem } from '../../../widgets/popup-row.ts';
+import { buttonName } from '../parts/names.ts';
+import { handsOff, looks, moreFor, rowsFor, type ButtonsMode } from './button-sets.ts';
+import type { ButtonName, ButtonState } from './button-states.ts';
+
+export type ButtonActions = Record<Exclude<ButtonName, 'more'>, () => unknown>;
+export type ButtonStates = Partial<Record<ButtonName, ButtonState>>;
+
+const screenNames: Record<ButtonsMode, TextKey> = {
+  active: 'Incall',
+  outgoing: 'OutgoingCall',
+  incoming: 'InboundCall',
+};
+
+/** The round buttons of the primary call, and the list behind "More". They show states, and decide nothing. */
+export class InCallButtons {
+  /** The last one that was open. */
+  moreList: ListPopup | undefined;
+  private readonly holder: HTMLElement;
+  private readonly actions: ButtonActions;
+  private readonly answerItems: () => PopupItem[];
+  private readonly buttons = new Map<ButtonName, FlexButton>();
+  private mode: ButtonsMode | undefined;
+  private states: ButtonStates = {};
+  private openList: ListPopup | undefined;
+  private moreItems: PopupItem[] = [];
+
+  constructor(container: HTMLElement, actions: ButtonActions, answerItems: () => PopupItem[]) {
+    this.holder = createDiv(container, 'flex-buttons-incall');
+    this.actions = actions;
+    this.answerItems = answerItems;
+    this.build(false);
+  }
+
+  elementOf(name: ButtonName): HTMLElement {
+    return this.buttons.get(name)?.cont ?? this.holder;
+  }
+
+  /** The buttons stay the same ones, with their focus, until the call is in another phase. */
+  show(mode: ButtonsMode | undefined, states: ButtonStates, isMeetingCall = false): void {
+    this.states = states;
+    if (mode !== this.mode) {
+      this.mode = mode;
+      this.build(isMeetingCall);
+    }
+    for (const [name, button] of this.buttons) this.draw(name, button);
+    const items = this.describeMore();
+    const faces = (list: PopupItem[]) => list.map(({ func: _func, ...face }) => face);
+    if (this.isMoreOpen && !isEqual(faces(items), faces(this.moreItems))) this.openList?.update(items);
+    this.moreItems = items;
+  }
+
+  private get isMoreOpen(): boolean {
+    return this.openList !== undefined && this.openList === this.moreList;
+  }
+
+  private build(isMeetingCall: boolean): void {
+    const hadFocus = this.holder.contains(document.activeElement);
+    this.openList?.close();
+    for (const { tooltip } of this.buttons.values()) tooltip?.close();
+    this.buttons.clear();
+    this.holder.replaceChildren();
+    for (const [rowClass, names] of Object.entries(rowsFor(this.mode, isMeetingCall))) {
+      const row = new FlexButtonRow(rowClass, this.holder);
+      for (const name of names) this.buttons.set(name, this.makeButton(row, name));
+    }
+    if (hadFocus) this.takeFocus();
+  }
+
+  /** Not on a button: a key that was meant for the one before would press it. */
+  takeFocus(): void {
+    this.holder.tabIndex = -1;
+    this.holder.focus({ preventScroll: true });
+  }
+
+  private makeButton(row: FlexButtonRow, name: ButtonName): FlexButton {
+    const onPress = (event: GestureEvent) => {
+      if (name === 'more') this.openMore();
+      // A long press has opened the list of phones.
+      else if (!(event.type === 'release' && this.openList)) this.actions[name]();
+    };
+    const button = row.addFlexButton(looks[name].className ?? `incall-${name}`, '', onPress);
+    button.addLabel('', 'incall');
+    button.lbl!.ariaHidden = 'true';
+    if (name === 'end') addClass(button.cont, 'end');
+    if (name === 'more') button.cont.ariaHasPopup = 'menu';
+    if (name === 'answer') {
+      addClass(button.cont, 'go');
+      handleEvent(button.cont, 'hold', () => this.openAnswerList());
+      handleEvent(button.cont, 'keydown', ({ key }) => key === 'ArrowDown' && this.openAnswerList());
+    }
+    this.draw(name, button);
+    return button;
+  }
+
+  private draw(name: ButtonName, button: FlexButton): void {
+    const { enabled = name === 'end', pressed } = this.states[name] ?? {};
+    const look = { ...looks[name], ...(pressed && looks[name].pressed) };
+    const label = Locale.S[looks[name].label];
+    const isPlain = !METRICS.STATIC_LAYOUT && this.mode === 'active';
+    button.setIcon(look.icon);
+    button.editLabel(Locale.S[look.label]);
+    button.picture.ariaLabel = isPlain ? label : buttonName(Locale.S[screenNames[this.mode ?? 'active']], label);
+    button.enable(enabled);
+    if (pressed !== undefined) button.pressed(pressed);
+  }
+
+  private describeMore(): PopupItem[] {
+    return moreFor([...this.buttons.keys()]).map((name) => {
+      const { enabled = false, pressed = false } = this.states[name] ?? {};
+      return {
+        label: Locale.S[name === 'handoff' && !handsOff() ? 'TakeCall' : looks[name].label],
+        icon: looks[name].icon,
+        disabled: !enabled,
+        customClass: `${enabled ? '' : 'greyed-out'} ${pressed ? 'pressed' : ''}`.trim(),
+        func: () => {
+          // What it opens takes the focus from the button, and gives it back there.
+          this.openList?.close();
+          this.actions[name as keyof ButtonActions]();
+        },
+      };
+    });
+  }
+
+  private openMore(): void {
+    this.moreList = this.open('more', this.moreItems);
+  }
+
+  private openAnswerList(): void {
+    const items = this.answerItems();
+    if (items.length > 0) this.open('answer', items);
+  }
+
+  private open(name: ButtonName, items: PopupItem[]): ListPopup {
+    const button = this.elementOf(name);
+    const { left, width, top, bottom } = button.getBoundingClientRect();
+    const onClose = () => {
+      this.openList = undefined;
+      setClass(button, 'pressed', false);
+    };
+    setClass(button, 'pressed', name === 'more');
+    const options = { direction: 'up', inCallMorePopup: name === 'more', onClose } as const;
+    return (this.openList = PopupList(left + width / 2, { up: top, down: bottom }, items, options));
+  }
+}

@@ -1,0 +1,134 @@
+import { mapValues } from 'es-toolkit';
+import { PHONE } from '../../../calls/dial/phone.ts';
+import type { CallV2 } from '../../../calls/model/call.ts';
+import { unattended } from '../../../calls/ui/actions/selection.ts';
+import { CONSULT_TYPE } from '../../../calls/ui/constants.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
+import { build } from '../../../core/build.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { LOG } from '../../../core/log.ts';
+import { neighbours } from '../../../neighbours.ts';
+import type { Destination } from '../../../server/user/destination-record.ts';
+import { AudioPaths } from '../../../softphone/constants.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { answerItem } from '../parts/device-line.ts';
+import { tellAnswerRefused } from '../parts/refusal.ts';
+import { isNativeMeeting } from './banner.ts';
+import type { ButtonsMode } from './button-sets.ts';
+import { buttonStates, type ButtonFacts, type ButtonName } from './button-states.ts';
+import { InCallButtons, type ButtonActions } from './buttons.ts';
+import { offerAdhocMeeting, shareScreen } from './meetings.ts';
+import type { InCallScreen } from './screen.ts';
+
+/** In ms. Call servers lose track of a call that is held and fetched back in quick succession. */
+const HOLD_LOCK = 4000;
+
+/** What the buttons of the primary call do, and which of them can be pressed. */
+export class InCallControls {
+  readonly buttons: InCallButtons;
+  readonly actions: ButtonActions;
+  private readonly screen: InCallScreen;
+  /** By call, the buttons whose last press is still at work. */
+  private readonly busy = new WeakMap<CallV2, Set<ButtonName>>();
+
+  constructor(screen: InCallScreen, container: HTMLElement) {
+    this.screen = screen;
+    const toggleSpeaker = (call: CallV2) => CALL_UI.doToggleSpeakerphone(call).then(() => screen.onMedia());
+    const actions: Record<keyof ButtonActions, (call: CallV2) => unknown> = {
+      end: (call) => end(call),
+      answer: () => this.answer(),
+      hold: (call) => this.toggleHold(call),
+      mute: (call) => CALL_UI.doToggleMute(call).then(() => this.update()),
+      speaker: toggleSpeaker,
+      outboundSpeaker: toggleSpeaker,
+      keypad: () => screen.openKeypad(),
+      video: () => screen.video.toggle(),
+      videoSrc: () => screen.video.switchCamera(),
+      handoff: (call) => CALL_UI.doHandOff(call, call.getFirstSession()),
+      transfer: (call) => (call.hasLinkedCall() ? CALL_UI.doTransfer(call) : CALL_UI.doConsultation(call)),
+      conf: (call) =>
+        call.hasLinkedCall()
+          ? CALL_UI.doConference(call)
+          : CALL_UI.doConsultation(call, null, null, CONSULT_TYPE.CONFERENCE),
+      adhoc: (call) => offerAdhocMeeting(screen.view, call, this.lock(call, 'adhoc')),
+      meetApp: (call) => {
+        this.lock(call, 'meetApp');
+        shareScreen(call);
+      },
+    };
+    this.actions = mapValues(actions, (act, name) => () => {
+      const { call } = screen;
+      LOG.i('InCall', `The button "${name}" was pressed for ${call?.getLoggerId()}`);
+      if (call) unattended(act(call));
+    });
+    const phones = () => screen.primary?.answerDests ?? [];
+    this.buttons = new InCallButtons(container, this.actions, () =>
+      phones().map((phone) => answerItem(phone, () => this.answer(phone))),
+    );
+  }
+
+  update(): void {
+    const { primary } = this.screen;
+    if (!primary) return this.buttons.show(undefined, {});
+    const facts = this.factsOf(primary);
+    const states = buttonStates(facts);
+    for (const name of this.busy.get(primary.callV2) ?? []) states[name].enabled = false;
+    this.buttons.show(modeOf(primary), states, facts.isMeetingCall);
+  }
+
+  /** Until the result is called. */
+  lock(call: CallV2, name: ButtonName): () => void {
+    const locked = this.busy.get(call) ?? new Set();
+    this.busy.set(call, locked.add(name));
+    this.update();
+    return () => {
+      locked.delete(name);
+      this.update();
+    };
+  }
+
+  answer(phone?: Destination): void {
+    CALL_UI.doAnswerCall(this.screen.call, phone, tellAnswerRefused);
+  }
+
+  private toggleHold(call: CallV2): void {
+    const unlock = this.lock(call, 'hold');
+    CALL_UI.doToggleHold(call).then(() => setTimeout(unlock, HOLD_LOCK), unlock);
+  }
+
+  private factsOf(primary: CallUiEntry): ButtonFacts {
+    const { pspCall, isConferenceCall, props } = primary.callV2;
+    const softphone = pspCall && {
+      isMuted: PSP.isMicMuted(),
+      isOnSpeaker: pspCall.getAudioPath() === AudioPaths.SPEAKER,
+      sendsVideo: this.screen.video.isSending,
+      sendsTones: Boolean(pspCall.isSendingDtmf || PSP.isSendingWebRtcDtmf),
+      cameras: pspCall.getVideoSources().length,
+    };
+    return {
+      ...primary,
+      isConference: isConferenceCall,
+      isMeetingCall: Boolean(neighbours.MEET_MODEL?.isMeetCall()),
+      hasAdhocMeeting: Boolean(props.ZEB_ADHOCMEET),
+      hasPhoneToAnswer: primary.fAnswer,
+      isBrowser: build.browser,
+      isKeypadOpen: this.screen.keypad.isOpen,
+      isPhoneBusy: PHONE.phoneIsInUse(),
+      softphone: softphone ?? undefined,
+    };
+  }
+}
+
+function modeOf(primary: CallUiEntry): ButtonsMode {
+  if (isRinging(primary)) return 'incoming';
+  return isDialling(primary) ? 'outgoing' : 'active';
+}
+
+/** A meeting that the call lay over comes back. */
+function end(call: CallV2): Promise<unknown> {
+  const ending = CALL_UI.doEndCall(call);
+  if (neighbours.MEET_MODEL?.isActiveMeet() && !isNativeMeeting()) kivo.app.meetView?.toggleMinimise(false);
+  return ending;
+}

@@ -1,0 +1,19 @@
+import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { slots } from '../../../core/slots.ts';
+import { hidesCallee } from '../../../items/calls/call-party.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+
+/** The desktop host's small window for a call. A client for calls only drives it from a screen of its own. */
+export function floater(): typeof slots.FLOATER {
+  return isTelephonyOnlyMode() ? null : slots.FLOATER;
+}
+
+export function tellFloater({ callV2: call, displayLabel, displayNumber }: CallUiEntry): void {
+  const window = floater();
+  if (!window) return;
+  window.updateCallInfo(call);
+  if (call.contact) window.updateContact(call.contact);
+  else if (neighbours.MEET_MODEL?.isMeetCall()) window.useMeetName();
+  else if (displayLabel) window.updateContact({ name: hidesCallee(call) ? displayNumber : displayLabel });
+}

@@ -1,0 +1,86 @@
+import type { CallV2 } from '../../../calls/model/call.ts';
+import { build } from '../../../core/build.ts';
+import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import type { View } from '../../../core/view/view.ts';
+import type { Popup } from '../../../widgets/popup.ts';
+import { openKeypadPopup } from '../parts/keypad-popup.ts';
+import { sendTone } from '../parts/local-tone.ts';
+
+/** In ms after the last key. */
+const HOTKEY_KEYPAD_TIME = 5000;
+
+interface KeypadOwner {
+  call(): CallV2 | undefined;
+  onToggle(isOpen: boolean): void;
+}
+
+/** The keypad for tones: a pop-up on desktops, a panel over the call on phones. */
+export class InCallKeypad {
+  isOpen = false;
+  private readonly view: View;
+  private readonly owner: KeypadOwner;
+  private readonly panel: { element: HTMLElement; keypad: View } | undefined;
+  private popup: Popup | undefined;
+  /** The app's way back, while ours stands in its place. */
+  private keptBack: (() => void) | undefined;
+  /** Runs only for a keypad that a hot key has opened. */
+  private closing: ReturnType<typeof setTimeout> | undefined;
+  private readonly sendTone = (tone: string) => sendTone(this.owner.call(), tone);
+
+  constructor(view: View, banner: HTMLElement, owner: KeypadOwner) {
+    this.view = view;
+    this.owner = owner;
+    if (IS_DESKTOP_CLIENT) return;
+    const element = createDiv(null, 'call-stage keypad-panel');
+    element.hidden = true;
+    banner.before(element);
+    const init = { dtmf: true, psp: false, sendTone: this.sendTone };
+    this.panel = { element, keypad: view.loadSubView('phonekeypad', init, createDiv(element)) };
+    const back = ce('button', 'return-to-call', Locale.S.ReturnToCall, element);
+    setClass(back, 'ios', build.ios);
+    handleClick(back, () => this.close());
+  }
+
+  open(anchor: HTMLElement): void {
+    if (this.isOpen) return;
+    this.isOpen = true;
+    this.owner.onToggle(true);
+    if (!this.panel) {
+      this.popup = openKeypadPopup(this.view, anchor, this.owner.call, () => this.close());
+      return;
+    }
+    this.keptBack = kivo.app.onBack;
+    kivo.app.onBack = () => this.close();
+    this.showPanel({ number: this.owner.call()?.getSentDtmf(), dtmf: true, sendTone: this.sendTone });
+  }
+
+  /** One that the user has opened by hand stays. */
+  openByHotkey(anchor: HTMLElement): void {
+    if (this.isOpen && !this.closing) return;
+    this.open(anchor);
+    clearTimeout(this.closing);
+    this.closing = setTimeout(() => this.close(), HOTKEY_KEYPAD_TIME);
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    clearTimeout(this.closing);
+    this.popup?.close();
+    if (this.keptBack) kivo.app.onBack = this.keptBack;
+    this.closing = this.popup = this.keptBack = undefined;
+    this.showPanel({ number: '', dtmf: false });
+    this.owner.onToggle(false);
+  }
+
+  private showPanel(mode: object): void {
+    if (!this.panel) return;
+    this.panel.element.hidden = !this.isOpen;
+    setClass(this.view.container, 'cticontainer', this.isOpen);
+    this.panel.keypad.sendMessage({ name: 'setKeypadMode', psp: Boolean(this.owner.call()?.pspCall), ...mode });
+  }
+}

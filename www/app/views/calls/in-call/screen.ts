@@ -1,0 +1,147 @@
+import { templates } from '../../../../templates/templates.g.ts';
+import type { CallV2 } from '../../../calls/model/call.ts';
+import { softphoneCallFor } from '../../../calls/ui/actions/selection.ts';
+import { CALL_BANNER, CALL_VIEW, VIEW_CHANGED } from '../../../calls/ui/constants.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { isRinging } from '../../../calls/ui/list/primary.ts';
+import type { CallUiEvent } from '../../../calls/ui/state.ts';
+import { build } from '../../../core/build.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { initElement } from '../../../core/dom/frames.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { slots } from '../../../core/slots.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { CallRows } from '../parts/call-rows.ts';
+import { DeviceLine } from '../parts/device-line.ts';
+import { Proximity } from '../parts/proximity.ts';
+import { InCallBanner } from './banner.ts';
+import { InCallControls } from './controls.ts';
+import { floater, tellFloater } from './floater.ts';
+import { InCallKeypad } from './keypad.ts';
+import { CallVideo } from './video.ts';
+
+/** The calls that go on, and the buttons of the one in front. It lives as long as the main view. */
+export class InCallScreen {
+  readonly view: JSView;
+  readonly rows: CallRows;
+  readonly banner: InCallBanner;
+  readonly keypad: InCallKeypad;
+  readonly video: CallVideo;
+  readonly proximity: Proximity;
+  readonly controls: InCallControls;
+  primary: CallUiEntry | null = null;
+  private readonly device: DeviceLine;
+  /** A second call knocks: this screen has started the ringing, and stops it. */
+  private isKnocking = false;
+
+  constructor(view: JSView) {
+    this.view = view;
+    const frame = initElement(view.container, templates.inCall);
+    const call = () => this.call;
+    frame.callOuter.ariaLabel = Locale.S.ActiveCall;
+    this.rows = new CallRows(view, frame.callcontact);
+    this.device = new DeviceLine(frame.callanswer);
+    this.banner = new InCallBanner(frame.minimiseCall, () => this.primary);
+    this.keypad = new InCallKeypad(view, frame.minimiseCall, { call, onToggle: (on) => this.onKeypad(on) });
+    this.video = new CallVideo(view, frame.videoContainer, {
+      call,
+      isCovered: () => !IS_DESKTOP_CLIENT && this.keypad.isOpen,
+      onChange: () => this.onMedia(),
+    });
+    this.proximity = new Proximity(() => ({
+      call: this.call && softphoneCallFor(this.call),
+      isOnCamera: this.video.isOnCamera,
+      isMinimised: view.minimised,
+    }));
+    this.controls = new InCallControls(this, frame.callcontent);
+    if (!METRICS.STATIC_LAYOUT) handleClick(frame.videoContainer, () => this.onVideoArea());
+  }
+
+  get call(): CallV2 | undefined {
+    return this.primary?.callV2;
+  }
+
+  take(event: CallUiEvent): void {
+    const { view, calls, primaryCall, banner } = event;
+    const isActive = view === CALL_VIEW.ACTIVE;
+    if (isActive) LOG.d('InCall', () => `handleCallUiEvent() ${CALL_UI.getUIMsgLogString(event)}`);
+    this.knock(isActive && calls.some((entry) => isRinging(entry) && entry.callV2.pspCall));
+    if (primaryCall && calls.length > 0) this.draw(calls, primaryCall, isActive);
+    else if (this.primary) this.reset();
+
+    const isOtherBanner = banner !== this.banner.asked;
+    this.banner.show(this.primary ? banner : CALL_BANNER.NONE);
+    if (!isOtherBanner) return;
+    this.video.enlarge(false);
+    const hasLeft = build.android || (build.ios && view === CALL_VIEW.MAIN && event.type === VIEW_CHANGED);
+    if (!isActive && hasLeft) this.keypad.close();
+  }
+
+  private knock(isKnocking: boolean): void {
+    if (isKnocking) CALL_UI.startRingtone();
+    // While a call has the ringing screen, the ringing is that screen's.
+    else if (this.isKnocking && CALL_UI.currentView !== CALL_VIEW.INCOMING) CALL_UI.stopRingtone();
+    this.isKnocking = isKnocking;
+  }
+
+  /** Also while the user is among the pages: beside a list the screen stays in sight. */
+  private draw(calls: readonly CallUiEntry[], primary: CallUiEntry, isActive: boolean): void {
+    // The digits on the keypad are those of the call that it was opened for.
+    if (primary.callV2 !== this.call) this.keypad.close();
+    if (!this.primary && kivo.backgrounded) floater()?.backgrounded(true);
+    this.primary = primary;
+    this.rows.show(calls, primary);
+    this.device.show(primary.callV2);
+    this.controls.update();
+    if (isActive) tellFloater(primary);
+    this.video.refresh();
+  }
+
+  reset(): void {
+    LOG.d('InCall', 'resetUI()');
+    this.knock(false);
+    this.primary = null;
+    this.keypad.close();
+    this.rows.show([], null);
+    this.device.show(undefined);
+    this.video.reset();
+    this.onMedia();
+    this.banner.timer.stop();
+    slots.FLOATER?.reset(true);
+  }
+
+  openKeypad(anchor?: HTMLElement): void {
+    if (this.call) this.keypad.open(anchor ?? this.controls.buttons.elementOf('keypad'));
+  }
+
+  private onKeypad(isOpen: boolean): void {
+    this.controls.update();
+    this.proximity.disallow('pspkeypad', isOpen);
+    this.video.refresh();
+  }
+
+  /** Microphone, speaker or camera are on or off now. */
+  onMedia(): void {
+    this.controls.update();
+    this.proximity.update();
+  }
+
+  onMinimised(): void {
+    const { minimised } = this.view;
+    if (!IS_DESKTOP_CLIENT) this.video.suspend('enableVideoOnReturn', minimised);
+    this.video.refresh();
+    if (PSP.isActiveCall()) floater()?.viewMinimised(minimised);
+    if (this.primary) this.proximity.update();
+  }
+
+  /** The tap that closes the list behind "More" isn't meant for the picture. */
+  private onVideoArea(): void {
+    if (this.controls.buttons.moreList?.delayedClosedFlag !== false) this.video.enlarge();
+  }
+}

@@ -1,0 +1,94 @@
+import { build } from '../../../core/build.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { setClass } from '../../../core/dom/elements.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { LOG } from '../../../core/log.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { setMenuVisiblity } from '../../../core/view/menu-visibility.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { PSP } from '../../../softphone/index.ts';
+
+const LAYER = 'views';
+
+type Place = [x: number, y: number, width: number, height: number];
+
+const plugin = () => neighbours.PSP_PLUGIN?.name() ?? '';
+
+/** The native layer in which the softphone draws a call's video: over the band between the list and the buttons. */
+export class VideoLayer {
+  exists = false;
+  isVisible = false;
+  /** It fills the call's whole screen. */
+  isFullScreen = false;
+  private place: Place = [0, 0, kivo.v.w, kivo.v.w];
+  private readonly screen: HTMLElement;
+  private readonly band: HTMLElement;
+
+  constructor(screen: HTMLElement, band: HTMLElement, signal: AbortSignal) {
+    this.screen = screen;
+    this.band = band;
+    const observer = new ResizeObserver(() => this.resize());
+    observer.observe(band);
+    signal.addEventListener('abort', () => observer.disconnect());
+  }
+
+  /** It is there for the whole call, hidden until there is something to see. */
+  create(): void {
+    if (this.exists || !PSP.isVideoSupported()) return;
+    this.exists = true;
+    kivo.addPluginUI(plugin(), LAYER, ...this.measure(), build.canOverlayUi ? layersBelow() : undefined);
+    kivo.showPluginUI(plugin(), LAYER, false);
+    kivo.logCheckpoint(alt.checkpoint.PSPVideoShowing);
+    this.placeSelfView();
+  }
+
+  resize(): void {
+    if (!this.exists || kivo.softKeyboardShowing()) return;
+    kivo.resizePluginUI(plugin(), LAYER, ...this.measure());
+    this.placeSelfView();
+  }
+
+  show(isWanted: boolean): void {
+    const isVisible = this.exists && isWanted;
+    if (isVisible === this.isVisible) return;
+    LOG.d('InCall', `The video layer is ${isVisible ? 'shown' : 'hidden'}`);
+    this.announce(isVisible);
+    this.resize();
+    kivo.showPluginUI(plugin(), LAYER, isVisible);
+  }
+
+  remove(): void {
+    if (!this.exists) return;
+    this.exists = this.isFullScreen = false;
+    kivo.removePluginUI(plugin(), LAYER);
+    this.announce(false);
+  }
+
+  private announce(showing: boolean): void {
+    this.isVisible = kivo.app.state.pspVideoShowing = showing;
+    setClass(this.screen, 'video-showing', showing);
+    if (!METRICS.STATIC_LAYOUT) setMenuVisiblity(!showing);
+    Messenger.sendBroadcastMessage({ name: 'pspVideoShowing', showing });
+  }
+
+  /** While the screen is hidden, its last place. */
+  private measure(): Place {
+    if (this.screen.offsetWidth === 0) return this.place;
+    const { x, y, width, height } = (this.isFullScreen ? this.screen : this.band).getBoundingClientRect();
+    if (width === 0 || height === 0) LOG.w('PSPCall', `The video has no room: ${width} x ${height}`);
+    return (this.place = [x, y, width, height]);
+  }
+
+  private placeSelfView(): void {
+    const [, , width, height] = this.place;
+    if (build.canOverlayUi && width && height) neighbours.PSP_PLUGIN?.setSelfVideo?.(-1, 0, 0, -1);
+  }
+}
+
+/** Channels and meetings have native layers too, and the call lies over them. */
+function layersBelow(): number {
+  const { DAVAVA, MEET_MODEL } = neighbours;
+  const isInMeeting = MEET_MODEL?.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
+  return (DAVAVA?.getOpenChannels().length ?? 0) + (isInMeeting ? 1 : 0);
+}

@@ -1,0 +1,193 @@
+import type { CallV2 } from '../../../calls/model/call.ts';
+import type { PspCall } from '../../../calls/model/psp-call.ts';
+import { isSendingVideo } from '../../../calls/ui/actions/media.ts';
+import { softphoneCallFor, unattended } from '../../../calls/ui/actions/selection.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import { build } from '../../../core/build.ts';
+import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
+import { addSpinner } from '../../../core/dom/spinners.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { LOG } from '../../../core/log.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { activeOverlays } from '../../../core/view/overlays.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { AudioPaths, EVideoInputs, EVideoStates } from '../../../softphone/constants.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { mayUse } from '../parts/permission.ts';
+import { VideoLayer } from './video-layer.ts';
+
+const { DISABLED, ENABLED_READY, ENABLED_WAITING_FOR_KEYFRAME, RECEIVE_ONLY, RECEIVE_ONLY_WAITING } =
+  EVideoStates;
+const { FRONT_CAMERA, BACK_CAMERA } = EVideoInputs;
+
+/** What a native layer would lie over, where the page can't be drawn above it. */
+const COVERED = ['popup', 'dialog', 'toast', 'searchAll'] as const;
+
+/** What is remembered with a softphone's call. */
+interface Marks {
+  autoToggleVideoSrcDone?: boolean;
+  enableVideoOnReturn?: boolean;
+  enableVideoOnForeground?: boolean;
+}
+
+export interface Camera {
+  ID: string;
+  Name: string;
+  updateDefaultCameraRequired?: boolean;
+}
+
+interface VideoOwner {
+  call(): CallV2 | undefined;
+  /** The phone's keypad lies where the picture would be. */
+  isCovered(): boolean;
+  /** The buttons and the ear's sensor depend on the video. */
+  onChange(): void;
+}
+
+/** A softphone call's video: when it is sent, and when it is seen. */
+export class CallVideo {
+  readonly layer: VideoLayer;
+  /** From the user's press on; the softphone's word comes later. */
+  isSending = false;
+  private state: number = DISABLED;
+  private readonly view: JSView;
+  private readonly owner: VideoOwner;
+  private readonly waiting: HTMLElement;
+
+  constructor(view: JSView, band: HTMLElement, owner: VideoOwner) {
+    this.view = view;
+    this.owner = owner;
+    this.layer = new VideoLayer(view.container, band, view.signal);
+    this.waiting = createDiv(band, 'video-wait');
+    this.waiting.hidden = true;
+    if (build.browser) {
+      ce('video', '', '', this.waiting).id = 'remoteView';
+      Object.assign(ce('video', '', '', this.waiting), { id: 'selfView', muted: true });
+    } else addSpinner(this.waiting);
+  }
+
+  private get softphone(): (PspCall & Marks) | undefined {
+    const call = this.owner.call();
+    return call && softphoneCallFor(call);
+  }
+
+  private get isWaiting(): boolean {
+    return this.state === ENABLED_WAITING_FOR_KEYFRAME || this.state === RECEIVE_ONLY_WAITING;
+  }
+
+  /** Android's layer has to be there before the first picture can come. */
+  private get hasPicture(): boolean {
+    return this.state === ENABLED_READY || this.state === RECEIVE_ONLY || (build.android && this.isWaiting);
+  }
+
+  get isOnCamera(): boolean {
+    return this.hasPicture && isSendingVideo(this.state);
+  }
+
+  /** Shows the layer, if there is a picture and nothing stands against it. */
+  refresh(): void {
+    const { view, owner, layer } = this;
+    const isOverlaid = !build.canOverlayUi && COVERED.some((kind) => activeOverlays[kind]);
+    const isInFront = view.open && !view.minimised && !isOverlaid && !owner.isCovered();
+    if (this.hasPicture) layer.create();
+    layer.show(this.hasPicture && isInFront && !owner.call()?.isConferenceCall);
+  }
+
+  onState(state: number): void {
+    const wasSending = isSendingVideo(this.state);
+    this.state = state;
+    this.isSending = isSendingVideo(state);
+    if (this.isSending && !wasSending) this.startSending();
+    this.waiting.hidden = !this.isWaiting || this.hasPicture;
+    this.refresh();
+    this.block(this.layer.isFullScreen && this.hasPicture);
+    this.owner.onChange();
+  }
+
+  /** Who is seen looks at the screen, and can't have the phone at the ear. */
+  private startSending(): void {
+    const { softphone } = this;
+    if (!softphone) return;
+    if (!build.android && !softphone.autoToggleVideoSrcDone) {
+      if (softphone.getVideoSource() === BACK_CAMERA) softphone.setVideoSource(FRONT_CAMERA);
+      softphone.autoToggleVideoSrcDone = true;
+    }
+    if (!IS_DESKTOP_CLIENT && softphone.getAudioPath() !== AudioPaths.SPEAKER) {
+      unattended(CALL_UI.doToggleSpeakerphone(this.owner.call(), true));
+    }
+  }
+
+  async toggle(): Promise<void> {
+    if (await mayUse('Camera')) await this.enable(!this.isSending);
+  }
+
+  async enable(on: boolean): Promise<void> {
+    const call = this.owner.call();
+    if (!PSP.isVideoSupported() || on === this.isSending || !call?.pspCall) {
+      return LOG.d('InCall', `enableVideo(${on}) there is nothing to switch`);
+    }
+    await CALL_UI.doToggleVideo(call, on);
+    this.isSending = on;
+    this.owner.onChange();
+  }
+
+  switchCamera(): void {
+    const softphone = this.owner.call()?.pspCall;
+    const next = softphone?.getVideoSource() === FRONT_CAMERA ? BACK_CAMERA : FRONT_CAMERA;
+    if (softphone?.getVideoSources().includes(next)) softphone.setVideoSource(next);
+  }
+
+  onRequest(): void {
+    if (!PSP.isVideoSupported()) return;
+    kivo.confirm('Accept video on this call?', (yes) => yes && unattended(this.enable(true)));
+  }
+
+  /** Nobody is filmed who can't see that they are. The mark says why the camera is off. */
+  suspend(mark: 'enableVideoOnReturn' | 'enableVideoOnForeground', isAway: boolean): void {
+    const { softphone } = this;
+    if (!softphone || !(isAway ? this.isSending : softphone[mark])) return;
+    softphone[mark] = isAway;
+    unattended(this.enable(!isAway));
+  }
+
+  onCameraUnplugged(camera: Camera | null | undefined): void {
+    unattended(this.enable(false));
+    if (!camera) return SETTINGS.clearDefaultCameraInfo();
+    neighbours.AVDEVICEMODEL?.selectDevice(camera.ID, false);
+    if (camera.updateDefaultCameraRequired) SETTINGS.setDefaultCameraInfo(camera.ID, camera.Name);
+  }
+
+  onTap(): void {
+    const { layer } = this;
+    if (layer.isVisible) layer.isFullScreen = !layer.isFullScreen;
+    layer.resize();
+    this.block(layer.isFullScreen);
+  }
+
+  /** Presses go through a full-screen picture to the buttons below it: the blocker takes them. */
+  block(on: boolean): void {
+    const blocker = ViewUtils.mainDivBlocker;
+    if (build.canOverlayUi || !blocker) return;
+    blocker.kivoDisplay(on);
+    if (on) blocker.kivoOnClick = () => this.onTap();
+  }
+
+  /** Without a word, the other way than now. */
+  enlarge(on = this.state !== DISABLED && !this.view.container.matches('.videoEnlarged')): void {
+    setClass(this.view.container, 'videoEnlarged', on);
+    if (on) kivo.logCheckpoint(alt.checkpoint.VideoEnlargedInCall);
+  }
+
+  reset(): void {
+    if (this.layer.isFullScreen) this.block(false);
+    this.state = DISABLED;
+    this.isSending = false;
+    this.waiting.hidden = true;
+    this.enlarge(false);
+    this.layer.remove();
+  }
+}

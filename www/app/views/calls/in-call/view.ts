@@ -1,0 +1,122 @@
+import { CALLS } from '../../../calls/index.ts';
+import { unattended } from '../../../calls/ui/actions/selection.ts';
+import { CALL_BANNER, CALL_VIEW } from '../../../calls/ui/constants.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import { build } from '../../../core/build.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { slots } from '../../../core/slots.ts';
+import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { USER } from '../../../server/user/index.ts';
+import { autoDismissToast } from '../../../widgets/notices.ts';
+import { handleMessages, type Handlers } from '../parts/messages.ts';
+import { floater } from './floater.ts';
+import { logQuality } from './quality-log.ts';
+import { InCallScreen } from './screen.ts';
+
+export function viewinCall(view: JSView): void {
+  const screen = new InCallScreen(view);
+  CALL_UI.onKeypadBtnClick = (anchor) => screen.openKeypad(anchor);
+  handleMessages(view, { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) });
+  if (CALL_UI.lastUIMsg) screen.take(CALL_UI.lastUIMsg);
+}
+
+function callMessages(screen: InCallScreen): Handlers {
+  const { controls, video, proximity } = screen;
+  const onLive = () => {
+    video.layer.isFullScreen = false;
+    video.layer.create();
+    proximity.update();
+    kivo.disableSleep(1);
+  };
+  const bySoftphone: Record<string, () => void> = {
+    activeCall: onLive,
+    liveCall: onLive,
+    callEnded() {
+      proximity.update();
+      kivo.disableSleep(0);
+      video.block(false);
+    },
+    callSendingDtmf: () => controls.update(),
+    callDtmfSent: () => controls.update(),
+    callRequestVideo: () => video.onRequest(),
+    pspVideoTapped: () => video.onTap(),
+    transferFailed: () => autoDismissToast(Locale.S.CallTransferFailed),
+    conferenceFailed: () => autoDismissToast(Locale.S.ConferenceStartFailed),
+  };
+  return {
+    callUiEvent: (event) => screen.take(event),
+    psp: ({ type }) => bySoftphone[type]?.(),
+    pspCallUpdated: () => screen.rows.updateSecureState(),
+    callModelEvent(event) {
+      const { type, callV2, localAudioStats, remoteAudioStats } = event;
+      if (type === 'callStatsUpdated') logQuality(callV2?.pspCallId, localAudioStats, remoteAudioStats);
+      if (type !== 'mediaStateChanged') return;
+      if (event.videoChanged) video.onState(event.videoState);
+      if (!event.audioChanged) return;
+      screen.onMedia();
+      slots.FLOATER?.sendButtonStates();
+    },
+    adhocMeetingCreationSuccessful({ inCallMeeting }) {
+      if (inCallMeeting && screen.call) controls.lock(screen.call, 'adhoc');
+    },
+    setProximityMonitoring: ({ state }) => proximity.update(Boolean(state)),
+    setProximityDisallowed: ({ view, state }) => proximity.disallow(view, state),
+    unload: () => screen.reset(),
+  };
+}
+
+function layoutMessages(screen: InCallScreen): Handlers {
+  const { banner, video } = screen;
+  const leaveFullScreen = () => FULLSCREEN.setFullscreen(false);
+  const onSize = () => {
+    banner.followLayout();
+    video.layer.resize();
+  };
+  return {
+    modeChanged: onSize,
+    resize: onSize,
+    fullscreenChanged: () => video.layer.resize(),
+    overlays: () => video.refresh(),
+    display: () => video.refresh(),
+    onToggleMinimised: () => screen.onMinimised(),
+    showPage: leaveFullScreen,
+    showSubPage: leaveFullScreen,
+    showStreamPage: leaveFullScreen,
+    toggleCallMinimise: () => CALL_UI.showView(CALL_VIEW.ACTIVE),
+    meetViewShowing() {
+      if (CALLS.currentCalls.length === 0) return;
+      CALL_UI.showView(CALL_VIEW.MAIN, false, false, true);
+      banner.show(CALL_BANNER.RETURN);
+    },
+  };
+}
+
+/** From hot keys, headsets, and windows that the host draws. */
+function hostMessages(screen: InCallScreen): Handlers {
+  const { controls, video, banner } = screen;
+  return {
+    endCurrentCTICall: controls.actions.end,
+    handoffBtnClick: controls.actions.handoff,
+    acceptInboundCallPage({ isHotkey }) {
+      // A call that has the ringing screen is answered there.
+      if (CALL_UI.currentView === CALL_VIEW.INCOMING && !build.ios) return;
+      if (screen.primary?.fAnswer) controls.answer(isHotkey ? undefined : USER.activeSipPhoneDest);
+    },
+    hotkeyKeypadAdd: () => screen.call && screen.keypad.openByHotkey(controls.buttons.elementOf('keypad')),
+    WPcallmuted: ({ value }) => build.ios && unattended(CALL_UI.doToggleMute(screen.call, value === 'true')),
+    appBackgrounded: () => floater()?.backgrounded(true),
+    appForegrounded: () => floater()?.backgrounded(false),
+    appPaused: () => build.android && video.suspend('enableVideoOnForeground', true),
+    appResumed: () => build.android && video.suspend('enableVideoOnForeground', false),
+    inUseCameraUnplugged: ({ cameraToSelect }) => video.onCameraUnplugged(cameraToSelect),
+    getActiveCallStartedTime() {
+      const started = banner.timer.getStartTime();
+      if (started && !neighbours.DAVAVA?.useJsSdk()) {
+        slots.PLATFORM_PLUGIN?.sendCallStartedTimeToDavavaMeet(started);
+      }
+    },
+  };
+}

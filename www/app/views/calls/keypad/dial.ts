@@ -1,0 +1,60 @@
+import { isNativeEmergencyCall } from '../../../calls/dial/emergency.ts';
+import { PHONE_UI } from '../../../calls/dial/phone-ui.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { AllowedCalls } from '../../../calls/ui/new-call.ts';
+import { build } from '../../../core/build.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { pause } from '../../../core/utils/waiting.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import { isOwnNumber } from '../transfer-targets.ts';
+
+/** In ms. iOS has to wake its softphone first. */
+const LONGEST_WAIT = 5000;
+const LONGEST_WAIT_IOS = 20_000;
+const STEP = 100;
+
+export async function dial(number: string, forcesChoice: boolean): Promise<void> {
+  if (!isNativeEmergencyCall(number)) {
+    if (build.ios && PSP.isPSPActive()) Messenger.sendBroadcastMessage({ name: 'ShowConnectionInProgress' });
+    await waitForPSP();
+  }
+  await PHONE_UI.makePhoneCall(number, null, forcesChoice);
+}
+
+/** Gives a softphone that is starting the time to get ready. The dial follows in any case. */
+async function waitForPSP(): Promise<void> {
+  if (!PSP.supported() || !PSP.isPspOn()) return;
+  const limit = build.ios ? LONGEST_WAIT_IOS : LONGEST_WAIT;
+  for (let waited = 0; waited < limit && !hasSettled(PSP.getStackState()); waited += STEP) await pause(STEP);
+}
+
+function hasSettled(state: number): boolean {
+  const hasFailed = state < 0 && state !== PSP.PSP_RegistrationLost;
+  return state === PSP.PSP_Ready || (hasFailed && !build.ios);
+}
+
+/** Hands the number to the call that waits for one. */
+export function consult(number: string): void {
+  if (isOwnNumber(number)) {
+    showToast(Locale.S.ChatCallSelfErr, Locale.S.CallError);
+    return;
+  }
+  CALL_UI.doExecutePendingFeature(number);
+  Messenger.sendBroadcastMessage({ name: 'CallTransferReqSent' });
+}
+
+/** The phone that would be used; empty if the user would be asked. */
+export async function dialLabel(): Promise<string> {
+  const allowed: AllowedCalls = {};
+  CALL_UI.isNewCallAllowed(allowed, true);
+  try {
+    const phone = await PHONE_UI.getDialableForCall(allowed);
+    return typeof phone === 'object' ? (phone?.label ?? '') : '';
+  } catch {
+    LOG.w('Keypad', 'There is no phone to call with');
+    return '';
+  }
+}

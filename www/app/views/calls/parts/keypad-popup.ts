@@ -1,0 +1,31 @@
+import type { CallV2 } from '../../../calls/model/call.ts';
+import { createDiv } from '../../../core/dom/elements.ts';
+import type { View } from '../../../core/view/view.ts';
+import { Popup } from '../../../widgets/popup.ts';
+import { sendTone } from './local-tone.ts';
+
+const SIZE = { w: 300, h: 370 };
+
+/** A desktop's keypad for tones, above the element. */
+export function openKeypadPopup(
+  view: View,
+  anchor: HTMLElement,
+  callOf: () => CallV2 | undefined,
+  onClose: () => void,
+): Popup {
+  const { left, width, top } = anchor.getBoundingClientRect();
+  const popup = new Popup(left + width / 2, top, {
+    ...SIZE,
+    direction: 'up',
+    className: 'keypad-popup',
+    chevronClassName: 'keypad-popup-chevron',
+    onClose() {
+      view.removeSubView(keypad);
+      onClose();
+    },
+  });
+  const init = { dtmf: true, psp: false, sendTone: (tone: string) => sendTone(callOf(), tone) };
+  const keypad = view.loadSubView('phonekeypad', init, createDiv(popup.popup));
+  keypad.sendMessage({ name: 'setKeypadNumber', number: callOf()?.getSentDtmf() });
+  return popup;
+}

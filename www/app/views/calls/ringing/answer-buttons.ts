@@ -1,0 +1,90 @@
+import { isEqual } from 'es-toolkit';
+import { Messenger } from '../../../core/bus.ts';
+import { Locale } from '../../../core/locale.ts';
+import type { Destination } from '../../../server/user/destination-record.ts';
+import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+import { customButtonTable } from '../../../widgets/custom-button.ts';
+import { CustomButtonWithPopup } from '../../../widgets/popup-button.ts';
+import { answerItem } from '../parts/device-line.ts';
+import { buttonName } from '../parts/names.ts';
+import { dress, type ButtonSet, type RingingActions, type RingingState } from './button-set.ts';
+
+/** In ms. A softphone often joins the ringing a moment after the desk phone. */
+const HINT_DELAY = 1500;
+
+/** Decline and answer, each with its other ways behind a caret. */
+export class AnswerButtons implements ButtonSet {
+  private readonly table: customButtonTable;
+  private readonly decline: CustomButtonWithPopup;
+  private readonly answer: CustomButtonWithPopup;
+  private readonly actions: RingingActions;
+  private readonly hintTimer: ReturnType<typeof setTimeout>;
+  private mayHint = false;
+  private state: RingingState | undefined;
+
+  constructor(area: HTMLElement, actions: RingingActions) {
+    const { InboundCall, Accept, Decline, EndCall, SoftphoneUnavailable } = Locale.S;
+    this.actions = actions;
+    this.table = new customButtonTable([1, 1], area);
+    this.decline = new CustomButtonWithPopup(null, () => actions.decline(), '', {
+      primaryDescription: Decline,
+      shouldEnablePopup: (list) => list.some(({ disabled }) => !disabled),
+      popup: { direction: 'up', w: 240 },
+    });
+    this.answer = new CustomButtonWithPopup(null, () => actions.answer(), '', {
+      primaryDescription: Accept,
+      secondaryDescription: SoftphoneUnavailable,
+      popup: { direction: 'up' },
+    });
+    dress(this.decline, 'hang-up', buttonName(InboundCall, EndCall), 'end inbound-decline');
+    dress(this.answer, 'call-filled', buttonName(InboundCall, Accept), 'go inbound-answer');
+    this.table.addCustomButton(this.decline);
+    this.table.addCustomButton(this.answer);
+    this.hintTimer = setTimeout(() => {
+      this.mayHint = true;
+      if (this.state) this.update(this.state);
+    }, HINT_DELAY);
+  }
+
+  update(state: RingingState): void {
+    const { decline, answer } = this;
+    const { canAnswer, isACD, isSoftphone, phones } = state;
+    const before = this.state;
+    this.state = state;
+    decline.primaryDescription!.textContent = isACD && isSoftphone ? Locale.S.Mute : Locale.S.Decline;
+    decline.wrapper.parentElement!.hidden = isACD && !isSoftphone;
+    answer.wrapper.parentElement!.hidden = !canAnswer;
+    answer.enable(canAnswer && !state.isAnswerBlocked);
+    if (state.isAnswering || before?.isAnswering) answer.pressed(state.isAnswering);
+    answer.showSecondaryDescription(this.mayHint && state.isSoftphoneUnavailable);
+
+    // A list that is open would lose its focus.
+    if (state.canChatBack !== before?.canChatBack) this.offerChat(state.canChatBack);
+    const choice = (each?: RingingState) => [each?.phones, each?.defaultPhone, each?.isSoftphoneUnavailable];
+    if (!isEqual(choice(state), choice(before))) this.offerPhones(state);
+    if (isTelephonyOnlyMode()) {
+      const message = { answerBtnObj: answer, answerDestinations: phones };
+      Messenger.sendBroadcastMessage({ name: 'to-inbound-call-destination', ...message });
+    }
+  }
+
+  private offerChat(canChat: boolean): void {
+    const func = () => this.actions.chatBack();
+    this.decline.setPopupList([{ label: Locale.S.DeclineWithAChat, icon: 'chat', disabled: !canChat, func }]);
+  }
+
+  private offerPhones({ phones, defaultPhone, isSoftphoneUnavailable }: RingingState): void {
+    const itemOf = (phone: Destination) => ({
+      ...answerItem(phone, () => this.actions.answer(phone)),
+      selected: phone === defaultPhone,
+    });
+    this.answer.setPopupList(phones.map(itemOf), isSoftphoneUnavailable && phones.length > 0);
+    if (phones.length === 1 && !isSoftphoneUnavailable) this.answer.showCaret(false);
+  }
+
+  end(): void {
+    clearTimeout(this.hintTimer);
+    this.decline.popup?.close();
+    this.answer.popup?.close();
+  }
+}

@@ -1,0 +1,42 @@
+import { addClass, ce } from '../../../core/dom/elements.ts';
+import type { Destination } from '../../../server/user/destination-record.ts';
+import type { customButton } from '../../../widgets/custom-button.ts';
+import { icon, type IconName } from '../../../widgets/icon.ts';
+
+/** What the buttons of a ringing call depend on. */
+export interface RingingState {
+  /** The phones on which it can be answered, and the one that a plain press takes. */
+  phones: readonly Destination[];
+  defaultPhone: Destination | undefined;
+  canAnswer: boolean;
+  /** The phone's own call is in the way, or an answer is on its way. */
+  isAnswerBlocked: boolean;
+  isAnswering: boolean;
+  /** The user calls with the softphone, and that doesn't ring. */
+  isSoftphoneUnavailable: boolean;
+  isSoftphone: boolean;
+  isACD: boolean;
+  canChatBack: boolean;
+}
+
+export interface RingingActions {
+  answer(phone?: Destination): void;
+  decline(): void;
+  chatBack(): void;
+}
+
+/** One of the ways in which a ringing call's buttons are laid out. */
+export interface ButtonSet {
+  update(state: RingingState): void;
+  /** Closes what it has opened. */
+  end?(): void;
+}
+
+/** Gives a round button its icon, by which screen readers call it, and its colour. */
+export function dress(button: customButton, image: IconName, name: string, className: string): void {
+  const picture = ce('span', icon(image));
+  picture.role = 'img';
+  picture.ariaLabel = name;
+  button.content.prepend(picture);
+  addClass(button.wrapper, className);
+}

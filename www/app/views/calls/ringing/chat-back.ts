@@ -1,0 +1,26 @@
+import { startChat } from '../../../chat/open-chat.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { isAvailableIM, isContactPresencePrivacyEnabled } from '../../../presence/known.ts';
+import { USER } from '../../../server/user/index.ts';
+import type { ContactLite } from '../../../store/contacts/types.ts';
+import type { Caller } from './caller.ts';
+
+const isCloudChat = () => Boolean(neighbours.Ferrun?.getIsEnabled());
+
+/** Whether both can write to each other now. */
+export async function canChatBack({ contact, presenceContact }: Caller): Promise<boolean> {
+  if (!contact || !presenceContact || (USER.features && !USER.isChatEnabled())) return false;
+  if (isCloudChat()) return true;
+  if (!isContactPresencePrivacyEnabled(presenceContact) && !isAvailableIM(presenceContact)) return false;
+  const status = await neighbours.STATUS?.fetchCurrentStatus();
+  return Boolean(status?.availabilities?.availability?.includes('AvailableIM'));
+}
+
+/** Tells whether a chat has opened. */
+export function openChatWith(colleague: ContactLite): Promise<boolean> {
+  kivo.logCheckpoint(alt.checkpoint.ChatChatback);
+  const options = { ferrun: isCloudChat(), flushSubPageStack: true };
+  return startChat([colleague], null, null, true, options);
+}

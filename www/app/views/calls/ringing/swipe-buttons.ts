@@ -1,0 +1,65 @@
+import { createDiv, setClass } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { isKeyPress } from '../../../core/input/gestures.ts';
+import { Locale } from '../../../core/locale.ts';
+import { customButtonTable } from '../../../widgets/custom-button.ts';
+import type { IconName } from '../../../widgets/icon.ts';
+import { CustomButtonWithPopup } from '../../../widgets/popup-button.ts';
+import { buttonName } from '../parts/names.ts';
+import { dress, type ButtonSet, type RingingActions } from './button-set.ts';
+
+/** In per cent of the halo's radius: how far the finger has to go. */
+const FULL = 71.8;
+
+/** Buttons that a pocket can't press: each is drawn out to the edge of its halo. */
+export function swipeButtons(area: HTMLElement, actions: RingingActions): ButtonSet {
+  const { Accept, Decline, Mute, EndCall, DeclineWithMessage } = Locale.S;
+  const table = new customButtonTable([1, 1], area, 'swipe-set');
+  const answer = swipeButton('call-filled', Accept, Accept, 'go', () => actions.answer());
+  const decline = swipeButton('hang-up', Decline, EndCall, 'end', () => actions.decline());
+  const message = swipeButton('chat-filled', DeclineWithMessage, DeclineWithMessage, 'swipe-message', () =>
+    actions.chatBack(),
+  );
+  table.addCustomButton(answer);
+  table.addCustomButton(decline);
+  area.append(message.wrapper);
+  return {
+    update({ isACD, canChatBack, isAnswerBlocked, isAnswering }) {
+      decline.primaryDescription!.textContent = isACD ? Mute : Decline;
+      message.wrapper.hidden = !canChatBack;
+      answer.enable(!isAnswerBlocked);
+      for (const other of [decline, message]) other.enable(!isAnswering);
+    },
+  };
+}
+
+function swipeButton(image: IconName, label: string, name: string, className: string, act: () => void) {
+  const button = new CustomButtonWithPopup(null, null, '', { primaryDescription: label, caret: false });
+  const { wrapper, background } = button;
+  dress(button, image, buttonName(Locale.S.InboundCall, name), `swipe-button ${className}`);
+  const halo = createDiv(background, 'swipe-halo');
+  let isDrawn = false;
+
+  const draw = (on: boolean, fill = 0) => {
+    isDrawn = on;
+    setClass(wrapper, 'swiping', on);
+    halo.style.setProperty('--fill', `${fill}%`);
+  };
+  handleEvent(background, 'pointerdown', ({ pointerId }) => {
+    if (!button.enabled) return;
+    background.setPointerCapture(pointerId);
+    draw(true);
+  });
+  handleEvent(background, 'pointermove', ({ clientX, clientY }) => {
+    if (!isDrawn) return;
+    const { x, y, width, height } = background.getBoundingClientRect();
+    const distance = Math.hypot(clientX - x - width / 2, clientY - y - height / 2);
+    const fill = (100 * distance) / (halo.offsetWidth / 2);
+    draw(fill < FULL, fill);
+    if (fill >= FULL) act();
+  });
+  for (const end of ['pointerup', 'pointercancel']) handleEvent(background, end, () => draw(false));
+  // Keyboards and screen readers can't swipe.
+  handleEvent(wrapper, 'click', (event) => isKeyPress(event) && button.enabled && act());
+  return button;
+}

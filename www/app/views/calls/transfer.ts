@@ -1,0 +1,202 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
+import { Messenger } from '../../core/bus.ts';
+import { addClass, ce, createDiv, setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { initElement } from '../../core/dom/frames.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { reportException } from '../../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { isPhoneNumber } from '../../core/utils/addresses.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { ContactsList } from '../../items/list/contacts-list.ts';
+import { PHONE } from '../../items/person/contact-information-content.ts';
+import type { Person } from '../../items/records.ts';
+import { makeContent } from '../../items/registry.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { Chooser } from '../../widgets/chooser.ts';
+import type { ModalDialog } from '../../widgets/modal-dialog.ts';
+import { SearchBox } from '../../widgets/search-box.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { Tooltip } from '../../widgets/tooltip.ts';
+import { handleMessages } from './parts/messages.ts';
+import { findTargets, isOwnNumber } from './transfer-targets.ts';
+
+export interface TransferInit {
+  consultType: ConsultType;
+  /** Closes the dialog; with true, the transfer has begun. */
+  done(started?: boolean): void;
+  modal?: ModalDialog;
+}
+
+interface Phone {
+  label: string;
+  number: string;
+}
+
+const OBSERVER = 'transfer';
+
+const buttonLooks: Record<ConsultType, { name: string; label: TextKey; title: TextKey }> = {
+  transfer: { name: 'consult', label: 'Consult', title: 'ConsultationCall' },
+  blindTransfer: { name: 'blind-transfer', label: 'Blind', title: 'TransferBlind' },
+  conference: { name: 'conference', label: 'Consult', title: 'ConsultationCall' },
+};
+
+/** Where the user picks whom a waiting call goes to. */
+export function viewtransferCall(view: JSView, init: TransferInit): void {
+  const keepScreenOn = (state: boolean) =>
+    Messenger.sendBroadcastMessage({ name: 'setProximityDisallowed', view: view.name, state });
+  keepScreenOn(true);
+  const page = new TransferPage(initElement(view.container, templates.transferCall), init);
+  handleMessages(view, {
+    modeChanged: () => page.showBackButton(),
+    [CONTACTS.EXTERNAL_CHANGE_MESSAGE]: () => page.fillList(),
+    unload() {
+      keepScreenOn(false);
+      PRESENCE.releasePresences(OBSERVER).catch(() => {});
+    },
+  });
+}
+
+class TransferPage {
+  private readonly frame: PartsOf<typeof templates.transferCall>;
+  private readonly init: TransferInit;
+  private readonly search: SearchBox;
+  private readonly list: ContactsList;
+  private readonly numbers: Chooser<Phone>;
+  private readonly buttons: HTMLButtonElement[];
+  private picked: { contact: Person; row: HTMLElement } | undefined;
+  /** What the buttons will call: typed, or one of the picked person's. */
+  private number = '';
+  /** Counts the searches: only the newest one's answer is shown. */
+  private searches = 0;
+
+  constructor(frame: PartsOf<typeof templates.transferCall>, init: TransferInit) {
+    this.frame = frame;
+    this.init = init;
+    addClass(frame.footer, 'callTransferPopUpTO');
+    setClass(frame.wrapper, 'callTransferWrapperTO', isTelephonyOnlyMode());
+    const cancel = ce('button', 'cancel-transfer-button', Locale.S.Cancel);
+    frame.footer.prepend(cancel);
+    handleClick(cancel, () => init.done());
+    this.buttons = CALL_UI.getAvailableConsultTypes().map((type) => this.makeButton(type));
+    const { TransferTo, CallTo, SearchContactOrTypeNumber, Contacts } = Locale.S;
+    frame.consultType.textContent = `${init.consultType === CONSULT_TYPE.CONFERENCE ? CallTo : TransferTo}:`;
+
+    this.search = new SearchBox(frame.searchContainer);
+    this.search.setPlaceholder(SearchContactOrTypeNumber);
+    this.search.input.ariaLabel = SearchContactOrTypeNumber;
+    this.search.onChange = (text) => this.onSearch(text);
+    this.search.onEnter = () => this.onEnter();
+    const listOptions = { observer: OBSERVER, alphabetical: true, noIndex: true, select: true };
+    this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts });
+    this.list.selectHandler = (row) => row?.contentObject.person && this.onTap(row.contentObject.person, row.el);
+    this.numbers = new Chooser<Phone>(frame.contactNumbersContainer, []);
+    this.numbers.itemRenderFunc = (row, phone) => this.drawNumber(row, phone);
+    this.numbers.selectHandler = (index) => this.setNumber(this.numbers.list[index]?.number ?? '');
+
+    this.onSearch('');
+    if (IS_DESKTOP_CLIENT) this.search.input.focus();
+  }
+
+  private makeButton(type: ConsultType): HTMLButtonElement {
+    const { name, label, title } = buttonLooks[type];
+    const button = ce('button', `transfer-button ${name}`, '', this.frame.buttonsContainer);
+    const content = createDiv(button, 'transfer-button-content', Locale.S[label]);
+    content.role = 'img';
+    content.ariaLabel = `${Locale.S[title]} ${Locale.S.Button}`;
+    if (!isTelephonyOnlyMode()) Tooltip.addTooltip(button, Locale.S[title], 'up');
+    handleClick(button, () => this.start(type));
+    return button;
+  }
+
+  private onSearch(text: string): void {
+    const isNumber = isPhoneNumber(text);
+    this.pick(undefined);
+    setClass(this.frame.wrapper, 'phone-number-entered', isNumber);
+    this.frame.transferNumber.textContent = isNumber ? text : '';
+    if (isNumber) this.setNumber(text.trim());
+    else this.fillList();
+  }
+
+  /** The keyboard's way on: from the field to the list, or to the first button. */
+  private onEnter(): void {
+    const next = this.number ? this.buttons[0] : this.list.element.querySelector<HTMLElement>('[role=listbox]');
+    next?.focus();
+  }
+
+  fillList(): void {
+    const text = this.search.input.value.trim();
+    const search = ++this.searches;
+    const show = (people: Person[]) => {
+      if (search !== this.searches) return;
+      const { listContainer, emptyListText } = this.frame;
+      listContainer.hidden = people.length === 0;
+      emptyListText.hidden = people.length > 0;
+      emptyListText.textContent = text ? Locale.S.NoResults : Locale.S.SearchContactToStart;
+      this.list.setContacts(people);
+    };
+    findTargets(text).then(show, reportException);
+  }
+
+  private onTap(contact: Person, row: HTMLElement): void {
+    if (contact.id === this.picked?.contact.id) return;
+    if (!IS_DESKTOP_CLIENT) this.search.input.blur();
+    this.pick({ contact, row });
+    Messenger.sendBroadcastMessage({ name: 'setOriginElement', element: row });
+  }
+
+  private pick(picked: TransferPage['picked']): void {
+    const { container, contactCardContainer, contactNumbersContainer, emptyNumbersListText } = this.frame;
+    setClass(this.picked?.row, 'active-contact-origin', false);
+    setClass(picked?.row, 'active-contact-origin', true);
+    setClass(container, 'contact-selected', picked);
+    this.picked = picked;
+    contactCardContainer.replaceChildren();
+    if (picked) makeContent(picked.contact, 'CONTACT', 'CONTACT_CARD')?.createUI(createDiv(contactCardContainer));
+
+    const phones = picked ? CONTACTS.getPhonesWithLabel(picked.contact, true) : [];
+    this.numbers.index = -1;
+    this.numbers.list = phones;
+    this.numbers.fill('', (_phone, index) => index === 0);
+    contactNumbersContainer.hidden = phones.length === 0;
+    emptyNumbersListText.hidden = !picked || phones.length > 0;
+    this.setNumber(phones[0]?.number ?? '');
+    this.showBackButton();
+  }
+
+  private drawNumber(row: HTMLElement, { label, number }: Phone): void {
+    const item = { type: PHONE, name: label, address: CONTACTS.obfuscatedNumber(number) } as const;
+    const record = { item, contact: this.picked?.contact ?? null };
+    makeContent(record, 'CONTACT_INFORMATION', 'CONTACT_INFORMATION')?.createUI(row);
+  }
+
+  private setNumber(number: string): void {
+    this.number = number;
+    for (const button of this.buttons) {
+      setClass(button, 'disabled', !number);
+      button.ariaDisabled = number ? null : 'true';
+    }
+  }
+
+  /** Where there is room, the person stands beside the list, and there is nothing to go back to. */
+  showBackButton(): void {
+    const isBeside = IS_DESKTOP_CLIENT && (METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall());
+    setClass(this.frame.container, 'side-by-side', isBeside);
+    this.init.modal?.setBackButton(Boolean(this.picked) && !isBeside, () => this.pick(undefined));
+  }
+
+  private start(type: ConsultType): void {
+    if (!this.number) return;
+    if (isOwnNumber(this.number)) return void showToast(Locale.S.ChatCallSelfErr, Locale.S.CallError);
+    LOG.i('Transfer', `Starting a ${type} with ${this.picked?.contact.id ?? 'a typed number'}`);
+    CALL_UI.doExecutePendingConsultFeature(this.number, this.picked?.contact, type);
+    this.init.done(true);
+  }
+}
