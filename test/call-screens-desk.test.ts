@@ -14,7 +14,10 @@ let log: string[];
 
 const legs = (login: string) => legsOf(company.servers.company, company.servers.company.names.get(login)!);
 const states = (login: string) => legs(login).map(({ state }) => state);
-const talksTo = (login: string) => legs(login)[0]?.party.call.parties.map(({ person }) => person?.login).sort();
+const talksTo = (login: string) =>
+  legs(login)[0]
+    ?.party.call.parties.map(({ person }) => person?.login)
+    .sort();
 
 beforeEach(async () => {
   log = [];
@@ -28,7 +31,7 @@ beforeEach(async () => {
 afterEach(() => {
   company.servers.troubles.end();
   const { company: all } = company.servers;
-  for (let leg; (leg = allLegs(all)[0]); ) hangUp(all, leg);
+  for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
 });
 
 async function talkToBob(): Promise<void> {
@@ -46,7 +49,8 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await page.getByLabel('Note', { exact: true }).fill('half a thou');
 
   actions.call({ from: 'bob', to: 'ann' });
-  for (const text of ['Bob Hale - Sales', '2002', 'Ringing on Desk']) await ann.ringing.getByText(text).waitFor();
+  for (const text of ['Bob Hale - Sales', '2002', 'Ringing on Desk'])
+    await ann.ringing.getByText(text).waitFor();
   // Neither the typist's next blank nor the way out of dialogs does anything to it.
   for (const key of ['Space', 'Escape', 'Escape']) await page.keyboard.press(key);
   troubles.make({ at: 'PUT call/:session', times: 1, answer: { status: 409 } });

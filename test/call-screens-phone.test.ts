@@ -101,7 +101,8 @@ test('a call is answered by a swipe; its video lies between the list and the but
 
 test('the dial pad corrects in the middle, dials, and brings the number back', async () => {
   const { company: all } = company.servers;
-  const open = () => page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' })`);
+  const open = () =>
+    page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' })`);
   const pad = page.locator('.subpage .keypad');
   const key = (name: string) => pad.getByRole('button', { name, exact: true });
   const field = pad.getByRole('status');

@@ -300,7 +300,14 @@ export interface Neighbours {
   /** The app for meetings. */
   MEETAPP_MODEL: {
     startMeet(
-      meeting: { type: 'home' } | { type: 'adhoc' | 'screenshare'; participantsGuid: string; participantsEmail: string; invitePrompt?: boolean },
+      meeting:
+        | { type: 'home' }
+        | {
+            type: 'adhoc' | 'screenshare';
+            participantsGuid: string;
+            participantsEmail: string;
+            invitePrompt?: boolean;
+          },
     ): unknown;
   } | null;
   MEET_MODEL: {

@@ -54,7 +54,12 @@ function makeLayer(): NonNullable<typeof layer> {
   }, FRAME_MS);
 
   const video = document.createElement('video');
-  Object.assign(video, { id: 'native-video', autoplay: true, muted: true, srcObject: canvas.captureStream() });
+  Object.assign(video, {
+    id: 'native-video',
+    autoplay: true,
+    muted: true,
+    srcObject: canvas.captureStream(),
+  });
   Object.assign(video.style, { position: 'fixed', zIndex: '1000', objectFit: 'cover' });
   video.addEventListener('click', () =>
     (globalThis as unknown as App).kivo.app.sendBroadcastMessage({ name: 'psp', type: 'pspVideoTapped' }),

@@ -2,7 +2,29 @@ import type { PSPCall } from '../../softphone/front/call-record.ts';
 import type { CallState, HoldState } from './constants.ts';
 
 /** What the call screens ask of it. */
-type Operations = Pick<PSPCall, 'properties' | 'answer' | 'reject' | 'hangup' | 'muteRinger' | 'hold' | 'deflect' | 'blindTransfer' | 'conference' | 'forceTransfer' | 'forceConference' | 'sendDtmf' | 'mute' | 'speakerMute' | 'getAudioPath' | 'setAudioPath' | 'enableVideo' | 'getVideoSource' | 'getVideoSources' | 'setVideoSource'>;
+type Operations = Pick<
+  PSPCall,
+  | 'properties'
+  | 'answer'
+  | 'reject'
+  | 'hangup'
+  | 'muteRinger'
+  | 'hold'
+  | 'deflect'
+  | 'blindTransfer'
+  | 'conference'
+  | 'forceTransfer'
+  | 'forceConference'
+  | 'sendDtmf'
+  | 'mute'
+  | 'speakerMute'
+  | 'getAudioPath'
+  | 'setAudioPath'
+  | 'enableVideo'
+  | 'getVideoSource'
+  | 'getVideoSources'
+  | 'setVideoSource'
+>;
 
 /** What the call model knows of a call of the app's own softphone. */
 export interface PspCall extends Operations {

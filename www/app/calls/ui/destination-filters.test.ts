@@ -47,7 +47,10 @@ test("phones follow the call server's reports, and the softphone is always among
   expect(ids(filters.filterDestsPresence(all))).toEqual([1]);
   const reports = { 7: 'online,idle', 1: 'idle,online', 2: 'online' };
   const deviceStatus = Object.entries(reports).map(([number, status]) => ({ number, status }));
-  Object.assign(USER, { presence: { notification: { devices: { deviceStatus } } }, activeSipPhoneDest: all[3] });
+  Object.assign(USER, {
+    presence: { notification: { devices: { deviceStatus } } },
+    activeSipPhoneDest: all[3],
+  });
   expect(ids(filters.filterDestsPresence(all))).toEqual([2, 3, 4]);
   expect(ids(filters.filterDestsPresence(all, true))).toEqual([3, 4]);
 });

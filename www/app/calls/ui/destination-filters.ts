@@ -93,9 +93,18 @@ export function filterDestsIdle(destinations: Destinations, busy: BusyPhones = {
   const all = phones.flatMap(({ calls }) => calls);
   const withOneCall = free.filter(({ calls }) => calls.length === 1 && !isIdle(calls));
 
-  addOnce(busy.consultCalls, all.filter(({ fConsult }) => fConsult));
-  addOnce(busy.blindTransferCalls, all.filter(({ fBlindTransfer }) => fBlindTransfer));
-  addOnce(busy.multicallDests, withOneCall.map(({ phone }) => phone));
+  addOnce(
+    busy.consultCalls,
+    all.filter(({ fConsult }) => fConsult),
+  );
+  addOnce(
+    busy.blindTransferCalls,
+    all.filter(({ fBlindTransfer }) => fBlindTransfer),
+  );
+  addOnce(
+    busy.multicallDests,
+    withOneCall.map(({ phone }) => phone),
+  );
   const idle = free.filter(({ calls }) => isIdle(calls)).map(({ phone }) => phone);
   LOG.d(TAG, `filterDestsIdle() ${idle.length} of ${phones.length} are idle or only off the hook`);
   return idle;

@@ -22,7 +22,9 @@ function shortForm(message: CallUiEvent): string {
 function longForm(message: CallUiEvent): string {
   const { primaryCall, calls } = message;
   const copy = { ...message, primaryCall: primaryCall && logEntry(primaryCall), calls: calls.map(logEntry) };
-  return JSON.stringify(copy, (key, value: unknown) => (DIGITS.has(key) ? undefined : LOG.obfuscate(key, value)));
+  return JSON.stringify(copy, (key, value: unknown) =>
+    DIGITS.has(key) ? undefined : LOG.obfuscate(key, value),
+  );
 }
 
 function logEntry(entry: CallUiEntry): object {

@@ -37,7 +37,10 @@ export function showView(
   fromBanner?: boolean,
 ): void {
   const before = ui.views;
-  LOG.d(TAG, `showView(${view}, ${programmatic}, ${dataChanged}) user: ${before.user}, prog: ${before.program}`);
+  LOG.d(
+    TAG,
+    `showView(${view}, ${programmatic}, ${dataChanged}) user: ${before.user}, prog: ${before.program}`,
+  );
   const wanted = programmatic && !showCallViews() ? CALL_VIEW.MAIN : view;
   if (wanted === CALL_VIEW.CURRENT) return updateSubView(true, dataChanged, fromBanner);
 

@@ -64,7 +64,9 @@ export class InCallContent extends ContactRelatedContent {
     const { callV2: call, item, person } = this;
     if (this.isConferenceHeader()) return Locale.S.Conference;
     if (!call) return withDepartment(obfuscatedNumber(item.displayLabel ?? ''), person);
-    return this.participant?.displayLabel ?? withDepartment(shownLabel(call), hidesCallee(call) ? null : person);
+    return (
+      this.participant?.displayLabel ?? withDepartment(shownLabel(call), hidesCallee(call) ? null : person)
+    );
   }
   override getFirstLineSecondaryContent(): string {
     return '';
@@ -109,7 +111,11 @@ export class InCallContent extends ContactRelatedContent {
     return classes(this.isPrimary && 'primary-call', call && device);
   }
   override getContainerClasses(): string {
-    return classes(this.isConferenceHeader() && 'conference-item', this.phase, this.isPrimary && 'primary-call');
+    return classes(
+      this.isConferenceHeader() && 'conference-item',
+      this.phase,
+      this.isPrimary && 'primary-call',
+    );
   }
   override requiresStatusBlock(): boolean {
     return false;

@@ -50,7 +50,7 @@ beforeEach(() => {
   Object.assign(PSP, { supported: () => true, isPSPReady: () => true });
   Object.assign(PHONE, { getSipPhoneDestination: () => softphone, callUsing: () => callUsing });
   Object.assign(CALL_UI, {
-      isNewCallAllowed: (allowed: AllowedCalls) => !Object.assign(allowed, allowedCalls).none,
+    isNewCallAllowed: (allowed: AllowedCalls) => !Object.assign(allowed, allowedCalls).none,
   });
 });
 

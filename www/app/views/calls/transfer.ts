@@ -96,7 +96,8 @@ class TransferPage {
     this.search.onEnter = () => this.onEnter();
     const listOptions = { observer: OBSERVER, alphabetical: true, noIndex: true, select: true };
     this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts });
-    this.list.selectHandler = (row) => row?.contentObject.person && this.onTap(row.contentObject.person, row.el);
+    this.list.selectHandler = (row) =>
+      row?.contentObject.person && this.onTap(row.contentObject.person, row.el);
     this.numbers = new Chooser<Phone>(frame.contactNumbersContainer, []);
     this.numbers.itemRenderFunc = (row, phone) => this.drawNumber(row, phone);
     this.numbers.selectHandler = (index) => this.setNumber(this.numbers.list[index]?.number ?? '');
@@ -127,7 +128,9 @@ class TransferPage {
 
   /** The keyboard's way on: from the field to the list, or to the first button. */
   private onEnter(): void {
-    const next = this.number ? this.buttons[0] : this.list.element.querySelector<HTMLElement>('[role=listbox]');
+    const next = this.number
+      ? this.buttons[0]
+      : this.list.element.querySelector<HTMLElement>('[role=listbox]');
     next?.focus();
   }
 
@@ -159,7 +162,8 @@ class TransferPage {
     setClass(container, 'contact-selected', picked);
     this.picked = picked;
     contactCardContainer.replaceChildren();
-    if (picked) makeContent(picked.contact, 'CONTACT', 'CONTACT_CARD')?.createUI(createDiv(contactCardContainer));
+    if (picked)
+      makeContent(picked.contact, 'CONTACT', 'CONTACT_CARD')?.createUI(createDiv(contactCardContainer));
 
     const phones = picked ? CONTACTS.getPhonesWithLabel(picked.contact, true) : [];
     this.numbers.index = -1;

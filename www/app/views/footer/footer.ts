@@ -100,7 +100,12 @@ function callButtons(): unknown {
   const [mute, speaker] = [CALL_UI.getMuteState(), CALL_UI.getSpeakerState()];
   const speakerIcon = speaker.active ? 'speaker-off' : 'speaker';
   return [
-    iconButton(mute.active ? 'mute-filled' : 'mute', Locale.S.Mute, () => unattended(CALL_UI.doToggleMute()), mute),
+    iconButton(
+      mute.active ? 'mute-filled' : 'mute',
+      Locale.S.Mute,
+      () => unattended(CALL_UI.doToggleMute()),
+      mute,
+    ),
     build.browser
       ? nothing
       : iconButton(speakerIcon, Locale.S.Speaker, () => unattended(CALL_UI.doToggleMuteSpeaker()), speaker),

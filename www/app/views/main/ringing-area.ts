@@ -50,6 +50,7 @@ export class RingingArea {
     this.isShowing = false;
     this.focused = null;
     element.close();
-    if (hasFocus && METRICS.STATIC_LAYOUT && focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+    if (hasFocus && METRICS.STATIC_LAYOUT && focused instanceof HTMLElement)
+      focused.focus({ preventScroll: true });
   }
 }

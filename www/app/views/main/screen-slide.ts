@@ -27,7 +27,8 @@ export function animateScreen(screen: HTMLElement, show: boolean, done?: () => v
   slides.set(screen, end);
   Messenger.sendBroadcastMessage({ name: 'screenTransitionStarting' });
   // A page may want to open something in the room that gets free.
-  if (!show && IS_DESKTOP_CLIENT) Messenger.sendBroadcastMessage({ name: 'modeChanged', type: 'screenClosed' });
+  if (!show && IS_DESKTOP_CLIENT)
+    Messenger.sendBroadcastMessage({ name: 'modeChanged', type: 'screenClosed' });
 
   screen.inert = !show;
   screen.classList.add('animate-screen');

@@ -37,7 +37,8 @@ export function releasePendingCall(): void {
 /** The call waits while the user picks a number: in a dialog for a consultation, else among the contacts. */
 export function doSetPendingFeature(call: CallV2, feature: PendingFeature, type?: ConsultType | null): void {
   LOG.i(TAG, `doSetPendingFeature(${feature})`);
-  if (pending.call && pending.call !== call) LOG.w(TAG, `Another call no longer waits for ${pending.feature}`);
+  if (pending.call && pending.call !== call)
+    LOG.w(TAG, `Another call no longer waits for ${pending.feature}`);
   pending.call = call;
   pending.feature = feature;
   if (feature === PENDING_FEATURE.CONSULT) {

@@ -58,7 +58,8 @@ export function doConsultation(
   type?: ConsultType | null,
 ): boolean {
   if (!call) return refuse('doConsultation');
-  if (pending.call && pending.call !== call) return refuse('doConsultation', 'another call waits for a number');
+  if (pending.call && pending.call !== call)
+    return refuse('doConsultation', 'another call waits for a number');
   if (!number) {
     doSetPendingFeature(call, PENDING_FEATURE.CONSULT, type ?? CONSULT_TYPE.TRANSFER);
     return true;

@@ -51,11 +51,14 @@ test.each<[string, 'user' | 'program', CallView, string, hasCall?: boolean]>([
   ['active active', 'user', 'incoming', 'active active'],
   ['main main', 'user', 'active', 'main main', false],
   ['active active', 'program', 'main', 'main main', false],
-])("the user's and the program's views %s, asked by the %s for %s, become %s", (from, who, wanted, to, has) => {
-  const [user, program] = from.split(' ') as [CallView, CallView];
-  const next = (who === 'user' ? viewsByUser : viewsByProgram)({ user, program }, wanted, has ?? true);
-  expect(`${next.user} ${next.program}`).toBe(to);
-});
+])(
+  "the user's and the program's views %s, asked by the %s for %s, become %s",
+  (from, who, wanted, to, has) => {
+    const [user, program] = from.split(' ') as [CallView, CallView];
+    const next = (who === 'user' ? viewsByUser : viewsByProgram)({ user, program }, wanted, has ?? true);
+    expect(`${next.user} ${next.program}`).toBe(to);
+  },
+);
 
 test.each<[State, isTalking: boolean, isDesktop: boolean, CallView | undefined]>([
   ['RINGING', false, true, 'incoming'],
@@ -65,9 +68,12 @@ test.each<[State, isTalking: boolean, isDesktop: boolean, CallView | undefined]>
   ['CALLING', true, false, 'active'],
   ['ANSWERING', false, false, 'active'],
   ['IDLE', true, true, undefined],
-])('a primary call that is %s (talking: %s, desktop: %s) shows in %s', (state, isTalking, isDesktop, view) => {
-  expect(viewFor({ state: CALL_STATE[state] }, { isTalking, isDesktop })).toBe(view);
-});
+])(
+  'a primary call that is %s (talking: %s, desktop: %s) shows in %s',
+  (state, isTalking, isDesktop, view) => {
+    expect(viewFor({ state: CALL_STATE[state] }, { isTalking, isDesktop })).toBe(view);
+  },
+);
 
 test.each<[CallView, hasCallViews: boolean, Partial<Bannered>, string]>([
   ['active', true, {}, 'activeBanner'],
@@ -79,5 +85,7 @@ test.each<[CallView, hasCallViews: boolean, Partial<Bannered>, string]>([
   ['main', false, { fAnswer: true }, 'noBanner'],
   ['main', false, { fAnswer: true, callV2: { ctiCallId: '7', isACDCall: true } }, 'answerBanner'],
 ])('in the view %s (call screens: %s), %j has the %s', (view, hasCallViews, primary, banner) => {
-  expect(bannerFor(view, { callV2: { ctiCallId: '7', isACDCall: false }, ...primary }, hasCallViews)).toBe(banner);
+  expect(bannerFor(view, { callV2: { ctiCallId: '7', isACDCall: false }, ...primary }, hasCallViews)).toBe(
+    banner,
+  );
 });

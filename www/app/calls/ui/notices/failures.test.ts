@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { deskPhoneFailure, softphoneFailure, type FailureWords, type SoftphoneFailure } from './failures.ts';
 
 const said = ({ message, title, tone, isDropped }: FailureWords) =>
-  [message, title === 'PSPCallBusyErrTitle' && 'busy', tone, isDropped && 'dropped'].filter(Boolean).join(' ');
+  [message, title === 'PSPCallBusyErrTitle' && 'busy', tone, isDropped && 'dropped']
+    .filter(Boolean)
+    .join(' ');
 
 test.each<[Partial<SoftphoneFailure>, string]>([
   [{ code: '486', isConnected: false }, 'PSPCallBusy busy Busy'],

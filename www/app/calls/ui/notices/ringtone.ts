@@ -19,12 +19,17 @@ let silence: (() => void) | undefined;
 /** Whether it has begun to ring just now. */
 export function startRingtone(): boolean {
   const { getNotificationSetting, NotificationType, settingsNamespace } = NOTIFICATIONS;
-  if (IS_DESKTOP_CLIENT && !getNotificationSetting(NotificationType.Incoming, settingsNamespace.audibleRinging)) {
+  if (
+    IS_DESKTOP_CLIENT &&
+    !getNotificationSetting(NotificationType.Incoming, settingsNamespace.audibleRinging)
+  ) {
     LOG.d(TAG, 'startRingtone called, but not ringing due to the audible ringing setting being off');
     return false;
   }
   if (silence) return false;
-  silence = ringsInPage() ? play(CALLS.getPspCallCount() > 1 ? 'call_waiting.wav' : 'offering.wav') : () => {};
+  silence = ringsInPage()
+    ? play(CALLS.getPspCallCount() > 1 ? 'call_waiting.wav' : 'offering.wav')
+    : () => {};
   return true;
 }
 

@@ -108,7 +108,9 @@ export class InCallButtons {
     const isPlain = !METRICS.STATIC_LAYOUT && this.mode === 'active';
     button.setIcon(look.icon);
     button.editLabel(Locale.S[look.label]);
-    button.picture.ariaLabel = isPlain ? label : buttonName(Locale.S[screenNames[this.mode ?? 'active']], label);
+    button.picture.ariaLabel = isPlain
+      ? label
+      : buttonName(Locale.S[screenNames[this.mode ?? 'active']], label);
     button.enable(enabled);
     if (pressed !== undefined) button.pressed(pressed);
   }

@@ -81,6 +81,10 @@ export class InCallKeypad {
     if (!this.panel) return;
     this.panel.element.hidden = !this.isOpen;
     setClass(this.view.container, 'cticontainer', this.isOpen);
-    this.panel.keypad.sendMessage({ name: 'setKeypadMode', psp: Boolean(this.owner.call()?.pspCall), ...mode });
+    this.panel.keypad.sendMessage({
+      name: 'setKeypadMode',
+      psp: Boolean(this.owner.call()?.pspCall),
+      ...mode,
+    });
   }
 }

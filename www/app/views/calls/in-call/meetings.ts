@@ -29,7 +29,9 @@ export function offerAdhocMeeting(view: View, call: CallV2, onDismiss: () => voi
 export function shareScreen(call: CallV2): void {
   const parties = partiesOf(call);
   const guids = parties.flatMap((contact) => contact?.ferrunGuid || []);
-  const emails = parties.flatMap((contact) => (contact && !contact.ferrunGuid && getPrimEmail(contact)) || []);
+  const emails = parties.flatMap(
+    (contact) => (contact && !contact.ferrunGuid && getPrimEmail(contact)) || [],
+  );
   neighbours.MEETAPP_MODEL?.startMeet({
     type: 'screenshare',
     participantsGuid: [...guids, USER.getFerrunGuid()].filter(Boolean).join(','),

@@ -194,7 +194,9 @@ export class RingingScreen implements RingingActions {
     const { callV2: call, fCancel, fDecline } = entry;
     const session = call.getSessionForDest(defaultPhoneOf(entry));
     CALL_UI.clearRingingNotification(caller.number);
-    unattended(fCancel && !fDecline ? CALL_UI.doEndCall(call, session) : CALL_UI.doDeclineCall(call, session));
+    unattended(
+      fCancel && !fDecline ? CALL_UI.doEndCall(call, session) : CALL_UI.doDeclineCall(call, session),
+    );
     // An agent's call rings on in silence, and a phone's screen is needed for other things.
     if (call.isACDCall && !IS_DESKTOP_CLIENT) CALL_UI.showView(CALL_VIEW.MAIN, true);
   }
@@ -207,7 +209,8 @@ export class RingingScreen implements RingingActions {
     const declinesFirst = this.buttons?.kind === 'swipe';
     if (declinesFirst) this.decline();
     openChatWith(colleague).then((hasOpened) => {
-      if (hasOpened && !declinesFirst && call === this.call && call?.state === CALL_STATE.RINGING) this.decline();
+      if (hasOpened && !declinesFirst && call === this.call && call?.state === CALL_STATE.RINGING)
+        this.decline();
     }, reportException);
   }
 
