@@ -17,6 +17,7 @@ const seen = () => page.getByRole('option').filter({ visible: true }).count();
 beforeEach(async () => {
   page = await openAs(company, browser);
   await press(page.getByRole('menuitem', { name: 'Contacts' }));
+  await press(tab('Corporate'));
 });
 
 test('the list follows each key, and a card covers it until it is left', async () => {

@@ -24,6 +24,7 @@ async function openContacts(width = 800): Promise<void> {
   await page.getByRole('menuitem', { name: 'Messages' }).waitFor();
   await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()'), { timeout: 30_000 }).toBe(true);
   await page.getByRole('menuitem', { name: 'Contacts' }).click();
+  await page.getByRole('tab', { name: 'Corporate' }).click();
   await row('Ann Reed').waitFor();
 }
 

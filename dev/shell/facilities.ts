@@ -1,10 +1,12 @@
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
 import type { Facility } from './shell.ts';
+import { addressBook } from './facilities/address-book.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
   // The record of calls comes first: the others take members over from it.
   bridge,
   callScreen,
+  addressBook,
 ];

@@ -84,6 +84,7 @@ import { SEARCHES } from './store/searches.ts';
 import { WALKTHROUGHS } from './views/walkthroughs/registry.ts';
 import { UserInteraction } from './views/footer/user-interaction.ts';
 import { AvailabilityChooser } from './views/footer/availability.ts';
+import { setupDialInVoicemail, setupKarvelVoicemail } from './views/voicemail/setup.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -121,6 +122,8 @@ export const globals = {
   CONTACTS,
   GROUPS,
   VOICEMAIL,
+  setupDialInVoicemail,
+  setupKarvelVoicemail,
   CALL_LOGS,
   ContactHelper,
   ContactQuery,

@@ -1,3 +1,4 @@
+import type { ContactLite } from './store/contacts/types.ts';
 import type { CallV2 } from './calls/model/call.ts';
 import type { CtiCallEvent } from './calls/model/cti-event.ts';
 import type { CallLookup } from './calls/model/lookup.ts';
@@ -95,6 +96,17 @@ export interface Neighbours {
     isSyncDone(): boolean;
     /** From the cache alone; without the flag the platform is asked, and the answer comes later. */
     getConversation(id: string | undefined, cached?: boolean): unknown;
+    /** Times are in ms since 1970. */
+    getConversations(): Promise<
+      readonly {
+        id: string;
+        hidden?: boolean;
+        contacts: ContactLite[];
+        lastMessage?: { text?: string; time?: number };
+        time?: number;
+        lastChatActivity?: number;
+      }[]
+    >;
     /** Whether the conversation is a stream. */
     isStreamByConvId(id: string | null): boolean;
     /** Of streams, or of other conversations. */

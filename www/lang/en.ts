@@ -28,6 +28,7 @@ const further = {
   Delivered: 'Delivered',
   TypeAMessage: 'Type a message',
   CallOnHold: 'On hold',
+  PlayMessage: 'Play',
   PageToCome: 'Still to come',
   PageToComeText: 'This page isn’t part of this version yet.',
   PageFailed: 'This page can’t be shown',

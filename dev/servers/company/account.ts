@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
+import { buildSettings } from '../../../www/start/settings.ts';
 import type { Company } from './company.ts';
-import type { Person } from './people.ts';
+import type { Recording } from './mailbox.ts';
+import { numberInId, type Person } from './people.ts';
 import { pick, randomRow } from './random.ts';
 import { seedShortcuts, type KeystoreEntry } from './keystore.ts';
 
@@ -39,20 +41,13 @@ export interface CallEntry {
   departmentName: string;
 }
 
-export interface Recording {
-  recordingID: string;
-  callerID: string;
-  callerDisplayName: string;
-  receivedDate: string;
-  read: 0 | 1;
-  /** Seconds. */
-  length: number;
-}
-
-/** A group of contacts that the person made. */
-export interface Group extends Fields {
+/** A group of contacts that the person made, or the administrator for them. */
+export interface Group {
   id: number;
   name: string;
+  type: string;
+  isEditable: boolean;
+  members: Set<string>;
 }
 
 /** What the server keeps for a person besides the directory. Most people never log in, so it is made late. */
@@ -62,12 +57,18 @@ export interface Account {
   destinations: Destination[];
   statuses: Status[];
   alarms: (Fields & { id: number })[];
-  groups: (Group & { members: Set<string> })[];
+  groups: Group[];
+  /** No id is given out twice. */
+  lastGroupId: number;
   keystore: Map<string, KeystoreEntry>;
   /** Newest first. */
   calls: CallEntry[];
   voicemail: Recording[];
   pin: string;
+  /** In a row. */
+  wrongPins: number;
+  /** So many of the next sessions find the voicemail server busy. */
+  busyAnswers: number;
   /** Logins that may see the person's presence while it is private, and those that asked to. */
   allowed: Set<string>;
   asked: Map<string, number>;
@@ -95,11 +96,13 @@ export function accountOf(company: Company, person: Person): Account {
 }
 
 function makeAccount(company: Company, person: Person): Account {
-  const next = randomRow(Number(person.id.slice(1)));
+  const next = randomRow(numberInId(person));
   const others = [...company.people.values()].filter((other) => other !== person);
   const team = others.filter((other) => other.department === person.department).slice(0, 12);
+  // Hugo has never told a client his PIN, and Iris has none.
+  const pin = person.login === 'iris' ? buildSettings.noVoicemailPin : '1234';
   return {
-    info: {},
+    info: ['hugo', 'iris'].includes(person.login) ? {} : { vmPassword: pin },
     destinations: [
       {
         id: deskId,
@@ -116,18 +119,18 @@ function makeAccount(company: Company, person: Person): Account {
     statuses: standardStatuses(company.softphones),
     alarms: [],
     groups: [
-      { id: 7, name: 'My team', type: 'SUBSCRIBER', members: new Set(team.map(({ id }) => id)) },
-      {
-        id: 8,
-        name: 'Lunch',
-        type: 'SUBSCRIBER',
-        members: new Set(others.slice(1, 6).map(({ id }) => id)),
-      },
+      group(7, 'My team', team),
+      group(8, 'Lunch', others.slice(1, 6)),
+      { ...group(9, 'First aiders', others.slice(7, 10)), isEditable: false },
+      { ...group(10, 'Told of logins', others.slice(0, 1)), type: 'LOGIN_NOTIFY' },
     ],
+    lastGroupId: 10,
     keystore: person.login === 'ann' ? seedShortcuts(others) : new Map(),
     calls: others.length ? pastCalls(next, person, others) : [],
     voicemail: others.length ? pastVoicemail(next, person, others) : [],
-    pin: '1234',
+    pin,
+    wrongPins: 0,
+    busyAnswers: 0,
     allowed: new Set(),
     asked: new Map(),
     labels: new Map(),
@@ -166,6 +169,10 @@ export function softphoneOf(company: Company, person: Person): Destination | und
   return accountOf(company, person).destinations.find(({ type }) => type === 'SoftPhone');
 }
 
+function group(id: number, name: string, people: Person[]): Group {
+  return { id, name, type: 'SUBSCRIBER', isEditable: true, members: new Set(people.map((each) => each.id)) };
+}
+
 const everything = ['AvailableCall', 'AvailableIM', 'AvailableVideo'];
 
 /** What every account begins with. The first rings a phone: a client takes a list without that for broken. */
@@ -195,16 +202,50 @@ function status(id: number, name: string, availability: string[], ring = [deskId
 
 const minute = 60_000;
 
+const nobody = { firstName: '', lastName: '', contactId: undefined, departmentName: '' };
+
+/** Callers from outside: with a name, with a number only, withheld, and with nothing at all. */
+const strangers: Partial<CallEntry>[] = [
+  {
+    ...nobody,
+    firstName: 'Nora',
+    lastName: 'Quist',
+    companyName: 'Quist Logistik',
+    phoneNumber: '+46315550142',
+  },
+  { ...nobody, phoneNumber: '+442079460123' },
+  { ...nobody, phoneNumber: '****' },
+  { ...nobody, phoneNumber: '' },
+];
+
 /** A busy person in a large company has a long history. */
 function pastCalls(next: () => number, person: Person, others: Person[]): CallEntry[] {
   const count = Math.min(6000, Math.max(24, Math.floor(others.length / 5)));
+  // Clients keep two months and a little more.
+  const longestGap = Math.min(240, (2 * 50 * 24 * 60) / count) * minute;
   let time = Date.now() - 10 * minute;
   return Array.from({ length: count }, (_, index) => {
-    time -= next() * 240 * minute;
+    time -= next() * longestGap;
     const type = pick(next, ['INCOMING', 'OUTGOING', 'OUTGOING', 'MISSED'] as const);
     const seconds = type === 'MISSED' ? 0 : Math.floor(next() ** 3 * 2400) + 5;
     const other = pick(next, others);
-    return callEntry(`h${index}`, type, person, other, other.extension, new Date(time), seconds, index < 3);
+    const entry = callEntry(
+      `h${index}`,
+      type,
+      person,
+      other,
+      other.extension,
+      new Date(time),
+      seconds,
+      index < 3,
+    );
+    return {
+      ...entry,
+      ...(index % 5 === 4 && {
+        ...strangers[index % strangers.length],
+        type: type === 'OUTGOING' ? 'INCOMING' : type,
+      }),
+    };
   });
 }
 
@@ -239,7 +280,7 @@ export function callEntry(
 }
 
 function pastVoicemail(next: () => number, person: Person, others: Person[]): Recording[] {
-  return Array.from({ length: 4 }, (_, index) => {
+  const recordings = Array.from({ length: 7 }, (_, index): Recording => {
     const caller = pick(next, others);
     return {
       recordingID: `${person.id}-v${index + 1}`,
@@ -250,4 +291,8 @@ function pastVoicemail(next: () => number, person: Person, others: Person[]): Re
       length: 4 + Math.floor(next() * 20),
     };
   });
+  const forwarded = recordings.pop()!;
+  recordings[4]!.child = [forwarded];
+  Object.assign(recordings[5]!, { fax: true, length: 0 });
+  return recordings;
 }

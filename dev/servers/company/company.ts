@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Platform } from '../cloud/cloud.ts';
-import type { Account, Recording } from './account.ts';
+import type { Account } from './account.ts';
 import type { Call, Phone } from './calls/index.ts';
 import type { Room } from './chat.ts';
 import { cloudOf } from './cloud.ts';
 import type { DirectoryFile } from './directory-file.ts';
 import { makeOutsiders, makePeople, type Outsider, type Person } from './people.ts';
 import type { Session } from './sessions.ts';
+import type { Recording, VoiceMailType } from './mailbox.ts';
 
 export const callServers = [
   'VORLUND_8820',
@@ -63,7 +64,8 @@ export interface Company {
   /** Files that wait to be fetched, each once, by the last part of their address. */
   downloads: Map<string, Buffer>;
   /** Voice messages that a client asked to hear, by the secret in their address. */
-  recordings: Map<string, Recording>;
+  recordings: Map<string, { person: Person; recording: Recording }>;
+  voiceMailType: VoiceMailType;
   /** Places that the administrator gave everybody, in millionths of a degree. */
   locations: (Record<string, unknown> & { id: number })[];
   callServer: CallServer;
@@ -132,6 +134,7 @@ export function foundCompany(founding: Founding): Company {
     removed: new Map(),
     downloads: new Map(),
     recordings: new Map(),
+    voiceMailType: 'Selvane',
     locations: [
       {
         id: 10_001,

@@ -1,5 +1,6 @@
 import { directNumber, numbersOf, type Company } from './company.ts';
-import type { Person } from './people.ts';
+import { notify } from './notify.ts';
+import { isAtPeerNode, numberInId, peerNode, type Person } from './people.ts';
 
 /** A person as the directory shows them to everybody. */
 export function contactRecord(person: Person): object {
@@ -15,23 +16,55 @@ export function contactRecord(person: Person): object {
     phones: {
       phone: [
         {
-          number: person.extension,
+          // Another node names its extensions as they are dialled there.
+          number: person.extension.slice(isAtPeerNode(person) ? peerNode.prefix.length : 0),
           name: 'Work',
           published: true,
           deviceTypes: { attribute: ['deskphone'] },
         },
         { number: directNumber(person), name: 'Direct', published: true, deviceTypes: { attribute: [] } },
-        { number: person.mobile, name: 'Mobile', published: true, deviceTypes: { attribute: [] } },
+        {
+          number: person.mobile,
+          name: 'Mobile',
+          published: person.login !== 'grace',
+          deviceTypes: { attribute: [] },
+        },
       ],
     },
     presences: { presence: [{ login: person.address, name: 'Main', presenceType: 'VorlundRAD' }] },
     accountAdditionalInfoList: {
-      accountAdditionalInfo: [
-        { attributeName: 'department', attributeValue: person.department },
-        { attributeName: 'title', attributeValue: person.title },
-        { attributeName: 'location', attributeValue: person.location },
-      ],
+      accountAdditionalInfo: Object.entries(attributesOf(person)).map(([attributeName, attributeValue]) => ({
+        attributeName,
+        attributeValue,
+      })),
     },
+  };
+}
+
+const offices: Partial<Record<string, [street: string, zipCode: string, country: string]>> = {
+  Berlin: ['Uferweg 12', '10179', 'Germany'],
+  Gothenburg: ['Hamnplan 3', '411 04', 'Sweden'],
+  Lisbon: ['Rua do Farol 8', '1100-148', 'Portugal'],
+  London: ['5 Lantern Yard', 'EC1V 9BX', 'United Kingdom'],
+  Lyon: ['21 quai des Lumières', '69002', 'France'],
+  Prague: ['Severní 14', '110 00', 'Czechia'],
+};
+
+function attributesOf(person: Person): Record<string, string> {
+  const { department, title, location } = person;
+  const office = offices[location];
+  return {
+    department,
+    title,
+    position: title,
+    location,
+    ...(office && {
+      companyAddressStreet: office[0],
+      companyAddressZipCode: office[1],
+      companyAddressCity: location,
+      companyAddressCountry: office[2],
+    }),
+    ...(numberInId(person) % 4 === 1 && { businessFax: '+4930555199', info: 'Not in on Fridays' }),
   };
 }
 
@@ -52,6 +85,11 @@ export function removePerson(company: Company, person: Person): void {
     1,
   );
   company.removed.set(person.id, ++company.revision);
+  for (const [ownerId, { groups }] of company.accounts) {
+    const owner = company.people.get(ownerId);
+    for (const { id, members } of groups)
+      if (members.delete(person.id) && owner) notify(company, owner, 2008, { id });
+  }
 }
 
 export const stampOf = (company: Company, revision = company.revision) => `${company.run}.${revision}`;

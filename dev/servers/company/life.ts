@@ -1,4 +1,4 @@
-import { allLegs, answer, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
+import { allLegs, answer, deflect, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
 import { answerMessages, greeter } from './chat-life.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
@@ -39,13 +39,18 @@ function changeSomebody(company: Company): void {
   pick(Math.random, habits)(company, person);
 }
 
+/** Seconds for which a call rings. */
+const UNTIL_MAILBOX = 20;
+
 function pickUpPhones(company: Company): void {
   for (const leg of allLegs(company)) {
     const { party, phone } = leg;
     const isOwn = phone.remote || !isReal(company, party.person);
-    if (!isOwn) continue;
     const seconds = (Date.now() - (party.answered ?? party.since).getTime()) / 1000;
-    if (leg.state === 'ringing' && seconds > 3) answer(company, leg);
+    const isUnanswered = leg.state === 'ringing' && !party.answered && party.dialled === undefined;
+    if (isUnanswered && party.person && seconds > UNTIL_MAILBOX) deflect(company, leg);
+    else if (!isOwn) continue;
+    else if (leg.state === 'ringing' && seconds > 3) answer(company, leg);
     else if (seconds > patienceOf(company, leg)) hangUp(company, leg);
   }
 }

@@ -7,6 +7,14 @@ export const domain = 'uc.test';
 /** The company's name among the tenants of the call server. */
 export const tenant = 't1';
 
+/** The call server's other node. Its people have its key in their ids, and their extensions begin with its prefix. */
+export const peerNode = { key: 'north', prefix: '2' };
+
+export const isAtPeerNode = ({ id }: Person) => id.includes('#');
+
+/** No two people have the same. */
+export const numberInId = ({ id }: Person) => Number(id.replace(/\D/g, ''));
+
 /** Who checks a person's password: the client service server, or the cloud platform's sign-in. */
 export type Provider = 'ZAM' | 'Ferrun';
 
@@ -71,7 +79,7 @@ export function makePeople(count: number, seed = 1): Person[] {
     const login = unique(star ? plain(firstName) : `${plain(firstName)}.${plain(lastName)}`, logins);
     const provider = login === 'carla' ? 'Ferrun' : 'ZAM';
     return {
-      id: `c${100 + index}`,
+      id: `c${login === 'jonas' ? `${peerNode.key}#` : ''}${100 + index}`,
       login,
       address: `${login}@${domain}`,
       firstName,

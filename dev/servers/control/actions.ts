@@ -1,6 +1,6 @@
 import { chatActions } from './chat-actions.ts';
 import { changeUser } from '../cloud/directory.ts';
-import { allLegs, callIn, dial, hangUp, pickUp, ringGroup } from '../company/calls/index.ts';
+import { allLegs, callIn, deflect, dial, hangUp, pickUp, ringGroup } from '../company/calls/index.ts';
 import { findPerson, type CallServer, type Company } from '../company/company.ts';
 import { removePerson, touch } from '../company/directory.ts';
 import type { Doing, Person } from '../company/people.ts';
@@ -11,6 +11,7 @@ import type { Trouble, Troubles } from '../front/trouble.ts';
 import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
 import { accountOf } from '../company/account.ts';
 import { showcaseActions } from './showcase-actions.ts';
+import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -86,6 +87,29 @@ export function makeActions(company: Company, troubles: Troubles) {
     answer: (which: WhichLeg) => pickUp(company, legOf(which)),
     hangUp: (which: WhichLeg) => hangUp(company, legOf(which)),
 
+    /** Sends the call that rings for a person on to their mailbox, as happens after 20 seconds. */
+    toMailbox: (which: WhichLeg) => deflect(company, legOf(which)),
+    /** Puts a voice message, a fax, or a message with somebody else's inside it into a mailbox. */
+    leaveMessage(message: {
+      from: string;
+      to: string;
+      seconds?: number;
+      fax?: boolean;
+      forwards?: string;
+    }): void {
+      const { from, to, forwards, ...rest } = message;
+      const callerID = findPerson(company, from)?.extension ?? from;
+      leaveMessage(company, personOf(to), {
+        ...rest,
+        callerID,
+        forwards: forwards && personOf(forwards).extension,
+      });
+    },
+    /** Unlocks a mailbox, and has its server busy for so many requests. */
+    resetMailbox({ person, busy = 0 }: { person: string; busy?: number }): void {
+      Object.assign(accountOf(company, personOf(person)), { wrongPins: 0, busyAnswers: busy });
+    },
+
     ...chatActions(company, personOf),
 
     shortcuts: ({ person }: { person: string }) => [
@@ -120,6 +144,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     /** Changes what holds for the whole company, and tells the clients what they must know of it. */
     setCompany(settings: {
       callServer?: CallServer;
+      voiceMailType?: VoiceMailType;
       version?: string;
       clientVersion?: string;
       configurationVersion?: number;
@@ -128,7 +153,8 @@ export function makeActions(company: Company, troubles: Troubles) {
     }): void {
       Object.assign(company, settings);
       const { callServer, configurationVersion: configFileID } = settings;
-      if (callServer) push({ message: { source: 'notif', command: 2003, message: {} } });
+      if (callServer || settings.voiceMailType)
+        push({ message: { source: 'notif', command: 2003, message: {} } });
       if (configFileID) push({ message: { source: 'extNotif', message: { configFileID } } });
     },
   };

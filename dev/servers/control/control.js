@@ -51,11 +51,14 @@ function mailRow({ to, subject, text }) {
 
 const settings = byId('settings');
 
-function drawSettings({ callServers, callServer, version }) {
+function drawSettings({ callServers, callServer, voiceMailTypes, voiceMailType, version }) {
   // Whoever is typing keeps what they typed.
   if (settings.contains(document.activeElement)) return;
   if (!settings.callServer.length) settings.callServer.append(...callServers.map((kind) => new Option(kind)));
   settings.callServer.value = callServer;
+  if (!settings.voiceMailType.length)
+    settings.voiceMailType.append(...voiceMailTypes.map((kind) => new Option(kind)));
+  settings.voiceMailType.value = voiceMailType;
   settings.version.value = version;
 }
 

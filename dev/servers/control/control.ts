@@ -11,6 +11,7 @@ import { routesOf } from '../front/routes.ts';
 import type { Troubles } from '../front/trouble.ts';
 import type { Actions } from './actions.ts';
 import { notices } from './notices.ts';
+import { voiceMailTypes } from '../company/mailbox.ts';
 
 interface Parts {
   company: Company;
@@ -57,6 +58,8 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
         account: readyAccount(company),
         people: company.people.size,
         callServers,
+        voiceMailTypes,
+        voiceMailType: company.voiceMailType,
         callServer: company.callServer,
         version: company.version,
         clientVersion: company.clientVersion,

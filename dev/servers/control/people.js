@@ -16,7 +16,7 @@ byId('find').addEventListener('input', () => findPeople());
 function personRow(person) {
   const { id, firstName, lastName, title, extension, hasPicture, status, now } = person;
   const face = hasPicture
-    ? el('img', { className: 'face', src: `/control/picture/${id}`, alt: '' })
+    ? el('img', { className: 'face', src: `/control/picture/${encodeURIComponent(id)}`, alt: '' })
     : el('span', { className: 'face' }, firstName[0] + lastName[0]);
   const [look, word] = markOf(person);
   const facts = `${extension} · ${now.message || title}`;
@@ -94,6 +94,7 @@ function edit(person) {
       check('In an appointment', Boolean(now.calendar), (on) => ({ calendar: on ? 2 : null })),
     ),
     reach(login),
+    leaveMessages(login),
     shortcutsOf(login),
     row(
       el('button', { onclick: remove }, 'Remove from the company'),
@@ -110,8 +111,7 @@ function field(label, input, changed) {
 
 /** Lets the person write to or call whoever is connected, or else the account that stands ready. */
 function reach(login) {
-  const { sessions, account } = company;
-  const other = sessions.find(({ person }) => person !== login)?.person ?? account.user;
+  const other = otherThan(login);
   if (other === login) return undefined;
   const text = el('input', { placeholder: `Write to ${other}`, ariaLabel: `Write to ${other}` });
   const onsubmit = (event) => {
@@ -126,5 +126,24 @@ function reach(login) {
     el('span', { className: 'wide' }, text),
     el('button', {}, 'Write'),
     el('button', { type: 'button', onclick: call }, `Call ${other}`),
+  );
+}
+
+function otherThan(login) {
+  const { sessions, account } = company;
+  return sessions.find(({ person }) => person !== login)?.person ?? account.user;
+}
+
+function leaveMessages(login) {
+  const to = otherThan(login);
+  if (to === login) return undefined;
+  const button = (label, more) =>
+    el('button', { onclick: () => act('leaveMessage', { from: login, to, ...more }) }, label);
+  return el(
+    'div',
+    { className: 'row' },
+    button('Leave a voicemail'),
+    button('Forward one', { forwards: to }),
+    button('Send a fax', { fax: true }),
   );
 }

@@ -12,6 +12,11 @@ function showFields() {
   }
 }
 
+const badAudio = (type, body) => ({
+  at: 'GET /kvt/fs/voicemail/message.mp3',
+  answer: { headers: { 'Content-Type': type }, body },
+});
+
 const kinds = {
   delay: () => ({ delay: Number(form.delay.value) }),
   silent: () => ({ silent: true }),
@@ -21,6 +26,9 @@ const kinds = {
     const status = Number(form.status.value);
     return { answer: { status, body: JSON.stringify({ code: status, message: 'Refused on purpose' }) } };
   },
+  'audio-empty': () => badAudio('audio/mpeg', ''),
+  'audio-page': () => badAudio('text/html', '<p>Please log in</p>'),
+  'audio-noise': () => badAudio('audio/mpeg', 'These bytes are no sound.'),
   login: () => ({
     at: 'attach',
     times: 1,

@@ -1,9 +1,9 @@
 import { accountId } from '../company/cloud.ts';
 import { findPerson, type Company } from '../company/company.ts';
-import { hum } from '../company/hum.ts';
 import type { Person } from '../company/people.ts';
 import { changePassword, mailReset, passwordRules } from '../company/passwords.ts';
 import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import { recordingFile, webMailbox } from './recordings.ts';
 
 interface OpenContext {
   company: Company;
@@ -29,12 +29,10 @@ export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
     return json(passwordRules);
   },
   [`POST ${users}/:name/password`]: setPassword,
-  'GET /kvt/fs/voicemail/message.mp3': ({ company, incoming }) => {
-    const recording = company.recordings.get(incoming.query.get('id') ?? '');
-    if (!recording) throw new Refusal(404, 'There is no such message');
-    const body = hum(Number(recording.callerID), recording.length);
-    return { headers: { 'Content-Type': 'audio/mpeg' }, body };
-  },
+  'GET /kvt/fs/voicemail/message.mp3': ({ company, incoming }) =>
+    recordingFile(company, incoming.query.get('id') ?? ''),
+  'GET /kvt/fs/voicemail/:secret/fax.pdf': ({ company, params }) => recordingFile(company, params.secret!),
+  'GET /kvt/fs/voicemail/web': () => webMailbox,
 };
 
 /** Tells a client whether the cloud platform or this server checks the user's password. */

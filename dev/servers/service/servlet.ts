@@ -6,10 +6,12 @@ import { AppError, type Context, type Operations, type Req } from './operations/
 import { phoneOperations } from './operations/phones.ts';
 import { statusOperations } from './operations/status.ts';
 import { voicemailOperations } from './operations/voicemail.ts';
+import { groupOperations } from './operations/groups.ts';
 
 const operations: Operations = {
   ...accountOperations,
   ...directoryOperations,
+  ...groupOperations,
   ...phoneOperations,
   ...statusOperations,
   ...voicemailOperations,

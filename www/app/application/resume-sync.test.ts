@@ -15,6 +15,10 @@ beforeEach(async () => {
   sync = await import('./resume-sync.ts');
   Object.assign(USER, { getAccountInfo: async () => ({}) });
   Object.assign(SETTINGS, { startSync: async () => {} });
+  const { GROUPS } = await import('../store/groups/index.ts');
+  const { CALL_LOGS } = await import('../calls/history/index.ts');
+  const { VOICEMAIL } = await import('../calls/voicemail/index.ts');
+  for (const model of [GROUPS, CALL_LOGS, VOICEMAIL]) Object.assign(model, { startSync: async () => {} });
   [syncs, outcome] = [0, async () => {}];
   const done = async () => {};
   await playModels({

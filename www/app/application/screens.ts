@@ -3,7 +3,7 @@ import { viewnewChat } from '../views/chat/conversation/index.ts';
 import { viewchat } from '../views/chat/list/index.ts';
 import { viewdeployu } from '../views/deploy/deployu.ts';
 import { viewlogin } from '../views/deploy/login.ts';
-import { viewcontactedit } from '../views/contacts/card.ts';
+import { viewcontactedit } from '../views/contacts/card/page.ts';
 import { viewcorpcontacts } from '../views/contacts/corporate.ts';
 import { viewexternalcontacts } from '../views/contacts/external.ts';
 import { viewcontacts } from '../views/contacts/page.ts';
@@ -22,6 +22,14 @@ import { viewfooter } from '../views/footer/footer.ts';
 import { viewsearchAll } from '../views/search/page.ts';
 import { viewwalkthroughs } from '../views/walkthroughs/list.ts';
 import { viewselectDavavaChannels, viewselectGroups, viewselectTopics } from '../views/pickers/lists.ts';
+import { viewcontactDetails } from '../views/contacts/card/details.ts';
+import { viewcontactActivity } from '../views/contacts/card/activity.ts';
+import { viewgroups } from '../views/groups/list.ts';
+import { viewcreateGroup } from '../views/groups/new-group.ts';
+import { viewgroupedit } from '../views/groups/group.ts';
+import { viewphonecallhistory } from '../views/history/page.ts';
+import { viewphonevoicemail } from '../views/voicemail/page.ts';
+import { viewvoicemailfaxcontainer } from '../views/voicemail/message.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -32,6 +40,11 @@ export const screens = {
   viewnewChat,
   viewquillo,
   viewcontactedit,
+  viewgroupedit,
+  viewcreateGroup,
+  viewgroups,
+  viewcontactActivity,
+  viewcontactDetails,
   viewcontacts,
   viewcorpcontacts,
   viewdeployu,
@@ -51,6 +64,9 @@ export const screens = {
   viewphonekeypad,
   viewtransferCall,
   viewlicense,
+  viewvoicemailfaxcontainer,
+  viewphonevoicemail,
+  viewphonecallhistory,
   viewlogin,
   viewheadermain,
 };

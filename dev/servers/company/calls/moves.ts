@@ -4,6 +4,7 @@ import type { Person } from '../people.ts';
 import { change } from '../presence.ts';
 import { report, type Fields } from './events.ts';
 import { legsOf, otherLegs, type Leg, type LegState, type Party } from './records.ts';
+import { leaveMessage } from '../mailbox.ts';
 
 interface Move {
   /** Without one, the leg stays as it is. */
@@ -70,12 +71,14 @@ function showPhoneState(company: Company, person: Person): void {
   if (phone !== person.now.phone) change(company, person, { phone });
 }
 
-/** Writes the call into the history of one who has left it. */
-function remember(company: Company, { person, peer, dialled, since, answered, call }: Party): void {
-  if (!person) return;
+/** Writes the call into the history of one who has left it; a mailbox keeps what it has heard. */
+function remember(company: Company, party: Party): void {
+  const { person, peer, dialled, since, answered, call, mailboxOf } = party;
   const seconds = answered ? Math.round((Date.now() - answered.getTime()) / 1000) : 0;
+  const number = peer.withheld ? '****' : peer.number;
+  if (mailboxOf) leaveMessage(company, mailboxOf, { callerID: number, seconds: Math.max(1, seconds) });
+  if (!person) return;
   const type = dialled !== undefined ? 'OUTGOING' : answered ? 'INCOMING' : 'MISSED';
-  const number = peer.withheld ? '' : peer.number;
   const named = peer.withheld ? undefined : (peer.person ?? findByNumber(company, number));
   const id = `${call.id}.${++company.callClock}`;
   accountOf(company, person).calls.unshift(callEntry(id, type, person, named, number, since, seconds, true));

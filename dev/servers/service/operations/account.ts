@@ -7,6 +7,7 @@ import { domain, tenant } from '../../company/people.ts';
 import { changePassword, passwordRules } from '../../company/passwords.ts';
 import { presenceChanged } from '../../company/presence.ts';
 import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
+import { mailboxFields } from './voicemail.ts';
 
 /** What a client may change on its account record. The rest is the administrator's. */
 const ownFields = [
@@ -66,7 +67,8 @@ function featuresOf({ company, account }: Context) {
   return { feature: [...company.features, ...(account.isBasic ? ['DefaultFeatureProfile'] : [])] };
 }
 
-function accountRecord({ company, person, account }: Context): Record<string, unknown> {
+function accountRecord(context: Context): Record<string, unknown> {
+  const { company, person, account } = context;
   return {
     contactID: person.id,
     tenant,
@@ -83,14 +85,12 @@ function accountRecord({ company, person, account }: Context): Record<string, un
     sipUserID: person.address,
     extensionLength: extensionLength(company),
     countryCode: 'DE',
-    voiceMailType: 'Selvane',
-    voiceMailbox: person.extension,
     voiceMailNumber: voicemailNumber,
     handoffFeatureCode: handOffCode,
-    vmPassword: account.pin,
     presencePrivacyEnterpriseSettings: 'disabled',
     presencePrivacyAccountSettings: 'disabled',
     timeZone: 'Europe/Berlin',
     ...account.info,
+    ...mailboxFields(context),
   };
 }

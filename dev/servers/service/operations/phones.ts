@@ -1,6 +1,7 @@
 import { dialRules, remoteExtension } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import type { Context, Operations, Req } from './operation.ts';
+import { numberInId, peerNode } from '../../company/people.ts';
 
 /** Phones, the rules for dialling, and the history of calls. */
 export const phoneOperations: Operations = {
@@ -30,12 +31,12 @@ export const phoneOperations: Operations = {
   }),
 
   getDialDigitRegex: () => ({ regex: dialRules }),
-  getEnterprisePeerDialPrefixs: () => ({ nameValues: [] }),
+  getEnterprisePeerDialPrefixs: () => ({ nameValues: [{ name: peerNode.key, value: peerNode.prefix }] }),
   makeSipRegistrationClaim: claim,
 
   getCallLogs: ({ account }, { type }) => ({ callLog: account.calls.filter((call) => call.type === type) }),
   getCallLogsByDate: ({ account }, { type, dateTime }) => ({
-    callLog: account.calls.filter((call) => call.type === type && call.date > dateTime),
+    callLog: account.calls.filter((call) => call.type === type && call.date >= dateTime),
   }),
 };
 
@@ -44,7 +45,7 @@ function devices({ company, person }: Context, destination: string) {
   return [
     {
       label: `Office phone (${destination ?? person.extension})`,
-      deviceId: `dev!${Number(person.id.slice(1)) % 20}`,
+      deviceId: `dev!${numberInId(person) % 20}`,
       deviceType: 'DeskPhone',
     },
     ...(company.callServer === 'KOLBREK_TQ_SEVEN' ? [remote] : []),

@@ -1,44 +1,76 @@
 import { randomUUID } from 'node:crypto';
+import { voicemailNumber } from '../../company/calls/numbers.ts';
+import { allRecordings, deleteMessage, markRead, type Recording } from '../../company/mailbox.ts';
 import { AppError, type Context, type Operations } from './operation.ts';
+
+/** So many wrong PINs in a row lock a mailbox. */
+const MOST_WRONG_PINS = 5;
+
+const files = '/kvt/fs/voicemail';
 
 export const voicemailOperations: Operations = {
   getQxmMessages(context, { mailbox, pin }) {
+    const { account } = context;
+    if (account.busyAnswers > 0) {
+      account.busyAnswers--;
+      throw new AppError('SYSTEM_BUSY', 'Try again later');
+    }
     open(context, mailbox, pin);
-    return { messages: context.account.voicemail };
+    return { messages: account.voicemail };
   },
   getQxmMessageUrl(context, { recordingID, sessionHandle }) {
+    const { company, person, origin } = context;
+    const recording = inSession(context, sessionHandle, recordingID);
     const id = randomUUID();
-    context.company.recordings.set(id, recording(context, sessionHandle, recordingID));
-    return { messageUrl: `${context.origin}/kvt/fs/voicemail/message.wav?id=${id}&encoding=gsm610` };
+    company.recordings.set(id, { person, recording });
+    if (recording.fax) return { messageUrl: `${origin}${files}/${id}/fax.pdf` };
+    const file =
+      company.voiceMailType === 'DUVO' ? `message.mp3?id=${id}` : `message.wav?id=${id}&encoding=gsm610`;
+    return { messageUrl: `${origin}${files}/${file}` };
   },
-  markVoiceMessageRead({ account }, { messageId }) {
-    const message = account.voicemail.find(({ recordingID }) => recordingID === messageId);
-    if (!message) throw new AppError('OBJECT_NOT_FOUND', 'There is no such message');
-    message.read = 1;
-  },
-  deleteQxmMessage(context, { recordingID, sessionHandle }) {
-    const message = recording(context, sessionHandle, recordingID);
-    context.account.voicemail.splice(context.account.voicemail.indexOf(message), 1);
-  },
+  markVoiceMessageRead: (context, { messageId }) =>
+    markRead(context.company, context.person, find(context, messageId)),
+  deleteQxmMessage: (context, { recordingID, sessionHandle }) =>
+    deleteMessage(context.company, context.person, inSession(context, sessionHandle, recordingID)),
   changeMailboxPin(context, { mailbox, oldPassword, newPassword }) {
     open(context, mailbox, oldPassword);
     if (!/^\d{4,}$/.test(newPassword) || new Set(newPassword).size < 2) {
       throw new AppError('PIN_TOO_SIMPLE', 'The new PIN is too simple');
     }
-    context.account.pin = newPassword;
-    delete context.account.info.vmPassword;
+    context.account.pin = context.account.info.vmPassword = newPassword;
   },
 };
 
-function open({ person, account }: Context, mailbox: string, pin: string): void {
-  if (mailbox !== person.extension || pin !== account.pin) throw new AppError('GENERIC', 'Invalid passcode');
+/** What the account record says of the mailbox. */
+export function mailboxFields({ company, person, origin }: Context): object {
+  const { voiceMailType } = company;
+  return {
+    voiceMailType,
+    voiceMailbox: person.extension,
+    ...(voiceMailType === 'DUVO' && { vmPassword: undefined }),
+    ...(voiceMailType === 'Embedded' && { voiceMailDID: voicemailNumber }),
+    ...(voiceMailType === 'Avst' && { voiceMailServer: `${origin}${files}/web` }),
+  };
+}
+
+function open({ company, person, account }: Context, mailbox: string, pin: string): void {
+  // There the user's login is enough.
+  if (company.voiceMailType === 'DUVO' && mailbox === person.extension) return;
+  if (account.wrongPins >= MOST_WRONG_PINS) throw new AppError('GENERIC', 'Mailbox locked');
+  const isRight = mailbox === person.extension && pin === account.pin;
+  account.wrongPins = isRight ? 0 : account.wrongPins + 1;
+  if (!isRight) throw new AppError('GENERIC', 'Invalid passcode');
 }
 
 /** The session handle is the mailbox and its PIN, with "::" between them. */
-function recording(context: Context, sessionHandle: string, id: string) {
+function inSession(context: Context, sessionHandle: string, id: string): Recording {
   const [mailbox = '', pin = ''] = sessionHandle.split('::');
   open(context, mailbox, pin);
-  const message = context.account.voicemail.find(({ recordingID }) => recordingID === id);
+  return find(context, id);
+}
+
+function find({ account }: Context, id: string): Recording {
+  const message = allRecordings(account.voicemail).find(({ recordingID }) => recordingID === id);
   if (!message) throw new AppError('OBJECT_NOT_FOUND', 'There is no such message');
   return message;
 }

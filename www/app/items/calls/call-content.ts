@@ -2,7 +2,6 @@ import { CALL_LOGS, type CallListType, type CallLogItem } from '../../calls/hist
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { nameText } from '../../core/utils/names.ts';
-import { condenseMatches } from '../../core/utils/search.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
@@ -44,7 +43,9 @@ export class CallContent extends ContactRelatedContent {
 
   override initialise(record: CallRow): void {
     const { call, aggregate } = 'call' in record ? record : { call: record, aggregate: undefined };
-    call.contact ??= call.getContact ? call.getContact() : CONTACTS.getContactById(call.contactId ?? '');
+    // Null says that there is nobody to show.
+    if (call.contact === undefined)
+      call.contact = call.getContact ? call.getContact() : CONTACTS.getContactById(call.contactId ?? '');
     Object.assign(this, {
       call,
       aggregate,
@@ -93,10 +94,7 @@ export class CallContent extends ContactRelatedContent {
     return this.aggregate ?? null;
   }
   override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
-    this.calculateHighlighting(
-      condenseMatches(Object.values(this.call.highlightSection?.firstName ?? {})),
-      boundaries,
-    );
+    this.calculateHighlighting(Object.values(this.call.highlightSection?.firstName ?? {}), boundaries);
   }
 
   override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {

@@ -5,7 +5,6 @@ import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { durationString } from '../../core/text/times.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
-import { condenseMatches } from '../../core/utils/search.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { user } from '../../server/user/state.ts';
@@ -66,10 +65,7 @@ export class VoicemailContent extends ContactRelatedContent {
   }
   override getSearchFirstLinePrimaryContentFallback(boundaries: number[]): void {
     const { callerDisplayName, callerID } = this.message.highlightSection ?? {};
-    this.calculateHighlighting(
-      condenseMatches(Object.values(callerDisplayName ?? callerID ?? {})),
-      boundaries,
-    );
+    this.calculateHighlighting(Object.values(callerDisplayName ?? callerID ?? {}), boundaries);
   }
 
   override getContextualActionFunctions(info?: SelectInfo): ContextAction[] {

@@ -54,7 +54,7 @@ export class ContactCardContainer<Content extends BaseContentInterface = BaseCon
     const third = content.getSecondLineSecondaryContent() ?? '';
     draw(
       this.details,
-      html`<h2 dir="auto">${content.getFirstLinePrimaryContent()}</h2>
+      html`<p class="person-card-name" dir="auto">${content.getFirstLinePrimaryContent()}</p>
         <p class="person-card-state">${content.getFirstLineSecondaryContent()}</p>
         <p dir="auto" ?hidden=${!second}>${content.showPersonalMessage() ? withSmileys(second) : second}</p>
         <p ?hidden=${!third}>${third}</p>`,

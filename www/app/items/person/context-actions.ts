@@ -84,8 +84,12 @@ function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
 
 /** What is done with the person's entry itself, and who sees whose presence. */
 export function contextualActions(self: ContactRelatedContent, info?: SelectInfo): ContextAction[] {
+  return [...(isTelephonyOnlyMode() ? [] : self.getHomeActionFunction(info)), ...sharingActions(self)];
+}
+
+export function sharingActions(self: ContactRelatedContent): ContextAction[] {
   const { person } = self;
-  const actions = isTelephonyOnlyMode() ? [] : [...self.getHomeActionFunction(info)];
+  const actions: ContextAction[] = [];
   const { RequestPresence, SharePresenceWith, RemovePresence } = Locale.S;
   const { requestPresence, showPresence, removePresence } = CustomContextMenuOptions;
   if (isRequestPresenceVisible(person as Watched | null)) {

@@ -21,7 +21,7 @@ export function isSearchable(
  * Under which key a match is marked: the field's name, or what rows take apart at the commas. They read its last
  * part as the entry's position in the searched list.
  */
-function markKey(entry: ContactSearchEntry, position: number): string {
+export function markKey(entry: ContactSearchEntry, position: number): string {
   const [, , kind, ...rest] = entry;
   return rest.length ? [entry.at(-1) ?? '', entry.at(-2) ?? '', position].join(',') : kind;
 }

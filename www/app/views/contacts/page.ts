@@ -1,18 +1,17 @@
 import { Messenger } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
-import { createDiv } from '../../core/dom/elements.ts';
+import { createDiv, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { METRICS } from '../../core/view/metrics.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
 import type { Person } from '../../items/records.ts';
 import { USER } from '../../server/user/index.ts';
-import { SearchBox } from '../../widgets/search-box.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { changeFilter, type Filter } from './filter.ts';
 import { SEARCHES } from '../../store/searches.ts';
+import { addFilterBox } from '../parts/filter-box.ts';
 
 /** What the page may be opened with. */
 export interface ContactsInit {
@@ -34,6 +33,7 @@ interface Tab {
 }
 
 const tabs: readonly Tab[] = [
+  { page: 'groups', label: 'Groups', name: 'groups', exists: () => true },
   { page: 'devicecontacts', label: 'Personal', name: 'personal', exists: () => !build.browser },
   { page: 'corpcontacts', label: 'Corporate', name: 'corporate', exists: () => true },
   {
@@ -60,9 +60,10 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
 
   const root = createDiv(view.container, 'contacts');
   const page = new TabbedPage(root);
-  if (!METRICS.STATIC_LAYOUT) addBox(page, filter.text, apply);
+  const filterRow = createDiv(null, 'contacts-filter');
+  page.outer.after(filterRow);
+  addFilterBox(filterRow, filter.text, (typed) => apply(ofBox(typed)));
   const existing = tabs.filter(({ exists }) => exists());
-  page.outer.hidden = existing.length === 1;
   const first = firstOf(existing, init);
   let shown: JSView | undefined;
   for (const tab of existing) {
@@ -82,28 +83,22 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
 
   view.handleMessage((message) => {
     if (message.name === 'searchAllQuery') apply(ofHeader(message.query), message.reset);
+    if (message.name === 'groupsEditMode') setClass(root, 'group-edit-mode', message.value);
     if (message.name !== 'findElement') return;
     const { type, contact, defer } = message;
-    if (type === 'contact' && shown) shown.sendMessage({ name: 'contactSelected', contact, defer });
+    if (type === 'contact' && shown && shown.name !== 'groups')
+      shown.sendMessage({ name: 'contactSelected', contact, defer });
     else defer.resolve(null);
   });
 }
 
 const ofBox = (text: string): Filter => ({ text, isFromHeader: false });
 
-/** Phones have the filter on the page. Elsewhere, it is the header's search. */
-function addBox(page: TabbedPage, text: string, apply: (typed: Filter) => void): void {
-  const row = createDiv(null, 'contacts-filter');
-  page.outer.after(row);
-  const box = new SearchBox(row, text, false, false, true);
-  box.setPlaceholder(Locale.S.Filter);
-  box.onChange = (typed) => apply(ofBox(typed));
-}
-
 /** The tab that is shown first. */
 function firstOf(existing: readonly Tab[], { selectTab, preSelectedContact }: ContactsInit): Tab {
   const person = typeof preSelectedContact === 'object' ? preSelectedContact : undefined;
   const ofPerson = person?.isExternal ? 'externalcontacts' : person?._isPersonal ? 'devicecontacts' : '';
-  const wanted = existing.find(({ page }) => page === (selectTab ?? ofPerson));
-  return wanted ?? existing.find(({ page }) => page === 'corpcontacts')!;
+  const named = (name?: string) => existing.find(({ page }) => page === name);
+  if (selectTab || !preSelectedContact) return named(selectTab) ?? existing[0]!;
+  return named(ofPerson) ?? named('corpcontacts')!;
 }

@@ -10,6 +10,8 @@ import { watchInView } from '../../presence/in-view.ts';
 import { Chooser } from '../../widgets/chooser.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import { drawEmptyPage } from '../stand-in.ts';
+import { kivo } from '../../core/kivo.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 
 export interface RowListOptions<Item> {
   /** What screen readers call the list. */
@@ -32,6 +34,14 @@ export interface Emptiness {
   text?: string;
 }
 
+/** So many rows are drawn at once. The others are, and ask for their photos, when they come into view. */
+const FIRST_ROWS = 60;
+
+/** Beside the list there is room for a page, and none is open. */
+export function hasEmptyPane(): boolean {
+  return METRICS.isSplitScreen() && !kivo.app.pages.subPageCount?.();
+}
+
 /**
  * A scrolling list of up to some hundred standard rows. Rows stay what they are while others come and go: with the
  * focus, their picture and their mark as the origin of a page.
@@ -43,6 +53,7 @@ export class RowList<Item> {
   private readonly empty: HTMLElement;
   private readonly options: RowListOptions<Item>;
   private readonly rows = new WeakMap<Element, LineContainer>();
+  private readonly waiting: IntersectionObserver;
   private isEditing = false;
 
   constructor(view: View, container: HTMLElement, options: RowListOptions<Item>) {
@@ -59,9 +70,15 @@ export class RowList<Item> {
     this.chooser = new Chooser<Item>(list, []);
     this.chooser.alwaysSelect = true;
     this.chooser.allowClick = () => !this.isEditing;
-    this.chooser.itemRenderFunc = (element, item) => this.drawRow(element, item);
-    this.chooser.selectHandler = (index, element, event) => {
-      const row = element && this.rows.get(element);
+    this.waiting = new IntersectionObserver((entries) => this.drawArrived(entries), {
+      root: scroller,
+      rootMargin: '100%',
+    });
+    view.signal.addEventListener('abort', () => this.waiting.disconnect());
+    this.chooser.itemRenderFunc = (element, item, index) =>
+      index < FIRST_ROWS ? this.drawRow(element, item) : this.waiting.observe(element);
+    this.chooser.selectHandler = (index, _element, event) => {
+      const row = this.rowAt(index);
       if (row) options.onSelect?.(this.items[index]!, row, Boolean(event));
     };
     this.chooser.fill('contact-row');
@@ -92,8 +109,9 @@ export class RowList<Item> {
       if (row) options.updateRow?.(row, item, kept.item);
       return kept.element;
     });
+    for (const { element } of before.values()) this.waiting.unobserve(element);
     arrange(chooser.el, chooser.elements);
-    chooser.multiselect((index) => chooser.elements[index]!.matches('.active-page-origin'));
+    chooser.multiselect((index) => this.isOrigin(index));
 
     chooser.el.hidden = items.length === 0;
     this.empty.hidden = items.length > 0 || !emptiness;
@@ -109,7 +127,13 @@ export class RowList<Item> {
 
   rowAt(index: number): LineContainer | undefined {
     const element = this.chooser.elements[index];
+    if (element && !this.rows.has(element)) this.drawRow(element, this.items[index]!);
     return element && this.rows.get(element);
+  }
+
+  /** The page beside the list is this row's. */
+  isOrigin(index: number): boolean {
+    return this.chooser.elements[index]?.matches('.active-page-origin') ?? false;
   }
 
   /** As if the user had. */
@@ -124,10 +148,18 @@ export class RowList<Item> {
   }
 
   private drawRow(element: HTMLElement, item: Item): void {
+    this.waiting.unobserve(element);
     const row = this.options.makeRow(item);
     if (!row) return;
     this.rows.set(element, row);
     row.createUI(element);
+    if (this.isEditing) row.editModeToggled(true);
+  }
+
+  private drawArrived(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) this.rowAt(this.chooser.elements.indexOf(target as HTMLElement));
+    }
   }
 
   private followPresence(list: HTMLElement, observer: string, signal: AbortSignal): void {

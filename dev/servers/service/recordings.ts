@@ -1,0 +1,23 @@
+import type { Company } from '../company/company.ts';
+import { faxPage } from '../company/fax.ts';
+import { hum } from '../company/hum.ts';
+import { markRead } from '../company/mailbox.ts';
+import { Refusal, type Answer } from '../front/messages.ts';
+
+/** The file behind the secret of an address. Who fetches it has read it, unless clients say that themselves. */
+export function recordingFile(company: Company, secret: string): Answer {
+  const offered = company.recordings.get(secret);
+  if (!offered) throw new Refusal(404, 'There is no such message');
+  const { person, recording } = offered;
+  if (company.voiceMailType !== 'DUVO') markRead(company, person, recording);
+  const { fax, callerID, length } = recording;
+  if (fax) return { headers: { 'Content-Type': 'application/pdf' }, body: faxPage(`Fax from ${callerID}`) };
+  return { headers: { 'Content-Type': 'audio/mpeg' }, body: hum(Number(callerID) || 1, length) };
+}
+
+/** The page of a voicemail server that has one of its own. */
+export const webMailbox: Answer = {
+  headers: { 'Content-Type': 'text/html; charset=utf-8' },
+  body: `<!doctype html><html lang="en"><title>Mailbox</title><body style="font-family: system-ui; padding: 1em">
+<h1>Northlight mailbox</h1><p>This page is the voicemail server's own.</p></body></html>`,
+};

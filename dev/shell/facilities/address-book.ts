@@ -1,0 +1,51 @@
+import { html } from 'lit/html.js';
+import type { AddressBookEntry } from '../../../www/app/device/plugin/device-contact.ts';
+import type { ContactFull } from '../../../www/app/store/contacts/types.ts';
+import { answer, page, provide, shell, type Facility } from '../shell.ts';
+
+const KEY = 'shell.addressBook';
+
+/** Android's codes for a mobile number, and for a number and an address at work. */
+const [MOBILE, WORK_PHONE, WORK_MAIL] = [2, 3, 2];
+
+const seed: AddressBookEntry[] = [
+  { id: 1, displayName: 'Mum', phoneNumbers: [{ type: MOBILE, value: '+49 171 555 0001' }] },
+  { id: 2, displayName: 'Zoe Dentist', phoneNumbers: [{ type: WORK_PHONE, value: '+49 30 555 9090' }] },
+];
+
+const entries = (): AddressBookEntry[] => JSON.parse(localStorage.getItem(KEY) ?? 'null') ?? seed;
+
+function writeContact(json: string): boolean {
+  const { firstName, lastName, phones, emails } = JSON.parse(json) as ContactFull;
+  const book = entries();
+  const entry: AddressBookEntry = {
+    id: book.length + 1,
+    displayName: [firstName, lastName].filter(Boolean).join(' '),
+    phoneNumbers: phones?.phone?.map(({ name, number }) => ({
+      type: name === 'Mobile' ? MOBILE : WORK_PHONE,
+      value: number,
+    })),
+    emails: emails?.email?.map(({ address }) => ({ type: WORK_MAIL, value: address })),
+  };
+  localStorage.setItem(KEY, JSON.stringify([...book, entry]));
+  return true;
+}
+
+/** The phone's own contacts. They outlive a start of the app. */
+export const addressBook: Facility = {
+  name: 'Address book',
+  platforms: ['android'],
+  install() {
+    shell.hands.addressBook = { entries };
+    provide('zamPlugin', {
+      writeContact,
+      readContacts: () => answer(() => page.kivo.readContacts(entries())),
+      readContact: (id: string) =>
+        answer(() => page.kivo.readContact(entries().find((entry) => String(entry.id) === id) ?? null)),
+    });
+  },
+  panel: () =>
+    html`<ol>
+      ${entries().map(({ displayName }) => html`<li>${displayName}</li>`)}
+    </ol>`,
+};

@@ -1,0 +1,82 @@
+import { html } from 'lit/html.js';
+import { ce } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { draw } from '../../../core/draw.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { dateString } from '../../../core/text/times.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { holdoff } from '../../../core/utils/holdoff.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { icon } from '../../../widgets/icon.ts';
+import { installListKeys } from '../../../widgets/list-keys.ts';
+import { sources, type Activity } from './activity-sources.ts';
+import type { CardInit } from './page.ts';
+
+const changes = ['callLogsUpdated', 'vmListUpdated', 'chatNotif', 'newChatMessage'];
+
+/** So many rows are there at once; the others follow after so many ms. */
+const FIRST_ROWS = 50;
+const REST_DELAY = 50;
+
+/** The voicemails, calls and chats with somebody, newest first. Nothing is looked for until the tab is shown. */
+export function viewcontactActivity(view: JSView, whose: CardInit): void {
+  const nothing = ce('p', 'person-page-empty', Locale.S.NoContactActivity, view.container);
+  nothing.hidden = true;
+  const list = ce('ul', 'activity-list numbers', '', view.container);
+  installListKeys(list);
+  /** By source; none from those that haven't answered yet. */
+  const found: (Activity[] | undefined)[] = sources.map(() => undefined);
+  let shown: Activity[] = [];
+  let round = 0;
+  let isOpen = false;
+  let isStale = true;
+
+  const rest = new holdoff(() => draw(list, shown.map(rowTemplate)));
+  const redraw = () => {
+    const atOnce = Math.max(FIRST_ROWS, list.childElementCount);
+    shown = found.flatMap((each) => each ?? []).sort((a, b) => (b.time || 0) - (a.time || 0));
+    draw(list, shown.slice(0, atOnce).map(rowTemplate));
+    if (shown.length > atOnce) rest.delay(REST_DELAY);
+    list.hidden = shown.length === 0;
+    nothing.hidden = shown.length > 0 || found.includes(undefined);
+  };
+  const ask = async (index: number, asked: number) => {
+    let activities: Activity[] = [];
+    try {
+      activities = await sources[index]!(whose);
+    } catch (error) {
+      LOG.w('Activity', `Something is missing from the activity: ${error}`);
+    }
+    if (asked !== round || view.signal.aborted) return;
+    found[index] = activities;
+    redraw();
+  };
+
+  handleClick(list, ({ target }) => {
+    const row = (target as Element).closest('li');
+    if (row) shown[[...list.children].indexOf(row)]?.open?.();
+  });
+  view.signal.addEventListener('abort', () => rest.cancel());
+  view.handleMessage(({ name, show }) => {
+    if (name === 'showHideTab') isOpen = show;
+    if (name === 'showHideTab' && show) kivo.logCheckpoint(alt.checkpoint.ViewContactActivity);
+    isStale ||= changes.includes(name);
+    if (!isOpen || !isStale) return;
+    isStale = false;
+    round++;
+    for (const index of sources.keys()) void ask(index, round);
+  });
+}
+
+function rowTemplate({ icon: image, kind, title, text, time, open }: Activity): unknown {
+  return html`<li class=${open ? 'vrl-li' : 'vrl-li inactive'} role="listitem" tabindex="-1">
+    <span class=${icon(image)} role="img" aria-label=${`${Locale.S[kind]} ${Locale.S.Icon}`}></span>
+    <div class="activity-texts">
+      <div class="width-constrained-1-h">${title}</div>
+      <div class="detail-label width-constrained-1-h">${text}</div>
+    </div>
+    <span class="detail-label">${time ? dateString(new Date(time)) : ''}</span>
+  </li>`;
+}

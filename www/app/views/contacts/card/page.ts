@@ -1,0 +1,64 @@
+import { templates } from '../../../../templates/templates.g.ts';
+import { build } from '../../../core/build.ts';
+import { Messenger, on } from '../../../core/bus.ts';
+import { addClass, removeClass } from '../../../core/dom/elements.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import type { ShownCall } from '../../../items/calls/call-content.ts';
+import type { Person } from '../../../items/records.ts';
+import { makeContent } from '../../../items/registry.ts';
+import { PRESENCE } from '../../../presence/index.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
+import { TabbedPage } from '../../../widgets/tabs.ts';
+import { stdHeader } from '../../header/std-header.ts';
+import { offerActions } from './actions.ts';
+import { nameText } from '../../../core/utils/names.ts';
+
+/** Whose card it is: a contact's, or that of the other party of a call. */
+export interface CardInit {
+  contact?: Person | null | undefined;
+  call?: ShownCall | null | undefined;
+}
+
+/** Who somebody is, how free they are, where they can be reached, and what the user had to do with them. */
+export function viewcontactedit(view: JSView, { contact, call }: CardInit): void {
+  LOG.d('App', 'User navigated to Contact details view');
+  Messenger.sendBroadcastMessage({ name: 'removePageByType', view: 'contactedit' });
+  const { container } = stdHeader(view, { title: titleOf({ contact, call }) });
+  const frame = ViewUtils.initElement(container, templates.contactedit);
+
+  const card =
+    !contact && call
+      ? makeContent(call, 'CALL', 'CONTACT_CARD')
+      : makeContent(contact ?? null, 'CONTACT', 'CONTACT_CARD');
+  card?.createUI(frame.contactCardOuter);
+  if (contact?.login && !contact._isPersonal)
+    PRESENCE.replacePresence('contactCard', [contact], frame.outer).catch(nullFunc);
+
+  const tabs = new TabbedPage(frame.ceTabs);
+  tabs.addSubView(view, Locale.S.Details, 'contactDetails', { contact, call });
+  tabs.addSubView(view, Locale.S.Activity, 'contactActivity', { contact, call });
+  tabs.tabs.show(0);
+  tabs.outer.hidden = Boolean(contact?.isExternal);
+  offerActions(view, frame.outer, { contact, call });
+
+  const onHistory = ({ msg }: { name: string; msg?: { action?: string } }) => {
+    if (msg?.action === 'callLogDelete') Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+  };
+  on('callLogsUpdated', onHistory, view.signal);
+  // There nothing can be selected below that class.
+  if (build.ios) removeClass(ViewUtils.mainDiv, 'unselectabletext');
+  view.signal.addEventListener('abort', () => {
+    if (build.ios) addClass(ViewUtils.mainDiv, 'unselectabletext');
+    Messenger.sendBroadcastMessage({ name: 'contactclosed', contact, call });
+  });
+}
+
+function titleOf({ contact, call }: CardInit): string {
+  const name = [nameText(contact ?? call ?? {}, true), contact?.title].filter(Boolean).join(', ');
+  const other = contact ? contact._searchString?.split(' ')[0] : call?.phoneNumber;
+  return name || CONTACTS.obfuscatedNumber(other ?? '') || Locale.S.UnknownContact;
+}

@@ -1,0 +1,211 @@
+import { throttle } from 'es-toolkit';
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { ContactCardContainer } from '../../items/containers/contact-card-container.ts';
+import { addMembers, pickPeople, removeMembers } from '../../items/groups/group-actions.ts';
+import { GroupContent } from '../../items/groups/group-content.ts';
+import { NameOrder } from '../../items/list/name-order.ts';
+import type { ContextAction, Person } from '../../items/records.ts';
+import { makeContent } from '../../items/registry.ts';
+import { getUserLogin } from '../../server/user/login.ts';
+import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { ContactQuery } from '../../store/contacts/query.ts';
+import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { DeleteMode } from '../parts/delete-mode.ts';
+import { PageActions } from '../parts/page-actions.ts';
+import { RowList } from '../parts/row-list.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+import { SEARCHES } from '../../store/searches.ts';
+
+/** In ms. A company that arrives brings hundreds of changes. */
+const PAUSE = 100;
+
+/** One group: its card, and its people. */
+export function viewgroupedit(view: JSView, { group }: { group: ContactGroup }): void {
+  LOG.d('contacts', 'User navigated to Group edit Page');
+  kivo.logCheckpoint(alt.checkpoint.ViewGroupDetails);
+  new GroupPage(view, group);
+}
+
+class GroupPage {
+  private readonly view: JSView;
+  private readonly content: GroupContent;
+  private readonly card: ContactCardContainer;
+  private readonly list: RowList<Person>;
+  private readonly deleteMode: DeleteMode<Person>;
+  private readonly menu: PageActions;
+  private readonly refresh: () => void;
+  private readonly order = new NameOrder();
+  /** Members whom the directory lacks, and for whom the server has been asked. */
+  private readonly askedFor = new Set<string>();
+  /** They are shown while the server is asked to add them. */
+  private joining: readonly Person[] = [];
+  private query = SEARCHES.getFilterQuery();
+
+  constructor(view: JSView, group: ContactGroup) {
+    this.view = view;
+    this.content = new GroupContent({ group });
+    const { container } = stdHeader(view, { title: this.group.name ?? '' });
+    const { groupTitle, outer } = ViewUtils.initElement(container, templates.groupedit);
+    this.card = new ContactCardContainer(this.content);
+    this.card.createUI(groupTitle);
+    this.list = this.makeList(outer);
+    handleEvent(this.list.chooser.el, 'vorlpresence', () => this.card.updateQuicklaunch());
+
+    this.deleteMode = new DeleteMode(view, this.list, {
+      draw: () => this.draw(),
+      question: (people) => (people.length > 1 ? Locale.S.DeleteGroupMembers : Locale.S.DeleteGroupMember),
+      remove: (people) =>
+        removeMembers(
+          this.group,
+          people.map(({ id }) => id),
+        ),
+      onChange: (isActive) => setClass(view.container, 'group-editmode', isActive),
+    });
+    this.menu = new PageActions(view, {
+      actions: () => this.actions(),
+      area: outer,
+      contextActions: () => this.contextActions(),
+    });
+    this.refresh = throttle(() => this.deleteMode.redraw(), PAUSE, { signal: view.signal });
+    this.draw();
+    this.menu.show();
+    view.handleMessage((message) => this.onMessage(message));
+  }
+
+  private get group(): ContactGroup {
+    return this.content.group;
+  }
+
+  private makeList(container: HTMLElement): RowList<Person> {
+    const options = {
+      contactList: true,
+      groupMemberList: true,
+      isAdminCreatedGroup: this.group.isEditable === false,
+    };
+    return new RowList<Person>(this.view, container, {
+      label: this.group.name ?? '',
+      observer: 'groupMembers',
+      keyOf: ({ id }) => id,
+      makeRow: (person) => makeContent(person, 'CONTACT', 'LINE', options),
+      updateRow: (row, person, before) => person !== before && row.setContact(person),
+      onSelect: (contact) => {
+        const msg = { name: 'editContact', contact, group: this.group };
+        Messenger.postBroadcastMessage({
+          name: 'showSubPage',
+          view: 'contactedit',
+          msg,
+          options: { maintainOriginHighlighting: true },
+        });
+      },
+    });
+  }
+
+  private onMessage({ name, type, group, item, contactId, query }: Message): void {
+    const { id } = this.content.item;
+    switch (name) {
+      case GROUPS.CHANGE_MESSAGE:
+        if (!GROUPS.getGroup(id)) return void (type === GROUPS.LIST_CHANGED && this.close());
+        return void ((!group || group.id === id) && this.refresh());
+      case CONTACTS.CHANGE_MESSAGE:
+        return this.refresh();
+      case 'searchAllQuery':
+        this.query = query ?? '';
+        return this.deleteMode.redraw();
+      case 'deleteDependentSubpage':
+        return void (item?.id === id && this.close());
+      case 'removeGroupMember':
+        // Another group's page may lie below the one that was swiped in.
+        return void (kivo.app.isTopView?.(this.view) && removeMembers(this.group, [contactId]));
+    }
+  }
+
+  private close(): void {
+    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view, transition: false });
+  }
+
+  private draw(): void {
+    const { content, query } = this;
+    const { NoResults, NoGroupMembers } = Locale.S;
+    if (this.group.name !== content.item.name)
+      this.view.header?.sendMessage({ name: 'setTitle', title: this.group.name });
+    content.updateContent(this.group);
+    this.card.setInformation();
+    this.card.updateQuicklaunch();
+
+    const members: Person[] = [
+      ...content.contacts,
+      ...this.joining.filter(({ id }) => !content.item.groupMemberList?.includes(id)),
+    ];
+    this.order.sort(members);
+    const wanted = new ContactQuery(query);
+    const shown = query
+      ? members.filter(
+          (person) => person.login !== getUserLogin() && wanted.matches(person as ContactLite, true),
+        )
+      : members;
+    this.list.show(
+      shown,
+      members.length > 0
+        ? { icon: 'search', title: NoResults }
+        : { icon: 'person-add', title: NoGroupMembers },
+    );
+    this.menu.update();
+    this.fetchStrangers();
+  }
+
+  /** Who isn't found on the server either has left the company, and is left out. */
+  private fetchStrangers(): void {
+    const ids = this.content.item.groupMemberList?.filter(
+      (id) => !this.askedFor.has(id) && !CONTACTS.getContactById(id),
+    );
+    if (!ids?.length) return;
+    for (const id of ids) this.askedFor.add(id);
+    CONTACTS.retrieveContacts(ids).then(this.refresh, nullFunc);
+  }
+
+  private actions(): ContextAction[] {
+    if (this.group.isEditable === false) return [];
+    const { AddContacts, Delete, Rename } = Locale.S;
+    const disabled = kivo.app.launchedWithoutServer;
+    const remove: ContextAction = {
+      label: Delete,
+      icon: 'delete',
+      disabled,
+      fn: () => this.deleteMode.enter(),
+    };
+    return [
+      { label: AddContacts, icon: 'person-add', disabled, fn: () => void this.addContacts() },
+      ...(this.list.items.length > 0 ? [remove] : []),
+      { label: Rename, icon: 'rename', disabled, fn: () => this.content.renameGroup() },
+    ];
+  }
+
+  private contextActions(): ContextAction[] {
+    const actions = this.deleteMode.isActive ? [] : this.actions();
+    return actions.length > 0 && !isTelephonyOnlyMode()
+      ? [...actions, ...this.content.getHomeActionFunction()]
+      : actions;
+  }
+
+  private async addContacts(): Promise<void> {
+    const chosen = await pickPeople({ title: Locale.S.AddContacts, current: this.content.getContacts() });
+    if (!chosen?.length) return;
+    this.joining = chosen;
+    this.refresh();
+    await addMembers(this.group, chosen);
+    this.joining = [];
+    this.refresh();
+  }
+}

@@ -1,0 +1,129 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger } from '../../core/bus.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { LineContainer } from '../../items/containers/line/line-container.ts';
+import { addMembers, pickPeople, tellFailure, typedAddresses } from '../../items/groups/group-actions.ts';
+import { ContactContent } from '../../items/person/contact-content.ts';
+import type { Person } from '../../items/records.ts';
+import type { ServerError } from '../../server/errors.ts';
+import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { button, buttonTable } from '../../widgets/button.ts';
+import { icon } from '../../widgets/icon.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { RowList } from '../parts/row-list.ts';
+
+/** A name, and who belongs to it. `defer` gets the new group, or is rejected when the page goes without one. */
+export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<ContactGroup> }): void {
+  const { S } = Locale;
+  const { container } = stdHeader(view, { title: S.NewGroup });
+  const frame = ViewUtils.initElement(container, templates.createGroup);
+  frame.nameLabel.textContent = S.GroupName;
+  frame.name.placeholder = S.EnterGroupName;
+  frame.heading.textContent = S.Participants;
+  let chosen: readonly Person[] = [];
+  let isCreating = false;
+
+  const list = new RowList<Person>(view, frame.participants, {
+    label: S.Participants,
+    observer: 'selectedGroupContacts',
+    keyOf: ({ id }) => id,
+    makeRow: (person) =>
+      new ParticipantRow(person, () => choose(chosen.filter(({ id }) => id !== person.id))),
+  });
+  const choose = (people: readonly Person[]) => {
+    chosen = people;
+    list.show(people.filter((person) => !('rawValue' in person)));
+  };
+  const add = new button(S.Add, 'person-add', frame.add, async () => {
+    add.enable(false);
+    const wishes = {
+      current: chosen,
+      showCurrent: true,
+      meetSelect: true,
+      requireEmail: true,
+      ...typedAddresses,
+    };
+    choose((await pickPeople({ title: S.AddParticipants, ...wishes })) ?? chosen);
+    add.enable(true);
+  });
+
+  const close = () => Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
+  const showState = () => {
+    create.enable(!isCreating && frame.name.value !== '');
+    create.set(isCreating ? '' : S.DavavaChannelsNew);
+    if (isCreating) addSpinner(create.content);
+  };
+  const submit = async () => {
+    isCreating = true;
+    showState();
+    const group = await createGroup(frame.name.value, chosen);
+    if (group) {
+      defer?.resolve(group);
+      return close();
+    }
+    isCreating = false;
+    showState();
+  };
+  const buttons = new buttonTable(2, frame.buttons);
+  buttons.addButton(S.Cancel, null, close);
+  const create = buttons.addButton(S.DavavaChannelsNew, null, submit, undefined, true);
+  handleEvent(frame.name, 'input', showState);
+  handleEvent(
+    frame.name,
+    'keydown',
+    ({ key, isComposing }) => key === 'Enter' && !isComposing && create.onClick(),
+  );
+  showState();
+  choose([]);
+
+  view.handleMessage(({ name }) => {
+    if (name === 'unload') defer?.reject();
+  });
+  // The menu that has led here takes the focus back as it closes.
+  if (METRICS.STATIC_LAYOUT) setTimeout(() => frame.name.focus({ preventScroll: true }));
+}
+
+/** None after a failure, of which the user has been told. */
+async function createGroup(name: string, members: readonly Person[]): Promise<ContactGroup | undefined> {
+  try {
+    const group = await GROUPS.addContactGroup(name);
+    if (members.length > 0) await addMembers(group, members);
+    kivo.logCheckpoint(alt.checkpoint.GroupCreated);
+    LOG.i('contacts', `New group added. Name: ${name}`);
+    return group;
+  } catch (error) {
+    const code = (error as ServerError<{ apperror?: { code?: string } }> | undefined)?.data?.apperror?.code;
+    if (code === 'OBJECT_EXISTS') showToast(Locale.S.GrpAlreadyExists, Locale.S.DravixError);
+    else tellFailure();
+    return undefined;
+  }
+}
+
+/** Somebody who is chosen, with a cross that takes it back. */
+class ParticipantRow extends LineContainer {
+  private readonly remove: () => void;
+
+  constructor(person: Person, remove: () => void) {
+    super(new ContactContent(person), { contactList: true, select: true });
+    this.remove = remove;
+  }
+
+  override createUI(element: HTMLElement): void {
+    super.createUI(element);
+    const cross = ce('button', 'cancel-btn', '', this.place('buttons'));
+    cross.ariaLabel = `${Locale.S.Remove}${this.contentObject.getFirstLinePrimaryContent()}`;
+    ce('span', icon('close'), '', cross);
+    handleClick(cross, this.remove);
+  }
+}

@@ -1,0 +1,26 @@
+import { memoize } from 'es-toolkit';
+import type { CallLogItem } from '../../calls/history/index.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { ContactQuery } from '../../store/contacts/query.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+
+/** Whom a row shows. An unpublished number tells nobody who has called. */
+export function contactOf(call: CallLogItem): ContactLite | null {
+  return call.type !== 'OUTGOING' && isUnpublished(call.phoneNumber) ? null : call.getContact();
+}
+
+/** Whether the text finds a call: by its contact, and without one by its own number and names. */
+export function finding(text: string): (call: CallLogItem) => boolean {
+  if (!text) return () => true;
+  const query = new ContactQuery(text);
+  const lower = text.toLowerCase();
+  const findsContact = memoize((contact: ContactLite) => query.matches(contact, true));
+  return (call) => {
+    const contact = contactOf(call);
+    if (contact) return findsContact(contact);
+    if (call.unpublished && call.type !== 'OUTGOING') return false;
+    return [call.phoneNumber, call.firstName, call.lastName].some((field) =>
+      field.toLowerCase().includes(lower),
+    );
+  };
+}

@@ -1,0 +1,119 @@
+import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
+import { isWaitingForDirectory } from '../../calls/waiting-for-directory.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import type { View } from '../../core/view/view.ts';
+import type { ShownCall } from '../../items/calls/call-content.ts';
+import { makeContent } from '../../items/registry.ts';
+import { DeleteMode } from '../parts/delete-mode.ts';
+import { hasEmptyPane, RowList } from '../parts/row-list.ts';
+import { contactOf, finding } from './filter.ts';
+
+const MOST_ROWS = 50;
+
+/** What the lists ask of their page. */
+export interface HistorySource {
+  /** All of them, newest first. */
+  calls(): readonly CallLogItem[];
+  query(): string;
+  /** The rows are others, or the list is edited or no longer. */
+  onChange(): void;
+}
+
+/** The legs of one call share their session. */
+const keyOf = ({ sessionUuid, id }: ShownCall) => `${sessionUuid} ${id}`;
+
+/** The calls behind one tab. */
+export class CallHistoryList {
+  readonly deleteMode: DeleteMode<CallLogItem>;
+  private readonly rows: RowList<CallLogItem>;
+  private readonly source: HistorySource;
+  /** The type that it shows; none for all. */
+  private readonly filterName: 'MISSED' | undefined;
+  private selectedKey: string | undefined;
+  private isOpen = false;
+
+  constructor(view: View, container: HTMLElement, source: HistorySource, filterName?: 'MISSED') {
+    this.source = source;
+    this.filterName = filterName;
+    this.rows = new RowList<CallLogItem>(view, container, {
+      label: filterName ? Locale.S.Missed : Locale.S.All,
+      observer: `callLogPresences${filterName ?? ''}`,
+      keyOf,
+      makeRow: (call) => makeContent(call, 'CALL', 'LINE'),
+      updateRow: (row, call, before) => call !== before && row.updateContent(call),
+      onSelect: (call, row, byUser) => {
+        if (byUser && this.rows.isOrigin(this.rows.indexOf(keyOf(call)))) return;
+        this.selectedKey = keyOf(call);
+        row.onSelect({ flushSubPageStack: true, keepSearchAllOpen: true, autoOpen: !byUser });
+      },
+    });
+    this.deleteMode = new DeleteMode<CallLogItem>(view, this.rows, {
+      draw: () => this.draw(),
+      question: (calls) => (calls.length > 1 ? Locale.S.DeleteCallLogs : Locale.S.DeleteCallLog),
+      remove: (calls) =>
+        CALL_LOGS.deleteCallLogs(
+          calls.map(({ sessionUuid }) => sessionUuid),
+          filterName,
+        ),
+      onChange: () => source.onChange(),
+    });
+  }
+
+  get isEmpty(): boolean {
+    return this.rows.items.length === 0;
+  }
+
+  /** After what the user did, the pane beside the list shows one of it. A call that was asked for opens in any case. */
+  open(wanted?: ShownCall): void {
+    this.isOpen = true;
+    this.deleteMode.cancel();
+    const index = this.fill(wanted);
+    if (!wanted && !METRICS.isSplitScreen()) return;
+    if (this.isEmpty) Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+    else this.select(wanted ? index : this.rows.indexOf(this.selectedKey));
+  }
+
+  close(): void {
+    this.isOpen = false;
+    this.deleteMode.cancel();
+  }
+
+  /** A change that the user hasn't made leaves the card that is being read. */
+  private draw(): void {
+    if (!this.isOpen) return;
+    this.fill();
+    if (hasEmptyPane() && !this.isEmpty) this.select(this.rows.indexOf(this.selectedKey));
+  }
+
+  private select(index: number): void {
+    const place = Math.max(0, index);
+    if (!this.rows.isOrigin(place)) this.rows.select(place);
+  }
+
+  /** Answers where the wanted call stands: the list reaches that far. */
+  private fill(wanted?: ShownCall): number {
+    const isFound = finding(this.source.query());
+    const found: CallLogItem[] = [];
+    let index = -1;
+    for (const call of this.source.calls()) {
+      if ((this.filterName && call.type !== this.filterName) || !isFound(call)) continue;
+      if (wanted && index < 0 && isMeant(call, wanted)) index = found.length;
+      if (found.push(call) >= MOST_ROWS && (!wanted || index >= 0)) break;
+    }
+    const shown = found.slice(0, Math.max(MOST_ROWS, index + 1));
+    for (const call of shown) Object.assign(call, { unread: false, contact: contactOf(call) });
+    const emptiness = {
+      icon: this.filterName ? 'call-missed' : 'history',
+      title: Locale.S.NoCallHistory,
+    } as const;
+    this.rows.show(shown, isWaitingForDirectory() ? undefined : emptiness);
+    this.source.onChange();
+    return index;
+  }
+}
+
+function isMeant(call: CallLogItem, { id, type, contactId }: ShownCall): boolean {
+  return id ? call.id === id && call.type === type : Boolean(contactId) && contactOf(call)?.id === contactId;
+}

@@ -1,0 +1,16 @@
+import { Messenger } from '../../core/bus.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { icon } from '../../widgets/icon.ts';
+
+/** Floats over a phone's list. Desktops have their keypad elsewhere. */
+export function addKeypadButton(container: HTMLElement): void {
+  if (METRICS.STATIC_LAYOUT) return;
+  const button = ce('button', 'dialpad-float-btn', '', container);
+  button.type = 'button';
+  button.ariaLabel = Locale.S.Keypad;
+  ce('span', icon('keypad-filled'), '', button);
+  handleClick(button, () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' }));
+}

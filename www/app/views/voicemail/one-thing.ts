@@ -1,0 +1,18 @@
+import { createDiv } from '../../core/dom/elements.ts';
+import { button } from '../../widgets/button.ts';
+import type { IconName } from '../../widgets/icon.ts';
+import { drawEmptyPage } from '../stand-in.ts';
+
+/** A page on which there is one thing to do. */
+export function drawOneThing(
+  container: HTMLElement,
+  image: IconName,
+  title: string,
+  label: string,
+  press: () => void,
+): void {
+  container.replaceChildren();
+  const page = createDiv(container, 'one-thing');
+  drawEmptyPage(page, image, title, '');
+  new button(label, null, page, () => press(), true);
+}

@@ -1,0 +1,44 @@
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { user } from '../../server/user/state.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+import { showToast } from '../../widgets/toasts.ts';
+
+/** The list follows by itself once the server has taken the PIN. */
+export function askForPin(): void {
+  const { S } = Locale;
+  const dialog = new dialogBase(S.VMPinPrompt, 2);
+  const pin = dialog.addInput('tel', 'vrl-text-input voicemail-pin');
+  Object.assign(pin, { autocomplete: 'off', ariaLabel: S.VMPinPrompt });
+  dialog.addDivider();
+  const line = ce('label', 'checkbox-label', '', dialog.addBlock());
+  const hasNoPin = Object.assign(ce('input', 'checkbox-left', '', line), {
+    type: 'checkbox',
+    checked: Boolean(settings.noVoicePin),
+  });
+  line.append(S.NoVMPin);
+
+  const verify = async () => {
+    for (const button of [cancel, ok]) button.enable(false);
+    pin.readOnly = hasNoPin.disabled = true;
+    const isGood = await VOICEMAIL.verifyPin(
+      user.account.voiceMailbox ?? '',
+      hasNoPin.checked,
+      pin.value,
+    ).then(
+      () => true,
+      () => false,
+    );
+    dialog.dismiss();
+    if (!isGood) showToast(S.VerificationFailed, S.VmError);
+  };
+  const cancel = dialog.addButton(S.Cancel);
+  const ok = dialog.addButton(S.Verify, null, verify, true, true, true);
+  ok.enable(hasNoPin.checked);
+  handleEvent(hasNoPin, 'change', () => ok.enable(hasNoPin.checked || pin.value !== ''));
+  handleEvent(pin, 'input', () => ok.enable(pin.value !== ''));
+  pin.focus();
+}

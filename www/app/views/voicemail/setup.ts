@@ -1,0 +1,53 @@
+import { Locale } from '../../core/locale.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { user } from '../../server/user/state.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+
+/** As the setting: the number is the account's, whatever that becomes. */
+const OF_ACCOUNT = -1;
+
+const usualNumbers: Partial<Record<string, string>> = { KOLBREK_Q770: '899', KOLBREK_Q8820: '*53' };
+
+/** The number at which the user hears the messages; empty when nobody knows it. */
+export function dialInNumber(): string {
+  const { voiceMailDID, pbxType = '' } = user.account;
+  if (voiceMailDID && settings.vmNumber === voiceMailDID) saveSetting('vmNumber', OF_ACCOUNT);
+  const own = settings.vmNumber ?? OF_ACCOUNT;
+  return own === OF_ACCOUNT ? voiceMailDID || (usualNumbers[pbxType] ?? '') : String(own);
+}
+
+/** Of the mailbox's own web page, as it was entered. */
+export function webAddress(): string {
+  return settings.voiceMailServer || user.account.voiceMailServer || '';
+}
+
+function saveSetting(name: 'vmNumber' | 'voiceMailServer', value: string | number): void {
+  settings[name] = value;
+  void SETTINGS.save();
+}
+
+/** Gives the saved number. Rejects on Cancel. */
+export async function setupDialInVoicemail(): Promise<string> {
+  const number = await ask('tel', Locale.S.VoicemailNumber, dialInNumber());
+  saveSetting('vmNumber', number === user.account.voiceMailDID ? OF_ACCOUNT : number);
+  return number;
+}
+
+/** Gives the saved address. Rejects on Cancel. */
+export async function setupKarvelVoicemail(): Promise<string> {
+  const address = await ask('url', Locale.S.EnterUrl, webAddress());
+  saveSetting('voiceMailServer', address);
+  return address;
+}
+
+function ask(type: string, placeholder: string, value: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const dialog = new dialogBase(Locale.S.VoicemailSettings, 2, '', reject);
+    const input = dialog.addInput(type, 'vrl-text-input popup-entry');
+    Object.assign(input, { placeholder, ariaLabel: placeholder, value });
+    dialog.addButton(Locale.S.Cancel, null, reject);
+    dialog.addButton(Locale.S.Save, null, () => resolve(input.value.trim()), false, true, true);
+    input.focus();
+  });
+}
