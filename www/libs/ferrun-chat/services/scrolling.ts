@@ -23,6 +23,8 @@ export class ScrollingService {
   #anchor?: { element: HTMLElement; top: number };
   #seen = { top: 0, height: 0, view: 0 };
 
+  /** The container has another height, or has been shown. */
+  readonly resized$ = new Subject<void>();
   readonly scrolled$ = this.#scrolls.pipe(debounceTime(100));
   readonly scrolledUp$ = this.#scrolls.pipe(
     filter((way) => way === 'up' && this.#seen.top < zone * this.#seen.height),
@@ -79,6 +81,13 @@ export class ScrollingService {
     return this.#list?.querySelector(`[id="${CSS.escape(messageId)}"]`) ?? null;
   }
 
+  /** Wholly or in part. */
+  isInView(messageId: string): boolean {
+    const element = this.elementOf(messageId);
+    const { top, view } = this.#seen;
+    return Boolean(element && element.offsetTop < top + view && element.offsetTop + element.offsetHeight > top);
+  }
+
   /** False when the message isn't shown. */
   scrollToMessage(messageId: string): boolean {
     const element = this.elementOf(messageId);
@@ -120,6 +129,7 @@ export class ScrollingService {
     this.#isDisplaced = false;
     if (moved || !this.#anchor?.element.isConnected) this.#chooseAnchor();
     else this.#anchor.top = this.#anchor.element.offsetTop;
+    if (view !== seen.view) this.resized$.next();
     if (moved) this.#scrolls.next(moved < 0 ? 'up' : 'down');
   }
 

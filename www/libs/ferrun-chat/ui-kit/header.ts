@@ -105,3 +105,9 @@ export class VxHeader extends BaseElement {
 }
 
 define('vx-header', VxHeader);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'vx-header': VxHeader;
+  }
+}

@@ -1,0 +1,164 @@
+import { render } from 'lit';
+import type { Changes, Component, Emit } from '../../elements/bridge.ts';
+import type { ItemSettings, ItemView } from '../message-item/view.ts';
+import type { Message } from '../records/message.ts';
+import type { Services } from '../services/index.ts';
+import { log } from '../services/log.ts';
+import { translations, version } from '../services/texts.ts';
+import { themeService } from '../services/theme.ts';
+import { showTooltips } from '../ui-kit/tooltip.ts';
+import { commands } from './commands.ts';
+import { applyConfig } from './config.ts';
+import { itemSettingsOf, itemViewOf } from './item-view.ts';
+import { layout } from './layout/layout.ts';
+import { followConversationId, reloadConversation } from './list/load.ts';
+import { setupScrolling } from './list/page.ts';
+import { ActionWindow } from './live/action-window.ts';
+import { applyChanges, followChanges } from './live/live.ts';
+import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts';
+import { mapLocale } from './locale.ts';
+import { PlainComposer } from './sending/plain-composer.ts';
+import { followOutbox } from './sending/send.ts';
+import { View } from './state.ts';
+
+/** A page in the background gets no frames, and must keep up all the same. */
+const longestFrame = 100;
+
+/** The component behind `ferrun-chat`: its life, and its drawing. */
+export class ChatView extends View implements Component {
+  readonly composer = new PlainComposer(this);
+  readonly resync = new ActionWindow(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
+  readonly pushReload = new ActionWindow(15_000, () => reloadConversation(this), this.signal);
+  #host: HTMLElement;
+  #itemView: ItemView = itemViewOf(this);
+  #settings: ItemSettings = {};
+  #touched = new Map<Message, 'parse' | 'draw'>();
+  #cancelFrame?: () => void;
+
+  constructor(host: HTMLElement, emit: Emit, services: Services) {
+    super(emit, services);
+    this.#host = host;
+    this.follow(log.infoSubject$, 'info', (record) => this.emit('onInfoLog', record));
+    this.follow(log.errorSubject$, 'error', (record) => this.emit('onErrorLog', record));
+    for (const [name, run] of Object.entries(commands)) {
+      const set = (value: unknown) => {
+        log.info(`chat.component.${name}()`);
+        // A command is meant for the conversation that the host has named last, also in this very turn.
+        followConversationId(this);
+        run(this, value);
+      };
+      Object.defineProperty(this, name, { set });
+    }
+  }
+
+  changed(changes: Changes): void {
+    if (changes.has('config')) applyConfig(this);
+    if (changes.has('locale')) this.#setLocale();
+    if (typeof this.hostOffline === 'boolean') this.services.hub.setHostOffline(this.hostOffline);
+    followConversationId(this);
+  }
+
+  started(): void {
+    const { hub, session } = this.services;
+    log.info('chat.component.ngOnInit()', this.id);
+    log.info('chat.component.initialize(): Chat component version', version);
+    const wasReset = !session.user && !session.offlineLogin;
+    if (session.userId && (this.reloadUser || wasReset)) {
+      hub.initialize();
+      void session.getClaims();
+    }
+    session.revive();
+
+    const theme = this.theme === 'dark' ? 'dark' : 'light';
+    themeService.setTheme(theme);
+    if (this.customTheme) themeService.updateTheme(theme, this.customTheme);
+    translations.onChange(() => this.#textsChanged(), this.signal);
+    void translations.use();
+
+    this.draw();
+    const root = this.#find('.chat-main');
+    themeService.apply(root, this.signal);
+    showTooltips(root, this.signal);
+    setupScrolling(this, this.#find('.maincontent'), this.#find('.chat-list'));
+    followOutbox(this);
+    followChanges(this);
+    followConnection(this);
+  }
+
+  moved(): void {
+    this.scrolling.regain();
+    this.chatFocused = this.#host.contains(document.activeElement);
+  }
+
+  destroyed(): void {
+    log.info('chat.component.ngOnDestroy()', this.id);
+    this.composer.leave(this.id);
+    this.#cancelFrame?.();
+    this.paging.end();
+    this.load.abort();
+    this.life.abort();
+    if (!this.reloadUser) return;
+    this.services.hub.reset();
+    this.services.session.reset();
+  }
+
+  redraw(): void {
+    if (this.#cancelFrame || this.signal.aborted) return;
+    const step = () => {
+      applyChanges(this);
+      this.draw();
+    };
+    const frame = requestAnimationFrame(step);
+    const timer = setTimeout(step, longestFrame);
+    this.#cancelFrame = () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+      this.#cancelFrame = undefined;
+    };
+  }
+
+  touch(message: Message | undefined, how: 'parse' | 'draw' = 'draw'): void {
+    if (message && this.#touched.get(message) !== 'parse') this.#touched.set(message, how);
+    this.redraw();
+  }
+
+  draw(): void {
+    if (this.signal.aborted) return;
+    this.#cancelFrame?.();
+    this.#settings = itemSettingsOf(this, this.#settings);
+    render(layout(this, this.#itemView, this.#settings), this.#host);
+    this.#updateItems();
+    if (this.changes.length && !this.paging.isBusy) this.redraw();
+  }
+
+  /** Records change in place, which their items can't see. */
+  #updateItems(): void {
+    if (!this.#touched.size) return;
+    const touched = this.#touched;
+    this.#touched = new Map();
+    for (const item of this.#find('.chat-list').querySelectorAll('chat-item')) {
+      const how = touched.get(item.item);
+      if (how === 'parse') item.parseMessage();
+      else if (how) item.detectChanges();
+    }
+  }
+
+  #setLocale(): void {
+    const { language, dateLocale } = mapLocale(this.locale || 'en');
+    this.locale = language;
+    if (this.config?.ignoreLocale) return;
+    this.dateTimeLocale = dateLocale;
+    void translations.use(language);
+  }
+
+  #textsChanged(): void {
+    this.#settings = {};
+    for (const message of this.messages) this.touch(message, 'parse');
+    this.#host.querySelector('vx-header')?.requestUpdate();
+    this.redraw();
+  }
+
+  #find(selector: string): HTMLElement {
+    return this.#host.querySelector(selector)!;
+  }
+}

@@ -1,0 +1,63 @@
+import type { ItemSettings, ItemView } from '../message-item/view.ts';
+import { t } from '../services/texts.ts';
+import type { Outputs } from './contract.ts';
+import { goToMessage } from './list/modes.ts';
+import { activateSelectMessagesMode, onSelectRemoveMessage } from './selection.ts';
+import { retrySend, sendFromCard, sendLocalError } from './sending/send.ts';
+import type { View } from './state.ts';
+
+const maxImageSize = 2 * 1024 * 1024;
+
+/** What the message items may ask of their view. */
+export function itemViewOf(view: View): ItemView {
+  // The view has neither viewers nor a way to the device's position yet.
+  const notAvailable = () => view.showNotice('warning', t('wz_chat.notAvailable'));
+  return {
+    get maincontent() {
+      return view.scrolling.scrollingContainer;
+    },
+    get participants() {
+      return view.participants;
+    },
+    get reactions() {
+      return view.reactions;
+    },
+    emit: (name, detail) => view.emit(name, detail as Outputs[typeof name]),
+    messageError: (report) => view.messageError(report),
+    showWarning: (text) => view.showNotice('warning', text),
+    sendLocalError: (text) => sendLocalError(view, text),
+    goToMessage: (target) => goToMessage(view, target),
+    fullScreenImage: notAvailable,
+    fullScreenPdf: notAvailable,
+    quotedMessageChange: (cite) => view.composer.setQuote(cite),
+    sendFromCard: (text, cite) => sendFromCard(view, text, cite),
+    async shareLocation() {
+      notAvailable();
+      throw new Error('There is no position');
+    },
+    retrySend: ({ messageId }) => retrySend(view, messageId),
+    deletePendingSend: (messageId) => view.services.outbox.delete(messageId),
+    activateSelectMessagesMode: (on) => activateSelectMessagesMode(view, on),
+    onSelectRemoveMessage: (isSelected, message) => onSelectRemoveMessage(view, isSelected, message),
+  };
+}
+
+/** The record of before while nothing in it has changed: a new one redraws every item. */
+export function itemSettingsOf(view: View, before: ItemSettings): ItemSettings {
+  const { config, dateTimeLocale, selectMessagesMode, isOffline, textAreaDisabled } = view;
+  const settings: ItemSettings = {
+    config,
+    dateTimeLocale,
+    selectMessagesMode,
+    isOffline,
+    textAreaDisabled,
+    maxImageSize,
+    isSnapshot: view.paging.mode === 'snapshot',
+    isSearch: view.paging.mode === 'search',
+    noReadIndicators: view.isLargeParticipantLoad || Boolean(config?.hideReadIndicators),
+    downloadAttachmentOverride: view.downloadAttachmentOverride,
+    fullScreenPdfOverride: view.fullScreenPdfOverride,
+  };
+  const isSame = (Object.keys(settings) as (keyof ItemSettings)[]).every((key) => settings[key] === before[key]);
+  return isSame ? before : settings;
+}

@@ -1,0 +1,69 @@
+import { html, nothing } from 'lit';
+import { unreadMessageDate } from '../../helpers/dates.ts';
+import { log } from '../../services/log.ts';
+import { t } from '../../services/texts.ts';
+import type { IconName } from '../../ui-kit/icon-names.ts';
+import { icon } from '../../ui-kit/svg.ts';
+import { goToLatest } from '../list/modes.ts';
+import { isNothingRead } from '../live/read-state.ts';
+import { markRead } from '../live/reading.ts';
+import { resubscribeChatSubscriptions } from '../live/resync.ts';
+import type { View } from '../state.ts';
+
+type Kind = 'error-permanent' | 'error-one-time' | 'disconnected' | 'offline' | 'info' | 'unread';
+
+const banner = (kind: Kind, picture: IconName, text: string, control: unknown = nothing) =>
+  html`<div class="chat-banner ${kind}" role=${kind.startsWith('error') ? 'alert' : 'status'}>
+    ${icon(picture)}<span>${text}</span>${control}
+  </div>`;
+
+const closeButton = (label: string, close: () => void) =>
+  html`<button type="button" class="vx-icon-button" aria-label=${label} data-tooltip=${label} @click=${close}>
+    ${icon('icon-close-x')}
+  </button>`;
+
+export function banners(view: View) {
+  const { config = {}, sdkError, isOffline, error, notices } = view;
+  const { isDisconnected, subscriptionError$ } = view.services.hub;
+  const problem = t('wz_chat.problemCommunicatingWithChat');
+  const showsDisconnected = config?.showHostErrors || config?.showDisconnectedHostError;
+  const showsOffline = config?.showHostErrors || config?.showOfflineHostError;
+  const close = view.hideCloseError ? nothing : closeButton(t('wz_chat.close'), () => view.showError(''));
+  const all = [
+    !view.id && !sdkError && !config?.hideNoConversationIdError && banner('info', 'info', t('wz_chat.noConversationId')),
+    sdkError && banner('error-permanent', 'cross-error', `${t('wz_chat.failedToInitialize')} ${problem}`),
+    subscriptionError$.value && !sdkError && !isDisconnected && !isOffline && banner('error-permanent', 'cross-error', problem, retryButton(view)),
+    error && banner('error-one-time', 'cross-error', error, close),
+    showsDisconnected && isDisconnected && !isOffline && banner('disconnected', 'redial', t('wz_chat.tryingToConnect')),
+    showsOffline && isOffline && banner('offline', 'no-network', t('wz_chat.deviceOfflineFunctionalityLimited')),
+    view.noDbConversation && banner('offline', 'no-network', t('wz_chat.conversationNotCached')),
+    !view.loading && !view.contentLoading && unreadBanner(view),
+    notices.info && banner('info', 'info', notices.info),
+    notices.warning && banner('error-one-time', 'icon-caution', notices.warning),
+  ];
+  return html`<div class="chat-banners">${all.map((shown) => shown || nothing)}</div>`;
+}
+
+function retryButton(view: View) {
+  const retrySubscriptions = () => {
+    log.info('chat.component.retrySubscriptions()');
+    void resubscribeChatSubscriptions(view, { anew: true });
+  };
+  return html`<button type="button" class="chat-banner-action" @click=${retrySubscriptions}>${t('wz_chat.retry')}</button>`;
+}
+
+function unreadBanner(view: View) {
+  const { unread, lastReadMessageDate: lastRead } = view;
+  if (!unread) return nothing;
+  const since = lastRead && !isNothingRead(lastRead) ? lastRead : unread.first.createdOn;
+  const text = t('wz_chat.unreadSince', { count: unread.count, date: unreadMessageDate(since, view.dateTimeLocale) });
+  const goDown = () => {
+    void goToLatest(view);
+    view.scrolling.scrollToBottom();
+    markRead(view);
+  };
+  return html`<div class="chat-banner unread" role="status">
+    <button type="button" class="chat-banner-jump" @click=${goDown}>${icon('icon-arrow-dwn')}<span>${text}</span></button>
+    ${closeButton(t('wz_chat.markAsRead'), () => markRead(view))}
+  </div>`;
+}

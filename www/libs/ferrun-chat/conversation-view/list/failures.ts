@@ -1,0 +1,30 @@
+import { log } from '../../services/log.ts';
+import { statusOf } from '../../services/retry.ts';
+import { t } from '../../services/texts.ts';
+import type { View } from '../state.ts';
+
+const notAccepted = 'User is not an accepted participant of the conversation';
+
+const kinds = {
+  conversation: { where: 'chat.component.loadConversation():', key: 'wz_chat.failedToLoadConversation' },
+  messages: { where: 'chat.component.fetchMessages():', key: 'wz_chat.failedToLoadMessages' },
+};
+
+export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: unknown): void {
+  const { where, key } = kinds[kind];
+  const { config, paging, load } = view;
+  const isRefused = String(Object(error).body?.message).includes(notAccepted);
+  const isGone = [403, 404].includes(statusOf(error) ?? 0);
+  const text = isRefused ? t('wz_chat.userIsNotAnAcceptedParticipant') : `${t(key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
+  const show = () => load.signal.aborted || view.showError(text, { isLasting: true });
+  log.error(`${where} ${isRefused ? 'Error not an accepted participant' : 'Error'}`, error);
+
+  // A join that succeeds loads anew, and the user never hears of the refusal.
+  const mayJoin = isRefused && kind === 'messages' && (config?.autoJoinStream || config?.autoAcceptInvite);
+  if (mayJoin) void view.membersSettled.then(show);
+  else show();
+  view.emit('onConversationLoadError', { conversationId: view.id });
+  if (isGone && kind === 'conversation') view.emit('onGoHome', undefined);
+  // What was missed must not stay missing.
+  if (!isGone && paging.isReload && paging.firstLoad && !view.isOffline) view.resync.request();
+}

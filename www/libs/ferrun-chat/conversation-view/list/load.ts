@@ -1,0 +1,154 @@
+import { filter, firstValueFrom, ReplaySubject } from 'rxjs';
+import { ReactionMap } from '../../message-item/reactions.ts';
+import { isConfirmed, isLocal } from '../../records/message.ts';
+import { convertDbToMessage } from '../../services/cache/schema.ts';
+import { log } from '../../services/log.ts';
+import { setIndexDb } from '../config.ts';
+import type { ConversationLoadType } from '../contract.ts';
+import { updateHasUnreadMessage } from '../live/reading.ts';
+import { activateSelectMessagesMode } from '../selection.ts';
+import { noConversation, type View } from '../state.ts';
+import { loadParticipantsFromDatabase, loadRecordAndMembers } from './members.ts';
+import { prepare, setMessages } from './messages.ts';
+import { loadMessageSnapshot } from './modes.ts';
+import { fetchFirstPage } from './page.ts';
+import { Paging, type ListMode } from './paging.ts';
+
+const where = 'chat.component.loadConversation()';
+
+/** Switches to the conversation that the host has named, if it is another. An empty id clears nothing. */
+export function followConversationId(view: View): void {
+  const id = view.conversationId ?? '';
+  if (id === view.id) return;
+  log.info('chat.component.ngOnChanges(): Conversation id changed', id);
+  view.composer.leave(view.id);
+  view.id = id;
+  if (!id) {
+    view.load.abort();
+    view.paging.end();
+    return view.redraw();
+  }
+  activateSelectMessagesMode(view, false);
+  view.composer.enter(id);
+  view.services.session.revive();
+  clear(view);
+  void loadConversation(view, 'Initial');
+}
+
+export function reloadConversation(view: View): void {
+  log.info('chat.component.reloadConversation()', view.id);
+  void loadConversation(view, 'Reconnect');
+}
+
+/** Forgets all of the conversation before. */
+function clear(view: View): void {
+  view.currentConversation = noConversation;
+  view.messages = [];
+  view.reactions = new ReactionMap();
+  view.participants = [];
+  view.participantTotal = 0;
+  view.isLargeParticipantLoad = view.focusedOnLoad = false;
+  view.lastReadMessageDate = view.dbLastReadMessageDate = undefined;
+  view.unread = undefined;
+  view.remoteTyping.clear();
+}
+
+/** Begins an attempt to fill the list, which overtakes the one before. Unless it is a reload, the list starts empty. */
+export function startPaging(view: View, mode: ListMode, isReload = false): Paging {
+  view.paging.end();
+  const paging = (view.paging = new Paging(mode));
+  paging.isReload = isReload;
+  view.isPaging = true;
+  view.showError('');
+  if (mode === 'plain') view.search = '';
+  if (!isReload) view.scrolling.scrollToBottom();
+  const kept = isReload ? view.messages.filter((message) => isConfirmed(message) || isLocal(message)) : [];
+  for (const message of kept) message.wzCompChat_needsResync = isConfirmed(message);
+  setMessages(view, kept);
+  return paging;
+}
+
+/** Shows what the cache has, then asks the service. Of a conversation that is shown, the messages stay meanwhile. */
+export async function loadConversation(view: View, loadType?: ConversationLoadType): Promise<void> {
+  const { id: conversationId } = view;
+  if (!conversationId) return log.info(`${where}: No conversation id`);
+  const isReload = loadType !== 'Initial' && view.paging.mode === 'plain';
+  view.load.abort();
+  view.load = new AbortController();
+  view.loading = loadType === 'Initial' || view.loading || view.noDbConversation || !isReload;
+  view.contentLoading = view.syncing = view.noDbConversation = view.readOnly = false;
+  view.lastRead = 'unknown';
+  view.services.directory.participantsLoaded$ = new ReplaySubject(1);
+  const paging = startPaging(view, 'plain', isReload);
+  const loading = paging.during(load(view, paging, view.load.signal));
+  if (loadType) view.emit('onConversationLoadStart', { conversationId, loadType });
+  await loading;
+  view.redraw();
+}
+
+async function load(view: View, paging: Paging, signal: AbortSignal): Promise<void> {
+  const { hub, session, directory, cache } = view.services;
+  const { id: conversationId } = view;
+  await setIndexDb(view);
+  await session.ready$.reached();
+  await showCached(view, paging);
+  if (signal.aborted) return;
+  if (view.messages.length && cache.synced.has(conversationId)) view.emit('onConversationLoadEnd', { conversationId });
+
+  if (view.config?.onlyLoadFromDb || (view.isOffline && view.indexDbEnabled)) {
+    log.info(`${where}: ${view.config?.onlyLoadFromDb ? 'Only loading from db' : 'Offline, not attempting to load from cloud'}`);
+    directory.participantsLoaded$.next(true);
+    view.loading = view.syncing = false;
+    return;
+  }
+
+  // What changes between the page's answer and the subscription's start would never show.
+  await session.whenSignedIn();
+  await firstValueFrom(hub.messageSubscriptionReady$.pipe(filter((isPlaced) => isPlaced !== undefined)));
+  if (signal.aborted) return;
+  log.info(`${where} Getting conversation`, conversationId);
+  view.membersSettled = loadRecordAndMembers(view, signal);
+  void directory.getPrincipal(session.userId!);
+  if (paging.signal.aborted) return;
+
+  const around = view.config?.snapshotMessageOnLoad;
+  if (around) {
+    view.config!.snapshotMessageOnLoad = null;
+    void loadMessageSnapshot(view, around);
+  } else if ((await fetchFirstPage(view, paging)) && !paging.signal.aborted) {
+    cache
+      .addConversationToDb(conversationId, session.accountId, view.messages.filter(isConfirmed), view.lastReadMessageDate)
+      .catch(log.failure(`${where}: Error adding conversation to db`));
+  }
+}
+
+/** Puts the cache's messages into a list that has none, and the unsent ones into any. A failure stops nothing. */
+export async function showCached(view: View, paging: Paging): Promise<void> {
+  const { cache, session, directory, outbox } = view.services;
+  const { id } = view;
+  if (!view.indexDbEnabled || paging.signal.aborted) return;
+  try {
+    const [users, row, rows] = await Promise.all([
+      cache.loadUsers(),
+      cache.getConversationFromDb(id, session.accountId),
+      cache.getMessages(id, session.accountId),
+      outbox.restore(),
+    ]);
+    for (const user of users ?? []) directory.setCacheValues(user.principalId, user.displayName, user.email, user.avatars);
+    if (paging.signal.aborted) return;
+    view.dbLastReadMessageDate = row?.lastReadMessageDate;
+    view.lastReadMessageDate ??= row?.lastReadMessageDate;
+    const isWanted = !view.messages.some(isConfirmed) && !view.config?.snapshotMessageOnLoad;
+    const cached = isWanted ? (rows ?? []).map((each) => ({ ...convertDbToMessage(each), wzCompChat_isDb: true })) : [];
+    setMessages(view, [...prepare(view, cached).reverse(), ...view.messages]);
+    view.noDbConversation = view.isOffline && !row && !view.messages.some(isConfirmed);
+    if (!view.messages.some(isConfirmed)) return;
+
+    view.loading = view.contentLoading = false;
+    view.syncing = !view.isOffline && !cache.synced.has(id);
+    updateHasUnreadMessage(view);
+    if (cached.length) await loadParticipantsFromDatabase(view, paging.signal);
+  } catch (error) {
+    log.error(`${where}: Error loading conversation from db`, error);
+  }
+}

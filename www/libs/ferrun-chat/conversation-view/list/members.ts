@@ -1,0 +1,142 @@
+import { chunk } from 'es-toolkit';
+import { itemsOf, type Conversation, type Participant } from '../../records/message.ts';
+import { Utils } from '../../sdk/index.ts';
+import { batchSize } from '../../services/directory.ts';
+import { log } from '../../services/log.ts';
+import { pause, statusOf, withRetries } from '../../services/retry.ts';
+import { takeServiceDate } from '../live/reading.ts';
+import type { View } from '../state.ts';
+import { reportLoadFailure } from './failures.ts';
+import { loadConversation } from './load.ts';
+import { redrawReadIndicators, setIsSMSMessage } from './messages.ts';
+import { Cursor } from './paging.ts';
+
+const where = 'chat.component.loadParticipantsFromConversation()';
+const pageSize = 100;
+/** A conversation that has just been made may come without its members. */
+const secondLookAfter = 2000;
+
+const rankOf = ({ status }: Participant) => ['INVITED', 'ACCEPTED'].indexOf(status);
+
+export const participantSort = (a: Participant, b: Participant): number =>
+  rankOf(b) - rankOf(a) || (a.userId < b.userId ? -1 : 1);
+
+export const ownEntryOf = ({ participants, services }: View): Participant | undefined =>
+  participants.find(({ userId }) => userId === services.session.userId);
+
+/** So that read marks show at once. */
+export async function loadParticipantsFromDatabase(view: View, signal: AbortSignal): Promise<void> {
+  const rows = await view.services.cache.getParticipants(view.services.session.accountId, view.id);
+  if (signal.aborted || !rows || view.participants.length) return;
+  view.participants = rows.map(({ principalId, ...row }) => ({ ...row, userId: principalId }) as Participant);
+  redrawReadIndicators(view);
+}
+
+/** The service's side of a load, beside the messages. It settles once it is clear that no join will follow. */
+export async function loadRecordAndMembers(view: View, signal: AbortSignal): Promise<void> {
+  const { conversations, directory } = view.services;
+  const { id } = view;
+  const label = `[chat.component.loadConversation()] - get conversation ${id}`;
+  const record = await withRetries(label, () => conversations.getConversation(id), { signal }).catch(
+    (error: unknown) => void (signal.aborted || reportLoadFailure(view, 'conversation', error)),
+  );
+  if (signal.aborted) return log.info('chat.component.loadConversation(): Ignoring load conversation, old request', id);
+  if (record) takeRecord(view, record);
+
+  const members = record && (await fetchMembers(view, record, signal).catch(log.failure(`${where}: Error`)));
+  if (signal.aborted) return log.info(`${where}: Ignoring load participants, old request`);
+  if (members) takeMembers(view, members);
+  takeServiceDate(view, members && ownEntryOf(view));
+  const named = members && !view.isLargeParticipantLoad ? lookUpNames(view, members, signal) : Promise.resolve();
+  void named.then(() => signal.aborted || directory.participantsLoaded$.next(Boolean(members)));
+  if (record) await joinIfWanted(view, record, members ?? itemsOf(record._embedded?.participants), signal);
+}
+
+function takeRecord(view: View, record: Conversation): void {
+  const { conversations, directory } = view.services;
+  const embedded = record._embedded?.participants;
+  view.currentConversation = record;
+  for (const message of view.config?.smsMode ? view.messages : []) {
+    setIsSMSMessage(view, message);
+    view.touch(message, 'parse');
+  }
+  for (const { userId, _embedded } of itemsOf<Participant & { _embedded?: { users?: { name?: string } } }>(embedded)) {
+    if (_embedded?.users?.name) directory.setCacheValues(userId, _embedded.users.name);
+  }
+  view.participantTotal = embedded?.total ?? 0;
+  view.isLargeParticipantLoad = view.participantTotal > view.maxParticipantLoad;
+  if (embedded?.total) participantTotalEvent(view);
+  if (view.isLargeParticipantLoad) conversations.participantsUpdated$.next({ conversationId: view.id, largeLoad: true });
+  view.redraw();
+}
+
+/** All members; of a large conversation only the first few and the user. */
+async function fetchMembers(view: View, record: Conversation, signal: AbortSignal): Promise<Participant[]> {
+  const { hub, session } = view.services;
+  const { conversationId } = record;
+  const embedded = record._embedded?.participants;
+  const first = itemsOf(embedded);
+  if (!first.length) {
+    log.info(`${where} Zero participants found, attempting participants get again`);
+    await pause(secondLookAfter, signal);
+  }
+
+  if (view.isLargeParticipantLoad) {
+    if (first.some(({ userId }) => userId === session.userId)) return first;
+    const request = () => hub.chat.getParticipant({ conversationId, participantId: session.userId! });
+    const own = await withRetries(`[${where}] get large load me - ${conversationId}`, request, { signal }).catch((error: unknown) =>
+      statusOf(error) === 403 ? log.info(`${where}: User not a participant`, conversationId) : log.error(`${where}: Error getting user`, error),
+    );
+    return own ? [...first, own] : first;
+  }
+
+  if (first.length && !embedded?._links?.next) return first;
+  const members: Participant[] = [];
+  for (const cursor = new Cursor({ $Top: pageSize }); cursor.next && !signal.aborted; ) {
+    const request = () => hub.chat.getParticipants({ conversationId, ...cursor.next });
+    const page = await withRetries(`[${where}] get next - ${conversationId}`, request, { signal });
+    members.push(...itemsOf(page));
+    cursor.advance(Utils.getOdataNext(page));
+  }
+  return members;
+}
+
+function takeMembers(view: View, members: Participant[]): void {
+  const { cache, session } = view.services;
+  view.participants = members.toSorted(participantSort);
+  cache.setParticipants(session.accountId, view.id, members).catch(log.failure(`${where}: Error adding participants to db`));
+  redrawReadIndicators(view);
+  reportParticipants(view);
+}
+
+async function lookUpNames({ services }: View, members: Participant[], signal: AbortSignal): Promise<void> {
+  for (const some of chunk(members, batchSize)) {
+    if (!signal.aborted) await services.directory.getPrincipals(some.map(({ userId }) => userId));
+  }
+}
+
+async function joinIfWanted(view: View, record: Conversation, members: Participant[], signal: AbortSignal) {
+  const { conversations, session } = view.services;
+  const own = members.find(({ userId }) => userId === session.userId);
+  const joins = record.stream && view.config?.autoJoinStream && !own;
+  const accepts = view.config?.autoAcceptInvite && own?.status === 'INVITED';
+  if (!joins && !accepts) return;
+  try {
+    await (joins ? conversations.joinConversation(view.id) : conversations.acceptInvite(view.id));
+    if (!signal.aborted) void loadConversation(view);
+  } catch (error) {
+    log.error(`chat.component.loadConversation(): ${joins ? 'Join' : 'Accept'} failed`, error);
+  }
+}
+
+export const participantTotalEvent = (view: View): void =>
+  view.emit('onParticipantsChanged', { conversationId: view.id, total: view.participantTotal });
+
+/** Tells the info panel and the host who the members are. */
+export function reportParticipants(view: View): void {
+  const { id: conversationId, participants } = view;
+  if (view.isLargeParticipantLoad) return;
+  log.info('chat.component.participantEvents()', conversationId, participants.length);
+  view.services.conversations.participantsUpdated$.next({ conversationId, participants });
+  view.emit('onParticipantsChanged', { conversationId, participants, total: participants.length });
+}

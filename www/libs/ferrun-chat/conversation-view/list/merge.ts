@@ -1,0 +1,104 @@
+import type { ChatViewConfig } from '../../records/config.ts';
+import { contentTypes } from '../../records/content-types.ts';
+import { attachmentIdOf, checkAllowedPlatformSystemMessage, isAttachment, isAttachmentSystemMessage, isSystemMessage, isWhisperUserMessage } from '../../records/message-utils.ts';
+import { isConfirmed, isLocal, oldestFirst, timeOf, type Message } from '../../records/message.ts';
+import { elasticDelay } from '../../services/hub/echo-window.ts';
+
+/** After so many pages, whatever the service hasn't confirmed by then goes. */
+const mostPagesToReconcile = 3;
+const groupMinutes = 5;
+
+/** The page oldest first, with equal times a millisecond apart. */
+export function separateTimes(page: readonly Message[]): Message[] {
+  let last = -Infinity;
+  return page.toSorted(oldestFirst).map((message) => {
+    const time = Date.parse(message.createdOn);
+    if (Number.isNaN(time)) return message;
+    last = Math.max(time, last + 1);
+    if (last === time) return message;
+    const createdOn = new Date(last).toISOString();
+    // A message whose two times differ shows as edited.
+    return { ...message, createdOn, modifiedOn: timeOf(message.modifiedOn) === time ? createdOn : message.modifiedOn };
+  });
+}
+
+/**
+ * Brings a shown record up to the service's copy. The record itself stays, and with it its row.
+ * True when its item has something new to read.
+ */
+export function absorb(shown: Message, copy: Message): boolean {
+  shown.wzCompChat_isDb = shown.wzCompChat_needsResync = false;
+  if (timeOf(copy.modifiedOn) < timeOf(shown.modifiedOn)) return false;
+  const isEdited = shown.body !== copy.body;
+  // A translation is of the old words.
+  if (isEdited) delete shown._embedded?.translations;
+  Object.assign(shown, copy);
+  return isEdited || Boolean(copy._embedded);
+}
+
+/** The list with the page's messages, and those of its records that have changed. */
+export function mergePage(shown: readonly Message[], page: readonly Message[]) {
+  const byId = new Map(shown.map((message) => [message.messageId, message]));
+  const messages = [...shown];
+  const changed: Message[] = [];
+  for (const copy of page) {
+    const known = byId.get(copy.messageId);
+    if (!known) messages.push(copy);
+    else if (absorb(known, copy)) changed.push(known);
+    byId.set(copy.messageId, known ?? copy);
+  }
+  return { messages, changed };
+}
+
+export const isListed = (message: Message, config?: ChatViewConfig): boolean =>
+  message.contentType !== contentTypes.HIDDEN && !message.parentMessageId && checkAllowedPlatformSystemMessage(message, config);
+
+/** What is on its way stands last whatever the device's clock says, in the order in which it was written. */
+const placeOf = (message: Message) =>
+  isLocal(message) && message.wzCompChat_state !== 'failed' ? Number.MAX_SAFE_INTEGER : timeOf(message.createdOn);
+
+/** What the list shows of these messages, in its order, with the first of each day marked. */
+export function arrange(messages: readonly Message[], config?: ChatViewConfig): Message[] {
+  const announced = new Set(messages.filter(isAttachmentSystemMessage).map(attachmentIdOf));
+  const ids = new Set<string>();
+  const isFirst = (message: Message) => !isConfirmed(message) || (!ids.has(message.messageId) && ids.add(message.messageId));
+  const list = [...new Set(messages)]
+    .filter((message) => isListed(message, config) && isFirst(message))
+    .filter((message) => !(isAttachment(message) && isConfirmed(message) && announced.delete(message.body)))
+    .map((message) => ({ message, place: placeOf(message) }))
+    .sort((a, b) => a.place - b.place)
+    .map(({ message }) => message);
+
+  const days = new Set([NaN]);
+  for (const message of list) {
+    const day = new Date(message.createdOn).setHours(0, 0, 0, 0);
+    message.wzCompChat_isStartOfDay = !days.has(day);
+    days.add(day);
+  }
+  return list;
+}
+
+export const isUnconfirmed = (message: Message): boolean =>
+  Boolean(message.wzCompChat_isDb || message.wzCompChat_needsResync);
+
+/**
+ * Settles the messages from the cache or from before a reload that the pages haven't brought: they are deleted, or
+ * lie further back. Nothing while an older page must tell. Those too new for the service's lists stay, as `spared`.
+ */
+export function reconcile(messages: readonly Message[], pages: number, hasOlder: boolean, now = Date.now()) {
+  const oldest = (list: readonly Message[]) => list.reduce((time, { createdOn }) => Math.min(time, timeOf(createdOn)), Infinity);
+  const open = messages.filter(isUnconfirmed);
+  const reach = oldest(messages.filter((message) => isConfirmed(message) && !isUnconfirmed(message)));
+  if (open.length && hasOlder && pages < mostPagesToReconcile && reach >= oldest(open)) return undefined;
+
+  const isInReach = (message: Message) => !hasOlder || timeOf(message.createdOn) >= reach;
+  const spared = open.filter((message) => isInReach(message) && Math.abs(now - timeOf(message.createdOn)) <= elasticDelay);
+  const stays = (message: Message) =>
+    !isUnconfirmed(message) || spared.includes(message) || (isInReach(message) && isWhisperUserMessage(message));
+  return { messages: messages.filter(stays), spared };
+}
+
+export function isContinuationMessage(message: Message, previous: Message | undefined): boolean {
+  if (previous?.createdBy !== message.createdBy || isSystemMessage(previous) !== isSystemMessage(message)) return false;
+  return Math.abs(Math.floor((timeOf(message.createdOn) - timeOf(previous.createdOn)) / 60_000)) <= groupMinutes;
+}

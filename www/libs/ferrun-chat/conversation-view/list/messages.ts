@@ -1,0 +1,69 @@
+import { contentTypes } from '../../records/content-types.ts';
+import { getAttachmentContentType } from '../../records/message-utils.ts';
+import { isConfirmed, itemsOf, type Message } from '../../records/message.ts';
+import { indicatorMessageOf, readersOf } from '../live/read-state.ts';
+import type { View } from '../state.ts';
+import { arrange } from './merge.ts';
+
+/** So many places of one batch show their map. */
+const mostMaps = 5;
+
+/** Gives records what the list and its items need to know of them. */
+export function prepare(view: View, messages: Message[]): Message[] {
+  let places = 0;
+  for (const message of messages) {
+    if (message.contentType === contentTypes.LOCATION) places++;
+    if (places > mostMaps) message.wzCompChat_hideLocation = true;
+    message.wzCompChat_attachmentContentType = getAttachmentContentType(message) || undefined;
+    setIsSMSMessage(view, message);
+    // Worked out when an item asks: lists for thousands of messages would change with every member's look.
+    Object.defineProperty(message, 'wzCompChat_readList', {
+      configurable: true,
+      get: () => readersOf(message, view.participants, view.services.session.userId),
+    });
+  }
+  const senders = messages.map(({ createdBy }) => createdBy).filter((id) => id !== 'system');
+  void view.services.directory.getPrincipals(senders);
+  return messages;
+}
+
+export function setIsSMSMessage({ config, currentConversation, services }: View, message: Message): void {
+  if (!config?.smsMode) return;
+  const members = itemsOf(currentConversation._embedded?.participants);
+  const sender = members.find(({ userId }) => userId === message.createdBy);
+  message.wzCompChat_smsMessage = members.length
+    ? sender?.participantType === 'SMS'
+    : message.createdBy !== services.session.userId;
+}
+
+/** The one place in which the list changes: it is these messages and, unless it is an excerpt, the user's outbox. */
+export function setMessages(view: View, messages: readonly Message[] = view.messages): void {
+  const unsent = view.paging.mode === 'plain' ? view.services.outbox.of(view.id) : [];
+  prepare(view, unsent.filter((message) => !messages.includes(message)));
+  view.messages = arrange([...messages, ...unsent], view.config);
+  moveMark(view, 'wzCompChat_lastMessageToCheckForRead', indicatorMessageOf(view.messages));
+  moveMark(view, 'wzCompChat_mostRecentSent', view.messages.findLast((message) => message.wzCompChat_state));
+  view.redraw();
+}
+
+/** For the marks that at most one message has. */
+export function moveMark(
+  view: View,
+  mark: 'wzCompChat_lastMessageToCheckForRead' | 'wzCompChat_mostRecentSent' | 'wzCompChat_firstUnread',
+  to: Message | undefined,
+): void {
+  for (const message of view.messages) {
+    if (Boolean(message[mark]) === (message === to)) continue;
+    message[mark] = message === to;
+    view.touch(message);
+  }
+}
+
+export const newestOf = ({ messages }: View): Message | undefined => messages.findLast(isConfirmed);
+
+export const findShown = ({ messages }: View, id: string | undefined): Message | undefined =>
+  messages.findLast(({ messageId }) => messageId === id);
+
+/** After the members or their last-read dates have changed. */
+export const redrawReadIndicators = (view: View): void =>
+  view.touch(view.messages.findLast((message) => message.wzCompChat_lastMessageToCheckForRead));

@@ -1,0 +1,147 @@
+import type { OdataNextQuery } from '../../../ferrun-sdk.bundle/runtime/utils.ts';
+import { filterText } from '../../helpers/texts.ts';
+import { reactionEmojis } from '../../message-item/reactions.ts';
+import { itemsOf, messagesOf, type Message } from '../../records/message.ts';
+import { Utils } from '../../sdk/index.ts';
+import { elasticDelay } from '../../services/hub/echo-window.ts';
+import { log } from '../../services/log.ts';
+import { withRetries } from '../../services/retry.ts';
+import { hasFocus, markReadIfSeen, settleReading } from '../live/reading.ts';
+import type { View } from '../state.ts';
+import { reportLoadFailure } from './failures.ts';
+import { mergePage, reconcile, separateTimes } from './merge.ts';
+import { newestOf, prepare, setMessages } from './messages.ts';
+import { Cursor, type Paging } from './paging.ts';
+
+export const cursorFor = (view: View, query: OdataNextQuery = {}): Cursor =>
+  new Cursor({ $Top: view.services.conversations.pageSize, ...query });
+
+/** Asks for the cursor's next page and merges it. Gives its messages; nothing when it failed or was overtaken. */
+export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Promise<Message[] | undefined> {
+  const where = 'chat.component.fetchMessages()';
+  const { hub, session } = view.services;
+  const { id: conversationId } = view;
+  const { signal } = paging;
+  const query = cursor.next;
+  if (!conversationId || !query || signal.aborted) return undefined;
+  if (view.isOffline) return void log.error(`${where}: chatFerrun service is offline, ignoring fetch messages`, conversationId);
+
+  const request = async () => {
+    await session.whenSignedIn();
+    const $Expand = `reactions,translation($filter=languageCode eq ${filterText(session.user?.languageCode ?? '')})`;
+    return hub.chat.getMessages({ conversationId, ...query, $Expand });
+  };
+  const start = `fetch start at ${new Date().toISOString()}`;
+  log.info(`${where} ${start}`, conversationId, paging.mode, cursor.pages);
+  try {
+    const page = await paging.during(withRetries(`[${where}] - ${start}, ${conversationId}`, request, { signal }));
+    signal.throwIfAborted();
+    const isNewest = paging.mode === 'plain' && !cursor.pages;
+    const listed = messagesOf(page);
+    const messages = isNewest ? hub.echoWindow.complete(conversationId, listed) : hub.echoWindow.correct(listed);
+    cursor.advance(Utils.getOdataNext(page));
+    takePage(view, paging, messages);
+    log.info(`${where} fetch end at${new Date().toISOString()}`, conversationId, paging.mode, messages.length);
+    return messages;
+  } catch (error) {
+    if (signal.aborted) log.info(`${where}: Ignoring fetch messages, old request`, conversationId);
+    else reportLoadFailure(view, 'messages', error);
+    return undefined;
+  } finally {
+    view.redraw();
+  }
+}
+
+function takePage(view: View, paging: Paging, page: Message[]): void {
+  view.isPaging = true;
+  view.services.outbox.confirm(page);
+  const { messages, changed } = mergePage(view.messages, prepare(view, separateTimes(page.map((each) => ({ ...each })))));
+  for (const message of changed) view.touch(message, 'parse');
+  if (paging.isReload) page.forEach((copy) => dropLostReactions(view, copy, messages));
+  setMessages(view, messages);
+}
+
+/** An item takes a record's reactions when it has some; that the last one went meanwhile only shows here. */
+function dropLostReactions(view: View, { messageId, _embedded }: Message, messages: readonly Message[]): void {
+  if (!view.reactions.has(messageId) || itemsOf(_embedded?.reactions).length) return;
+  for (const { reaction } of reactionEmojis) {
+    for (const { reactionId } of view.reactions.of(messageId, reaction)) view.reactions.remove(reactionId);
+  }
+  const shown = messages.find((message) => message.messageId === messageId);
+  delete shown?._embedded?.reactions;
+  view.touch(shown, 'parse');
+}
+
+/** The first page of the plain list or of a search, and as many more as it takes to settle what is shown. */
+export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNextQuery): Promise<boolean> {
+  const cursor = (paging.older = cursorFor(view, query));
+  let settled: ReturnType<typeof reconcile>;
+  while (!settled && (await fetchPage(view, paging, cursor)) && !paging.signal.aborted) {
+    settled = reconcile(view.messages, cursor.pages, Boolean(cursor.next));
+  }
+  if (paging.signal.aborted) return false;
+
+  const wasWaitedFor = view.loading || view.contentLoading || view.syncing;
+  view.contentLoading = view.syncing = false;
+  view.redraw();
+  if (!settled) return false;
+
+  for (const message of settled.messages) message.wzCompChat_isDb = message.wzCompChat_needsResync = false;
+  setMessages(view, settled.messages);
+  // Whether those were deleted can be told once the service's lists have caught up.
+  if (settled.spared.length) view.later(elasticDelay, () => paging.signal.aborted || view.pushReload.request());
+  view.loading = paging.firstLoad = false;
+  if (paging.isReload && view.scrolling.isNearBottom()) view.scrolling.scrollToBottom();
+  settleReading(view);
+  view.draw();
+
+  const conversationId = view.id;
+  if (wasWaitedFor) view.emit('onConversationLoadEnd', { conversationId });
+  if (paging.mode === 'plain') view.emit('onConversationFirstFetch', { conversationId, recentMessage: newestOf(view) ?? null });
+  fillHeight(view, paging);
+  return true;
+}
+
+/** A list that can't be scrolled would never ask for its older pages. */
+export function fillHeight(view: View, paging = view.paging): void {
+  // By then the items have drawn themselves.
+  view.later(0, async () => {
+    if (paging !== view.paging || !view.scrolling.isScrollFullHeight()) return;
+    if (await fetchMore(view, 'older')) fillHeight(view, paging);
+  });
+}
+
+/** True when a page came. */
+export async function fetchMore(view: View, way: 'older' | 'newer'): Promise<boolean> {
+  const { paging } = view;
+  const cursor = paging[way];
+  if (!cursor?.next || paging.isBusy || paging.firstLoad) return false;
+  if (way === 'newer') view.scrolling.stay();
+  const page = await fetchPage(view, paging, cursor);
+  if (!page || paging.signal.aborted) return false;
+  endSnapshotAtNewest(view, paging);
+  settleReading(view);
+  view.draw();
+  return true;
+}
+
+/** A snapshot that reaches the newest message is the plain list, and pages back with the cursor that it has. */
+export function endSnapshotAtNewest(view: View, paging: Paging): void {
+  if (paging.mode !== 'snapshot' || paging.newer?.next) return;
+  paging.mode = 'plain';
+  // While it was a snapshot, new messages passed it by.
+  const newest = newestOf(view);
+  takePage(view, paging, view.services.hub.echoWindow.complete(view.id, newest ? [newest] : []));
+}
+
+export function setupScrolling(view: View, container: HTMLElement, list: HTMLElement): void {
+  const { scrolling } = view;
+  scrolling.setContainer(container, list, view.signal);
+  view.follow(scrolling.resized$, 'resized', () => fillHeight(view));
+  view.follow(scrolling.scrolled$, 'scrollingSub', () => hasFocus(view) && markReadIfSeen(view));
+  view.follow(scrolling.scrolledUp$, 'scrollingSubUp', () => fetchMore(view, 'older'));
+  view.follow(scrolling.scrolledDown$, 'scrollingSubDown', () => {
+    markReadIfSeen(view);
+    return fetchMore(view, 'newer');
+  });
+}

@@ -1,0 +1,68 @@
+import type { OdataNextQuery } from '../../../ferrun-sdk.bundle/runtime/utils.ts';
+
+export type ListMode = 'plain' | 'search' | 'snapshot';
+
+/** Where a list goes on in one direction. */
+export class Cursor {
+  /** The query of the next page; none after the last. */
+  next: OdataNextQuery | undefined;
+  pages = 0;
+  /** What each page is asked with, whether the service's links repeat it or not. */
+  #standing: OdataNextQuery;
+  #seen = new Set<string>();
+
+  constructor(standing: OdataNextQuery) {
+    this.#standing = standing;
+    this.next = { $Skip: 0, ...standing };
+  }
+
+  /** A link that has been here before would lead round in a circle. */
+  advance(link: OdataNextQuery | undefined): void {
+    const { $Skip, $SkipToken, $Top = this.#standing.$Top } = link ?? {};
+    const place = `${$Skip} ${$SkipToken}`;
+    this.pages++;
+    this.next = link && !this.#seen.has(place) ? { ...this.#standing, $Skip, $SkipToken, $Top } : undefined;
+    this.#seen.add(place);
+  }
+}
+
+/** One attempt to fill the list. The next one ends it, and whatever it still waits for is dropped. */
+export class Paging {
+  mode: ListMode;
+  older?: Cursor;
+  /** Only a snapshot has newer pages. */
+  newer?: Cursor;
+  /** The messages of before stay until the service's pages confirm or remove them. */
+  isReload = false;
+  /** Its first page isn't there yet. */
+  firstLoad = true;
+  #work = new Set<Promise<unknown>>();
+  #attempt = new AbortController();
+  readonly signal = this.#attempt.signal;
+
+  constructor(mode: ListMode) {
+    this.mode = mode;
+  }
+
+  /** Meanwhile no further page is begun, and live changes wait. */
+  get isBusy(): boolean {
+    return this.#work.size > 0;
+  }
+
+  async during<T>(work: Promise<T>): Promise<T> {
+    this.#work.add(work);
+    try {
+      return await work;
+    } finally {
+      this.#work.delete(work);
+    }
+  }
+
+  async idle(): Promise<void> {
+    while (this.isBusy) await Promise.allSettled(this.#work);
+  }
+
+  end(): void {
+    this.#attempt.abort();
+  }
+}

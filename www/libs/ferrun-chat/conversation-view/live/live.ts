@@ -1,0 +1,100 @@
+import { buffer, debounceTime, filter, type Observable } from 'rxjs';
+import { isSystemMessage } from '../../records/message-utils.ts';
+import { log } from '../../services/log.ts';
+import { newestOf, redrawReadIndicators, setMessages } from '../list/messages.ts';
+import type { View } from '../state.ts';
+import { onMessageReceived, onMessageRemoved, onReaction, onReactionRemoved, onTranslation } from './incoming.ts';
+import { onConversationChanged, onParticipantChanged, onParticipantRemoved, setReadOnly } from './membership.ts';
+import { hasFocus, isNewsInView, markRead, updateHasUnreadMessage } from './reading.ts';
+import { onRemoteTyping } from './typing.ts';
+
+const keepAliveEvery = 600_000;
+
+/** Wires the view to what changes at the service and in the library's other parts. */
+export function followChanges(view: View): void {
+  const { hub, session, directory, conversations, listSync } = view.services;
+  const shown = <T extends { conversationId: string }>(stream: Observable<T>) =>
+    stream.pipe(filter(({ conversationId }) => conversationId === view.id));
+  const follow = <T>(stream: Observable<T>, name: string, handle: (view: View, value: T) => void) =>
+    view.follow(stream, name, (value) => handle(view, value));
+  const queued =
+    <T>(handle: (view: View, value: T) => void) =>
+    (_: View, value: T) => {
+      view.changes.push(() => handle(view, value));
+      view.redraw();
+    };
+
+  follow(shown(hub.messagesChanged$), 'messageReceived', queued(onMessageReceived));
+  follow(hub.messagesDeleted$, 'messageRemoved', queued(onMessageRemoved));
+  follow(shown(hub.reactionsChanged$), 'reactions', queued(onReaction));
+  follow(hub.reactionsDeleted$, 'delete reactions', queued(onReactionRemoved));
+  view.follow(shown(hub.translationsChanged$), 'translations', (translation) =>
+    view.later(view.config?.translationDelay || 500, () => queued(onTranslation)(view, translation)),
+  );
+  follow(shown(hub.typingChanged$), 'typing', onRemoteTyping);
+  follow(shown(hub.participantsChanged$), 'participantAdded', onParticipantChanged);
+  follow(shown(hub.participantsDeleted$), 'participant removed', onParticipantRemoved);
+  follow(shown(hub.conversationsChanged$), 'conversationsChanged', onConversationChanged);
+  view.follow(hub.conversationsDeleted$, 'conversationremoved', (id) => {
+    if (id === view.id) setReadOnly(view, 'chat.component.onConversationRemoved()');
+  });
+
+  follow(directory.userChanged$.pipe(buffer(directory.userChanged$.pipe(debounceTime(0)))), 'userChanged', showUsers);
+  view.follow(session.triggerChangeDetection$, 'triggerChangeDetection', () => {
+    for (const message of view.messages) view.touch(message);
+  });
+  view.follow(conversations.mentionClicked$, 'mentionClicked', (userId) => view.emit('onMentionClick', userId));
+  view.follow(conversations.errorDialog$, 'errorDialog', (report) => view.messageError(report));
+  view.follow(listSync.databaseConversationsResynced$, 'resynced', (list) => view.emit('onDbConversationListResynced', list));
+  if (view.postKeepAlive) keepAlive(view);
+}
+
+/** Applies what has waited, in the order of its arrival. A burst costs one sort, one count and one draw. */
+export function applyChanges(view: View): void {
+  const { changes, scrolling } = view;
+  if (!changes.length || view.paging.isBusy) return;
+  const before = newestOf(view);
+  view.isPaging = false;
+  while (changes.length && !view.paging.isBusy) {
+    try {
+      changes.shift()!();
+    } catch (error) {
+      log.error('chat.component.onMessageReceived(): Error', error);
+    }
+  }
+  setMessages(view);
+
+  const newest = newestOf(view);
+  const hasNews = newest !== before && (!before || view.messages.includes(before));
+  const isOwn = newest?.createdBy === view.services.session.userId;
+  if (hasNews && (isOwn || (hasFocus(view) && isNewsInView(view)))) markRead(view);
+  else updateHasUnreadMessage(view);
+  if (hasNews && scrolling.isNearBottom()) scrolling.scrollToBottom();
+}
+
+/** Names and pictures have arrived or changed. A notice may name anybody. */
+function showUsers(view: View, ids: string[]): void {
+  const changed = new Set(ids);
+  for (const message of view.messages) {
+    if (isSystemMessage(message)) view.touch(message, 'parse');
+    else if (changed.has(message.createdBy)) view.touch(message);
+  }
+  redrawReadIndicators(view);
+}
+
+function keepAlive(view: View): void {
+  view.later(keepAliveEvery, () => {
+    const { hub, session } = view.services;
+    const { id: conversationId } = view;
+    keepAlive(view);
+    if (!conversationId || view.isOffline) return;
+    const body = {
+      topic: 'Chat-Keep-Alive',
+      method: 'POST',
+      subject: `/conversations/${conversationId}`,
+      accountId: session.accountId,
+      content: { conversationId, participantId: session.userId },
+    };
+    hub.notify?.publish({ body }).catch(log.failure('chat.component.initialize(): Error sending keep alive'));
+  });
+}

@@ -1,0 +1,63 @@
+import type { Conversation } from '../../records/message.ts';
+import type { ParticipantChange } from '../../services/hub/routing.ts';
+import { log } from '../../services/log.ts';
+import { reloadConversation } from '../list/load.ts';
+import { ownEntryOf, participantSort, participantTotalEvent, reportParticipants } from '../list/members.ts';
+import { redrawReadIndicators } from '../list/messages.ts';
+import type { View } from '../state.ts';
+
+export function onParticipantChanged(view: View, { method, ...member }: ParticipantChange): void {
+  const where = 'chat.component.onParticipantChanged():';
+  const { session, directory, conversations } = view.services;
+  const isUser = member.userId === session.userId;
+  const known = view.participants.find(({ userId }) => userId === member.userId);
+  if (isUser && member.status === 'BLOCKED') setReadOnly(view, `${where} User was blocked`);
+  redrawReadIndicators(view);
+  if (known) return void Object.assign(known, member);
+
+  log.info(`${where} New participant`, member.userId);
+  view.participants = [...view.participants, member].sort(participantSort);
+  void directory.getPrincipal(member.userId);
+  if (method === 'POST') countMembers(view, 1);
+  participantEvent(view);
+  if (isUser && method === 'POST' && member.status === 'ACCEPTED' && !view.paging.firstLoad) {
+    log.info(`${where} User was set back to ACCEPTED, reloading`);
+    reloadConversation(view);
+    conversations.chatInfoSetupContent$.next();
+  }
+}
+
+export function onParticipantRemoved(view: View, { userId }: { userId: string }): void {
+  const where = 'chat.component.onParticipantRemoved():';
+  if (userId === view.services.session.userId) setReadOnly(view, `${where} You were removed`);
+  else log.info(`${where} User was removed`, userId, view.id);
+  view.participants = view.participants.filter((member) => member.userId !== userId);
+  redrawReadIndicators(view);
+  countMembers(view, -1);
+  participantEvent(view);
+}
+
+export function onConversationChanged(view: View, { generateSystemMessages }: Conversation): void {
+  if (generateSystemMessages === undefined) return;
+  view.currentConversation = { ...view.currentConversation, generateSystemMessages };
+}
+
+/** The messages stay, the footer goes. */
+export function setReadOnly(view: View, reason: string): void {
+  log.info(reason, view.id);
+  view.readOnly = true;
+  view.redraw();
+}
+
+/** Of a large conversation's members only the number is kept. */
+function countMembers(view: View, more: number): void {
+  if (!view.isLargeParticipantLoad) return;
+  view.participantTotal += more;
+  participantTotalEvent(view);
+}
+
+function participantEvent(view: View): void {
+  const { id: conversationId, lastReadMessageDate } = view;
+  reportParticipants(view);
+  if (ownEntryOf(view)?.lastReadMessageDate) view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate });
+}

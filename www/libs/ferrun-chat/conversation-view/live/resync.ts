@@ -1,0 +1,75 @@
+import { messagesOf } from '../../records/message.ts';
+import { log } from '../../services/log.ts';
+import { loadConversation, reloadConversation } from '../list/load.ts';
+import { newestOf } from '../list/messages.ts';
+import type { View } from '../state.ts';
+
+const where = 'chat.component.initialize():';
+
+/** 7 to 15 seconds, so that not all clients of a service that has come back ask at once. */
+const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
+
+/** Watches the services' start, the network and the socket, and fetches what was missed. */
+export function followConnection(view: View): void {
+  const { hub, session } = view.services;
+  for (const [name, { ready$ }] of Object.entries({ chatFerrunService: hub, chatAuthService: session })) {
+    view.follow(ready$, name, (state) => {
+      if (state === 'failed') log.error(`chat.component.waitForServices(): Error waiting for ${name}`, ready$.reason);
+      view.redraw();
+    });
+  }
+  view.follow(hub.subscriptionError$, 'subscriptionError', (kind) => {
+    view.redraw();
+    if (!kind) return;
+    log.error('chat.component.ngOnInit(): ferrun service subscription error', kind);
+    view.emit('onInitalizationError', kind);
+  });
+  view.follow(hub.reloadConversation$, 'reloadConversation', () => reloadConversation(view));
+  view.follow(hub.online$, 'online', (isOnline) => {
+    log.info(`${where} Chat ${isOnline ? 'online' : 'offline'}`);
+    view.redraw();
+    if (!isOnline) view.resync.quiet();
+    else if (session.revive()) void loadConversation(view, 'FromOffline');
+    else if (view.id) view.resync.request();
+  });
+  followSocket(view);
+}
+
+function followSocket(view: View): void {
+  const { hub } = view.services;
+  let wasLost = hub.isDisconnected;
+  let waiting: ReturnType<View['later']>;
+  view.follow(hub.socket$, 'socket', (state) => {
+    log.info(`${where} WebSocket ${state}`);
+    view.redraw();
+    view.cancel(waiting);
+    wasLost ||= state === 'disconnected';
+    if (state === 'disconnected') return;
+    waiting = view.later(reconnectWait(), async () => {
+      // After a loss the newest message proves nothing: the user's own still pass, by their answers.
+      const isNeeded = wasLost;
+      wasLost = false;
+      if (view.id && (isNeeded || (await hasMissedMessages(view)))) view.resync.request();
+    });
+  });
+}
+
+async function hasMissedMessages(view: View): Promise<boolean> {
+  const { id: conversationId, services } = view;
+  if (!newestOf(view) || view.paging.mode !== 'plain') return false;
+  try {
+    const [newest] = messagesOf(await services.hub.chat.getMessages({ conversationId, $Skip: 0, $Top: 1 }));
+    return conversationId === view.id && newest?.messageId !== newestOf(view)?.messageId;
+  } catch {
+    return true;
+  }
+}
+
+/** Prolongs the subscriptions, or places them anew; then reloads, however that went. */
+export async function resubscribeChatSubscriptions(view: View, { anew = false } = {}): Promise<void> {
+  const { hub, session } = view.services;
+  log.info('chat.component.resubscribeChatSubscriptions()');
+  await session.whenSignedIn();
+  await hub.subscribeToSubs(!anew).catch(log.failure('chat.component.resubscribeChatSubscriptions(): Error'));
+  if (!view.signal.aborted) reloadConversation(view);
+}

@@ -1,0 +1,103 @@
+import { removeTrailingNewLine } from '../../helpers/texts.ts';
+import { contentTypes } from '../../records/content-types.ts';
+import { errorString } from '../../records/message-utils.ts';
+import { localErrorId, type Cite } from '../../records/message.ts';
+import { log } from '../../services/log.ts';
+import type { OutboxEvent } from '../../services/outbox.ts';
+import { setMessages } from '../list/messages.ts';
+import { goToLatest } from '../list/modes.ts';
+import { markRead } from '../live/reading.ts';
+import type { View } from '../state.ts';
+import { parseMessage, type Content } from './compose.ts';
+
+const outputs = {
+  attempted: 'onMessageSendAttempt',
+  succeeded: 'onMessageSendSuccess',
+  failed: 'onMessageSendFail',
+} as const;
+
+/** Typed alone, these aren't sent: they help to find faults. */
+const keywords = new Map<string, (view: View) => void>([
+  ['\\qz-trace-mode\\', () => (log.isDebug = true)],
+  ['\\qz-faults\\', showRecentErrors],
+]);
+
+/** A message that fails says so itself, and offers to try again. */
+const shownOnMessage = () => {};
+
+const waitsOffline = (view: View) => ({ isPending: view.isOffline && view.offlineSendingEnabled });
+
+/** Every road out of the view. Rejects when the message stays behind as failed. */
+export async function sendMessage(view: View, content: Content, conversationId = view.id): Promise<void> {
+  const { outbox, session } = view.services;
+  if (!conversationId) {
+    const problem = 'chat.component.sendMessage(): Unable to send message since chat is not yet loaded';
+    log.error(problem);
+    throw new Error(problem);
+  }
+  if (!session.userId) await session.whenSignedIn();
+  if (conversationId === view.id) {
+    void goToLatest(view);
+    view.scrolling.scrollToBottom();
+  }
+  await outbox.send(outbox.draft(conversationId, content), waitsOffline(view));
+}
+
+/** Sends what the composer holds, to the conversation that is shown now. */
+export async function sendTypedMessage(view: View): Promise<void> {
+  const { id, composer, sendOverride } = view;
+  const { text: typed, quote } = composer;
+  if (!id || !typed.trim()) return;
+  log.debug('chat.component.sendTypedMessage()');
+  composer.clear();
+  if (keywords.has(typed)) return keywords.get(typed)!(view);
+  let text: string;
+  try {
+    text = removeTrailingNewLine(sendOverride ? await sendOverride(typed) : typed);
+  } catch (error) {
+    log.error('chat.component.sendTypedMessage(): Error in sendOverride', error);
+    return giveBack(view, id, typed, quote);
+  }
+  if (text) await sendMessage(view, parseMessage(text, quote), id).catch(shownOnMessage);
+}
+
+/** Never into the composer of another conversation. */
+function giveBack({ id, composer }: View, conversationId: string, text: string, quote: Cite | undefined): void {
+  if (id !== conversationId) return;
+  composer.append(text);
+  if (quote) composer.setQuote(quote);
+}
+
+/** The host's text, as it is. */
+export const sendText = (view: View, body: string): Promise<void> =>
+  sendMessage(view, { body, contentType: contentTypes.TEXT }).catch(shownOnMessage);
+
+export async function sendFromCard(view: View, text: string, cite?: Cite): Promise<void> {
+  if (text.trim()) await sendMessage(view, parseMessage(removeTrailingNewLine(text), cite));
+}
+
+export const retrySend = (view: View, messageId: string): Promise<void> =>
+  view.services.outbox.retry(messageId, waitsOffline(view)).catch(shownOnMessage);
+
+/** A notice in the list that is neither sent nor stored, and goes with the next load. */
+export function sendLocalError(view: View, text: string): void {
+  const notice = view.services.outbox.draft(view.id, { body: errorString + text, contentType: contentTypes.WHISPER });
+  setMessages(view, [...view.messages, { ...notice, messageId: localErrorId }]);
+}
+
+function showRecentErrors(view: View): void {
+  const textOf = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
+  for (const { logMessage, logParameters = [] } of log.recentErrors) {
+    sendLocalError(view, [logMessage, ...logParameters.map(textOf)].join(' '));
+  }
+}
+
+export function followOutbox(view: View): void {
+  view.follow(view.services.outbox.events$, 'outbox', ({ type, message }: OutboxEvent) => {
+    if (type !== 'changed' && type !== 'removed') return view.emit(outputs[type], message);
+    if (message.conversationId !== view.id) return;
+    setMessages(view, type === 'removed' ? view.messages.filter((shown) => shown !== message) : view.messages);
+    view.touch(message, message.wzCompChat_state === 'sent' ? 'parse' : 'draw');
+    if (message.wzCompChat_state === 'sent') markRead(view, message);
+  });
+}

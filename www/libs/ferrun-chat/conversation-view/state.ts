@@ -1,0 +1,191 @@
+import type { Observable } from 'rxjs';
+import type { Emit } from '../../elements/bridge.ts';
+import { ReactionMap } from '../message-item/reactions.ts';
+import type { FileRequest } from '../message-item/view.ts';
+import type { ChatViewConfig } from '../records/config.ts';
+import type { Conversation, Message, Participant } from '../records/message.ts';
+import type { Services } from '../services/index.ts';
+import { log, type ChatErrorReport } from '../services/log.ts';
+import { ScrollingService } from '../services/scrolling.ts';
+import type { Outputs } from './contract.ts';
+import { Paging } from './list/paging.ts';
+import type { ActionWindow } from './live/action-window.ts';
+import type { Unread } from './live/read-state.ts';
+import type { Composer } from './sending/composer.ts';
+
+type Timer = ReturnType<typeof setTimeout>;
+
+export const noConversation: Partial<Conversation> = { conversationId: '', name: 'No Conversation Selected', stream: false };
+
+/** All that one conversation element knows. The modules beside it are functions over it, and end with `redraw`. */
+export abstract class View {
+  // The host's inputs.
+  locale = 'en';
+  conversationId?: string;
+  previewMode?: boolean;
+  reloadUser?: boolean;
+  config?: ChatViewConfig;
+  postKeepAlive?: boolean;
+  theme?: string;
+  customTheme?: Record<string, string>;
+  downloadAttachmentOverride?: (file: FileRequest) => Promise<unknown>;
+  recordStartOverride?: () => unknown;
+  recordEndOverride?: (take: (recording: Blob) => void) => Promise<unknown>;
+  fullScreenPdfOverride?: (file: FileRequest) => unknown;
+  sendOverride?: (text: string) => Promise<string>;
+  hostOffline?: unknown;
+
+  // What a configuration sets until a later one sets it again.
+  maxInputCharacters = 40_000;
+  maxRecordingTime = 60_000;
+  maxParticipantLoad = 500;
+  disableTextArea = false;
+  dateTimeLocale = 'en';
+
+  /** The conversation that is shown. The input is ahead of it from the host's assignment until the next pass. */
+  id = '';
+  currentConversation = noConversation;
+  /** Aborted by the next load. A search or a jump only replaces `paging`. */
+  load = new AbortController();
+  paging = new Paging('plain');
+  /** Oldest first. */
+  messages: Message[] = [];
+  /** What came into the list last was a page, which a screen reader doesn't announce. */
+  isPaging = true;
+  reactions = new ReactionMap();
+  participants: Participant[] = [];
+  /** Settles once the members are loaded and no automatic join is left to try. */
+  membersSettled = Promise.resolve();
+  participantTotal = 0;
+  isLargeParticipantLoad = false;
+  /** Changes that wait for the next frame in which no page is under way, in the order of their arrival. */
+  readonly changes: (() => void)[] = [];
+
+  /** The whole view shows its placeholder; with `contentLoading` only the list does. */
+  loading = true;
+  contentLoading = false;
+  syncing = false;
+  uploading = false;
+  noDbConversation = false;
+  readOnly = false;
+  search = '';
+  error = '';
+  /** A conversation that didn't load says so until it does. */
+  hideCloseError = false;
+  readonly notices = { info: '', warning: '' };
+
+  /** Always a time of the service. */
+  lastReadMessageDate?: string;
+  dbLastReadMessageDate?: string;
+  /** "marked": the user has read on since this load began, and the service's answer is older than that. */
+  lastRead: 'unknown' | 'known' | 'marked' = 'unknown';
+  unread?: Unread;
+  chatFocused = false;
+  focusedOnLoad = false;
+  /** Who is typing, each with the timer that ends it. */
+  readonly remoteTyping = new Map<string, Timer | undefined>();
+
+  selectMessagesMode = false;
+  messageDeleteList: Message[] = [];
+
+  readonly services: Services;
+  readonly scrolling = new ScrollingService();
+  abstract readonly composer: Composer;
+  abstract readonly resync: ActionWindow;
+  abstract readonly pushReload: ActionWindow;
+  /** Aborted when the element is destroyed. */
+  protected readonly life = new AbortController();
+  readonly signal = this.life.signal;
+  #emit: Emit;
+  #timers = new Set<Timer>();
+  #noticeTimers: Partial<Record<'info' | 'warning', Timer>> = {};
+
+  constructor(emit: Emit, services: Services) {
+    this.#emit = emit;
+    this.services = services;
+    this.signal.addEventListener('abort', () => this.#timers.forEach(clearTimeout));
+  }
+
+  /** Draws before the next frame. */
+  abstract redraw(): void;
+  abstract draw(): void;
+  /** With the next draw the message's item reads its record again ("parse"), or only shows its state. */
+  abstract touch(message: Message | undefined, how?: 'parse' | 'draw'): void;
+
+  get isOffline(): boolean {
+    return this.services.hub.isOffline();
+  }
+
+  get sdkError(): boolean {
+    const { hub, session } = this.services;
+    return session.ready$.value === 'failed' || (hub.ready$.value === 'failed' && !this.isOffline);
+  }
+
+  get indexDbEnabled(): boolean {
+    return Boolean(this.config?.enableIndexDb) && this.services.cache.indexDbEnabled;
+  }
+
+  get textAreaDisabled(): boolean {
+    return this.disableTextArea || this.isOffline;
+  }
+
+  get offlineSendingEnabled(): boolean {
+    return Boolean(this.config?.enableOfflineSending) && !this.disableTextArea && this.indexDbEnabled;
+  }
+
+  emit<Name extends keyof Outputs>(output: Name, detail: Outputs[Name]): void {
+    this.#emit(output, detail);
+  }
+
+  /** Until the view ends. A handler that throws is logged, and gets the next value all the same. */
+  follow<T>(stream: Observable<T>, name: string, handle: (value: T) => unknown): void {
+    const following = stream.subscribe((value) => {
+      try {
+        handle(value);
+      } catch (error) {
+        log.error(`chat.component.initialize(): Error in subscribe ${name}`, error);
+      }
+    });
+    this.signal.addEventListener('abort', () => following.unsubscribe());
+  }
+
+  /** A timer that ends with the view. It may take the place of an earlier one. */
+  later(milliseconds: number, action: () => unknown, replaced?: Timer): Timer | undefined {
+    this.cancel(replaced);
+    if (this.signal.aborted) return undefined;
+    const timer = setTimeout(() => {
+      this.#timers.delete(timer);
+      action();
+    }, milliseconds);
+    this.#timers.add(timer);
+    return timer;
+  }
+
+  cancel(timer: Timer | undefined): void {
+    clearTimeout(timer);
+    this.#timers.delete(timer!);
+  }
+
+  /** The view's one way to report a failure to the user. */
+  messageError({ exceptionLogEvent, errorMessage }: ChatErrorReport): void {
+    log.error(exceptionLogEvent.logMessage, ...(exceptionLogEvent.logParameters ?? []));
+    if (errorMessage) this.showError(errorMessage);
+  }
+
+  /** An empty text takes the banner away. */
+  showError(text: string, { isLasting = false } = {}): void {
+    this.error = text;
+    this.hideCloseError = isLasting;
+    this.redraw();
+  }
+
+  /** A banner that goes by itself. */
+  showNotice(kind: 'info' | 'warning', text: string): void {
+    const set = (shown: string) => {
+      this.notices[kind] = shown;
+      this.redraw();
+    };
+    set(text);
+    this.#noticeTimers[kind] = this.later(this.config?.dialogVisibleTimeout || 5000, () => set(''), this.#noticeTimers[kind]);
+  }
+}
