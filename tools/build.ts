@@ -102,6 +102,18 @@ export async function buildGallery(): Promise<void> {
   ]);
 }
 
+/** A bare host of the chat library, under the app's content policy. It never ships. */
+export async function buildChatPage(): Promise<void> {
+  const folder = 'dist/dev';
+  const [policy] = /<meta\s+http-equiv="Content-Security-Policy"[^>]+>/.exec(
+    await readFile('www/index.html', 'utf8'),
+  )!;
+  const page = await readFile('dev/chat/chat.html', 'utf8');
+  await buildScript({ entry: 'dev/chat/host.ts', file: 'chat.js' }, folder);
+  await cp('dev/chat/chat.css', join(folder, 'chat.css'));
+  await writeFile(join(folder, 'chat.html'), page.replace('<!-- policy -->', policy));
+}
+
 /** The stand-in of the native parts. It never ships. */
 export const buildShell = (): Promise<void> =>
   buildScript({ entry: 'dev/shell/main.ts', file: 'shell.js' }, 'dist/dev');

@@ -7,7 +7,7 @@ import { parseArgs } from 'node:util';
 import type { Platform } from '../dev/page-server.ts';
 import { deploymentOf } from '../dev/servers/company/company.ts';
 import { startCompany, type Running } from '../dev/servers/start.ts';
-import { buildGallery, buildPage, buildShell } from './build.ts';
+import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
 import { everyHostAt, findChromium } from './chromium.ts';
 
 const usage = 'npm start -- [--port 4280] [--contacts 12] [--platform android|osx|win10] [--no-open]';
@@ -35,11 +35,12 @@ async function start(): Promise<void> {
     life: true,
     showcase: true,
     softphones: true,
+    conversations: true,
     log: console.log,
   });
   console.log('Building …');
   await buildPage();
-  await Promise.all([buildGallery(), buildShell()]);
+  await Promise.all([buildGallery(), buildChatPage(), buildShell()]);
   if (isNative) inviteToShell(servers, [chromium!, ...shellArgs(platform, servers.port)], open);
   else inviteToBrowser(servers, open);
 

@@ -1,5 +1,5 @@
 import { readFile, rm } from 'node:fs/promises';
-import { buildPage, buildShell } from './build.ts';
+import { buildChatPage, buildPage, buildShell } from './build.ts';
 import { ensureChromium } from './chromium.ts';
 import { run } from './process.ts';
 
@@ -16,7 +16,7 @@ if (!process.stdout.isTTY) process.env.NO_COLOR = '1';
 
 /** Everything that must hold before a change lands. Each static check counts as one test. */
 await buildPage();
-await buildShell();
+await Promise.all([buildShell(), buildChatPage()]);
 const checks = await Promise.all([
   check('Types', 'tsc', []),
   check('Lint', 'oxlint', ['--deny-warnings']),

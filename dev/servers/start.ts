@@ -1,6 +1,7 @@
 import { buildSettings } from '../../www/start/settings.ts';
 import { pageHandler, type Platform, type RecordChanges } from '../page-server.ts';
 import { signInServer } from './cloud/sign-in.ts';
+import { seedConversations } from './company/cloud-conversations.ts';
 import { foundCompany, type Company, type Founding } from './company/company.ts';
 import { startLife } from './company/life.ts';
 import { outsideWebhook } from './company/showcase/bot.ts';
@@ -29,6 +30,8 @@ export interface StartOptions extends Founding {
   life?: boolean;
   /** The cloud has streams with every kind of message, and a bot. */
   showcase?: boolean;
+  /** Ann has conversations on the cloud, one of them very long. */
+  conversations?: boolean;
 }
 
 /**
@@ -68,10 +71,12 @@ export async function startCompany({
   shell = false,
   life = false,
   showcase = false,
+  conversations = false,
   ...founding
 }: StartOptions = {}): Promise<Running> {
   const company = foundCompany(founding);
   if (showcase) seedShowcase(company);
+  if (conversations) seedConversations(company);
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
   if (company.softphones) await loadMedia();

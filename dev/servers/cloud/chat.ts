@@ -1,7 +1,7 @@
 import type { Platform } from './cloud.ts';
 import { now } from './clock.ts';
 import { listOf } from './lists.ts';
-import { conversationOf, shown } from './room-records.ts';
+import { conversationOf, expanded, shown } from './room-records.ts';
 import type { Room } from './rooms.ts';
 import {
   badRequest,
@@ -74,10 +74,16 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       const { room, isNew } = rooms.chatOf(participants, call.caller);
       return new Reply(isNew ? 201 : 200, conversationOf(room));
     },
-    'GET /conversations/:': (call, id) => conversationOf(enter(call, id!)),
+    'GET /conversations/:': (call, id) => conversationOf(rooms.visit(id!, call.caller)),
     'PUT /conversations/:'(call, id) {
       const room = enter(call, id!);
-      rooms.rename(room, String(jsonOf(call).name));
+      const { name = room.record.name, visibility = room.record.visibility } = jsonOf(call);
+      const before = { ...room.record };
+      if (before.stream && !['PRIVATE', 'PUBLIC'].includes(visibility)) throw badRequest('visibility');
+      rooms.rename(room, String(name), visibility);
+      if (name !== before.name) rooms.announce(room, call.caller, 'conversation-updated-name', String(name));
+      if (visibility !== before.visibility)
+        rooms.announce(room, call.caller, 'conversation-updated-visibility', visibility);
       return conversationOf(room);
     },
     'DELETE /conversations/:'(call, id) {
@@ -87,7 +93,11 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
     },
 
     'GET /conversations/:/messages': (call, id) =>
-      listOf(call, enter(call, id!).messages.toReversed().map(shown), { searched: ['body', 'fallbackText'] }),
+      listOf(call, rooms.listed(enter(call, id!)), {
+        searched: ['body', 'fallbackText'],
+        anchor: { id: 'messageId', order: 'createdOn' },
+        show: (message) => expanded(message, call.query.get('$expand') ?? ''),
+      }),
     'POST /conversations/:/messages'(call, id) {
       const { body, contentType, fallbackText, tag } = jsonOf(call);
       if (typeof body !== 'string') throw badRequest('body');
@@ -99,7 +109,7 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       );
     },
     'GET /conversations/:/messages/:': (call, id, messageId) =>
-      shown(messageOf(enter(call, id!), messageId!)),
+      expanded(messageOf(enter(call, id!), messageId!), call.query.get('$expand') ?? ''),
     'PUT /conversations/:/messages/:'(call, id, messageId) {
       const message = ownMessage(enter(call, id!), call, messageId!);
       return rooms.edit(rooms.find(id!), message, call.caller, { body: String(jsonOf(call).body) });
@@ -118,16 +128,7 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       const { reaction } = jsonOf(call);
       if ([...new Intl.Segmenter().segment(String(reaction ?? ''))].length !== 1)
         throw badRequest('reaction');
-      const record = {
-        reactionId: crypto.randomUUID(),
-        reaction,
-        createdBy: call.caller.userId,
-        conversationId: conversationId!,
-        messageId: messageId!,
-      };
-      message.reactions.push(record);
-      rooms.tell(room, 'POST', `/messages/${messageId}/reactions/${record.reactionId}`, record);
-      return created(record);
+      return created(rooms.react(room, message, call.caller, reaction));
     },
     'DELETE /conversations/:/messages/:/reactions/:'(call, id, messageId, reactionId) {
       const room = enter(call, id!);
@@ -139,7 +140,16 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       return done;
     },
 
-    'GET /conversations/:/participants': (call, id) => listOf(call, [...enter(call, id!).members.values()]),
+    'POST /conversations/:/messages/:/translations/:'(call, id, messageId, language) {
+      const room = enter(call, id!);
+      const { body } = jsonOf(call);
+      if (typeof body !== 'string') throw badRequest('body');
+      rooms.translate(room, messageOf(room, messageId!), language!, body);
+      return created({ languageCode: language, body });
+    },
+
+    'GET /conversations/:/participants': (call, id) =>
+      listOf(call, [...rooms.visit(id!, call.caller).members.values()]),
     'POST /conversations/:/participants'(call, id) {
       const room = rooms.find(id!);
       const { userId, status = 'INVITED' } = jsonOf(call);
@@ -147,7 +157,7 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       refuseStrangers([userId]);
       // Public streams are open to whoever wants to join.
       if (room.record.visibility !== 'PUBLIC' || userId !== call.caller.userId) enter(call, id!);
-      return created(room.members.get(userId) ?? rooms.join(room, userId, call.caller, status));
+      return created(room.members.get(userId) ?? rooms.admit(room, userId, call.caller, status));
     },
     'GET /conversations/:/participants/:': (call, id, userId) => memberOf(enter(call, id!), call, userId!),
     'PUT /conversations/:/participants/:'(call, id, userId) {
@@ -156,29 +166,23 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       if (member.userId !== call.caller.userId)
         throw new Refusal(403, 'Forbidden', 'Only members change themselves');
       const { status = member.status, lastReadMessageDate, conversationVisibility } = jsonOf(call);
-      Object.assign(member, {
+      if (member.status === 'BLOCKED') throw new Refusal(403, 'Forbidden', 'The member is blocked');
+      if (lastReadMessageDate !== undefined && Number.isNaN(Date.parse(lastReadMessageDate)))
+        throw badRequest('lastReadMessageDate');
+      return rooms.changeMember(room, member, call.caller, {
         status,
         lastReadMessageDate: lastReadMessageDate ?? member.lastReadMessageDate,
         conversationVisibility: conversationVisibility ?? member.conversationVisibility,
-        modifiedOn: now(),
-        modifiedBy: call.caller.userId,
       });
-      rooms.tell(room, 'PUT', `/participants/${member.userId}`, member);
-      return member;
     },
     'DELETE /conversations/:/participants/:'(call, id, userId) {
       const room = enter(call, id!);
-      const member = memberOf(room, call, userId!);
-      // The one who is taken out hears of it too.
-      rooms.tell(room, 'DELETE', `/participants/${member.userId}`);
-      room.members.delete(member.userId);
+      rooms.dismiss(room, memberOf(room, call, userId!).userId, call.caller);
       return done;
     },
     'POST /conversations/:/participants/:/typing'(call, id, participantId) {
       const room = enter(call, id!);
-      const { conversationId, userId } = memberOf(room, call, participantId!);
-      const content = { conversationId, userId, action: 'typing' };
-      rooms.tell(room, 'POST', `/participants/${userId}/typing`, content);
+      rooms.type(room, memberOf(room, call, participantId!).userId);
       return done;
     },
 

@@ -206,7 +206,10 @@ export class Platform {
     };
     const reply = await answer().catch(refusalReply);
     arrival.status = reply.status;
-    return reply;
+    const late = await this.troubles.meetAfter('cloud', service, name);
+    if (late?.silent) return 'silence';
+    if (late?.cut) return 'cut';
+    return late?.answer ? troubleReply(late.answer) : reply;
   }
 
   /** Takes a client's web socket, unless trouble is made "at" "notifications socket". */

@@ -71,10 +71,14 @@ function userOf(platform: Platform, person: Person) {
     lastName,
     name,
     displayName: name,
+    nickName: firstName,
     phone,
+    phoneVerified: Boolean(phone),
+    mobile: phone,
+    mobileVerified: Boolean(phone),
     extension,
     photoUrl,
-    avatars: photo ? { small: photoUrl, large: photoUrl } : {},
+    avatars: photo ? { small: photoUrl, large: photoUrl, 50: photoUrl, 150: photoUrl } : {},
   };
 }
 

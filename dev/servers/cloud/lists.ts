@@ -10,11 +10,13 @@ export interface ListOptions<T> {
   searched?: string[];
   /** How many a page holds when the request doesn't say. */
   pageSize?: number;
+  /** Fields that tell items apart and order them. With them a token names the last item given, not a position. */
+  anchor?: { id: string; order: string };
 }
 
 /** One page of a list, filtered and sorted as the request asks, with the link to the next. */
 export function listOf<T extends object>(call: Call, all: readonly T[], options: ListOptions<T> = {}) {
-  const { fields = (item) => item, show = (item) => item, searched = [], pageSize = 50 } = options;
+  const { fields = (item) => item, show = (item) => item, searched = [], pageSize = 50, anchor } = options;
   const { query, self } = call;
   const wanted = ordered(
     selected(
@@ -25,23 +27,37 @@ export function listOf<T extends object>(call: Call, all: readonly T[], options:
     query.get('$orderby'),
   );
   const top = wholeNumber(query.get('$top')) ?? pageSize;
-  const start = startOf(query, top);
+  const start = (anchor && startAfter(query, wanted, anchor)) ?? startOf(query, top);
   const items = wanted.slice(start, start + top).map(({ item }) => show(item));
   const end = start + items.length;
+  const last = wanted[end - 1]?.values ?? {};
+  const place = anchor ? `a=${last[anchor.id]} ${last[anchor.order]}` : `o=${end}`;
   return {
     count: items.length,
     total: wanted.length,
     _embedded: { items },
-    _links: { self, ...(end < wanted.length && top > 0 && { next: linkTo(end, top, call) }) },
+    _links: { self, ...(end < wanted.length && top > 0 && { next: linkTo(place, top, call) }) },
   };
 }
 
 /** Later pages are named by a token alone. It means nothing to clients, who must give it back as it is. */
-function linkTo(start: number, top: number, { query, self }: Call): string {
+function linkTo(place: string, top: number, { query, self }: Call): string {
   const rest = [...query].filter(([name]) => !['$skip', '$skipToken', '$top'].includes(name));
-  const token = Buffer.from(`o=${start}`).toString('base64');
+  const token = Buffer.from(place).toString('base64');
   const pairs = [['$skipToken', token], ['$top', String(top)], ...rest];
   return `${self}?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
+}
+
+/** Behind the item that the token names; when that is gone, where it would stand. */
+function startAfter<T>(query: URLSearchParams, list: Entry<T>[], anchor: { id: string; order: string }) {
+  const token = query.get('$skipToken') ?? '';
+  const [, id, order = ''] = /^a=(\S+) (\S+)$/.exec(Buffer.from(token, 'base64').toString()) ?? [];
+  if (!id || token.includes('%')) return undefined;
+  const at = list.findIndex(({ values }) => values[anchor.id] === id);
+  if (at >= 0) return at + 1;
+  const isRising = /^\w+(?:[ ,]asc)?$/.test(query.get('$orderby') ?? '');
+  const isBefore = (other: string) => (isRising ? other < order : other > order);
+  return list.filter(({ values }) => isBefore(String(values[anchor.order]))).length;
 }
 
 /** Only by token can a client go further than the first ten thousand. */

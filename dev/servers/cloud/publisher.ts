@@ -22,6 +22,9 @@ const keySeconds = 60;
 export class Publisher {
   /** Changes go out before the answer to the request that made them, not after it. */
   isHasty = false;
+  /** So many of the next changes reach nobody. */
+  toDrop = 0;
+  isDoubling = false;
 
   #subscriptions = new Map<string, { owner: Grant; subscription: Subscription }>();
   #keys = new Passes<Grant>();
@@ -42,6 +45,7 @@ export class Publisher {
 
   /** Tells those whom the change concerns, once for each subscription that it fits. */
   publish(change: Change, concerns: (owner: Grant) => boolean): void {
+    if (this.toDrop > 0) return void this.toDrop--;
     const deliveries = this.#live()
       .filter(({ owner, subscription }) => concerns(owner) && isWished(subscription, change))
       .map(({ subscription: { subscriptionId, transport, deviceId } }) => {
@@ -51,6 +55,7 @@ export class Publisher {
           else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
         };
       });
+    if (this.isDoubling) deliveries.push(...deliveries);
     const deliver = () => deliveries.forEach((delivery) => delivery());
     if (this.isHasty) deliver();
     else setImmediate(deliver);
@@ -69,6 +74,11 @@ export class Publisher {
     return this.#live()
       .filter(({ owner }) => owner.userId === userId)
       .map(({ subscription }) => subscription);
+  }
+
+  /** The users who have a client. */
+  listeners(): Set<string> {
+    return new Set(this.#live().map(({ owner }) => owner.userId));
   }
 
   #live() {

@@ -2,16 +2,21 @@ import type { Message, Room } from './rooms.ts';
 
 const embeddedMembers = 10;
 
-/** A message as the service returns it. */
-export const shown = ({ reactions, ...message }: Message) =>
-  reactions.length
-    ? {
-        ...message,
-        _embedded: {
-          reactions: { count: reactions.length, total: reactions.length, _embedded: { items: reactions } },
-        },
-      }
-    : message;
+const collection = (items: object[]) => ({ count: items.length, total: items.length, _embedded: { items } });
+
+/** A message as the service returns it, with what `$expand` asks for. */
+export function expanded({ reactions, translations, ...message }: Message, expand: string) {
+  const { conversationId, messageId } = message;
+  const languageCode = /translation\(\$filter=languageCode eq '([^']*)'\)/.exec(expand)?.[1] ?? '';
+  const body = translations?.get(languageCode);
+  const _embedded = {
+    ...(reactions.length && expand.includes('reactions') && { reactions: collection(reactions) }),
+    ...(body && { translations: collection([{ conversationId, messageId, languageCode, body }]) }),
+  };
+  return Object.keys(_embedded).length ? { ...message, _embedded } : message;
+}
+
+export const shown = (message: Message) => expanded(message, '');
 
 /** A conversation as the service returns it, with its first members and its newest message. */
 export function conversationOf({ record, members, messages }: Room) {

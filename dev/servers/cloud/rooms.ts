@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import type { Change } from './changes.ts';
 import { never, now } from './clock.ts';
 import { conversationOf, shown } from './room-records.ts';
@@ -38,7 +38,10 @@ export interface Message {
   modifiedBy: string;
   /** Equal to `createdOn` until the message is edited: clients show the difference. */
   modifiedOn: string;
+  parentMessageId?: string;
   reactions: Reaction[];
+  /** By language. */
+  translations?: Map<string, string>;
 }
 
 export interface File {
@@ -62,6 +65,8 @@ export interface Room {
     stream: boolean;
     name?: string;
     visibility?: string;
+    /** The service tells in it who comes and goes, and what else changes. */
+    generateSystemMessages: boolean;
     createdBy: string;
     createdOn: string;
     modifiedOn: string;
@@ -69,16 +74,22 @@ export interface Room {
   members: Map<string, Member>;
   /** Oldest first. */
   messages: Message[];
+  /** Lists that lag still hold them. */
+  removed: { message: Message; time: number }[];
   files: Map<string, File>;
   tags: Map<string, { id: string; value?: string }>;
 }
 
-export type Posted = Partial<Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag'>>;
+export type Posted = Partial<
+  Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag' | 'parentMessageId'>
+>;
 
 const hex = (bytes: number) => randomBytes(bytes).toString('hex');
 
 /** Every conversation of the platform, and who may do what in it. Its members hear of each change. */
 export class Rooms {
+  /** Milliseconds by which lists of messages lag behind the changes. */
+  lag = 0;
   #rooms = new Map<string, Room>();
   #publish: (change: Change, userIds: Set<string>) => void;
 
@@ -99,6 +110,16 @@ export class Rooms {
     return mine.sort((a, b) => lastActivity(b).localeCompare(lastActivity(a)));
   }
 
+  /** The messages as a list has them, newest first and without replies. */
+  listed({ messages, removed }: Room): Message[] {
+    const listed = messages.filter(({ parentMessageId }) => !parentMessageId).reverse();
+    if (!this.lag) return listed;
+    const known = Date.now() - this.lag;
+    return [...listed, ...removed.filter(({ time }) => time > known).map(({ message }) => message)]
+      .filter(({ createdOn }) => Date.parse(createdOn) <= known)
+      .sort((a, b) => b.createdOn.localeCompare(a.createdOn));
+  }
+
   find(conversationId: string): Room {
     const room = this.#rooms.get(conversationId);
     if (!room) throw notFound('Conversation');
@@ -110,6 +131,14 @@ export class Rooms {
     const room = this.find(conversationId);
     if (room.members.get(userId)?.status === 'ACCEPTED') return room;
     throw new Refusal(403, 'Forbidden', 'User is not an accepted participant of the conversation');
+  }
+
+  /** The record is also for the invited, and a public stream's for every colleague: they may want to come in. */
+  visit(conversationId: string, visitor: Grant): Room {
+    const room = this.find(conversationId);
+    const status = room.members.get(visitor.userId)?.status;
+    const isOpen = room.record.visibility === 'PUBLIC' && room.record.accountId === visitor.accountId;
+    return status === 'INVITED' || (isOpen && !status) ? room : this.enter(conversationId, visitor);
   }
 
   /** The chat of exactly these people, which there is once. */
@@ -134,10 +163,10 @@ export class Rooms {
     return room;
   }
 
-  rename(room: Room, name: string): void {
+  rename(room: Room, name: string, visibility = room.record.visibility): void {
     if (!room.record.stream) throw badRequest('A chat has no name');
     if (name !== room.record.name) this.#refuseTaken(name);
-    Object.assign(room.record, { name, modifiedOn: now() });
+    Object.assign(room.record, { name, visibility, modifiedOn: now() });
     this.tell(room, 'PUT', '', conversationOf(room));
   }
 
@@ -190,13 +219,14 @@ export class Rooms {
     record.modifiedOn = createdOn;
     this.tell(room, 'POST', `/messages/${message.messageId}`, shown(message));
     for (const member of members.keys()) {
-      if (record.stream && message.body.includes(`@${member}`))
+      if (record.stream && userId !== 'system' && message.body.includes(`@${member}`))
         this.tell(room, 'POST', `/participants/${member}/mentions`, shown(message));
     }
     return message;
   }
 
   edit(room: Room, message: Message, { userId }: Grant, changes: Posted): object {
+    message.translations = undefined;
     Object.assign(message, changes, { modifiedBy: userId, modifiedOn: now() });
     this.tell(room, 'PUT', `/messages/${message.messageId}`, shown(message));
     return shown(message);
@@ -204,7 +234,65 @@ export class Rooms {
 
   remove(room: Room, message: Message): void {
     room.messages.splice(room.messages.indexOf(message), 1);
+    room.removed.push({ message, time: Date.now() });
     this.tell(room, 'DELETE', `/messages/${message.messageId}`);
+  }
+
+  react(
+    room: Room,
+    { messageId, conversationId, reactions }: Message,
+    { userId }: Grant,
+    reaction: string,
+  ): Reaction {
+    const record = { reactionId: randomUUID(), reaction, createdBy: userId, conversationId, messageId };
+    reactions.push(record);
+    this.tell(room, 'POST', `/messages/${messageId}/reactions/${record.reactionId}`, record);
+    return record;
+  }
+
+  translate(room: Room, message: Message, languageCode: string, body: string): void {
+    const { conversationId, messageId } = message;
+    (message.translations ??= new Map()).set(languageCode, body);
+    const content = { conversationId, messageId, languageCode, body };
+    this.tell(room, 'POST', `/messages/${messageId}/translations/${languageCode}`, content);
+  }
+
+  type(room: Room, userId: string): void {
+    const content = { conversationId: room.record.conversationId, userId, action: 'typing' };
+    this.tell(room, 'POST', `/participants/${userId}/typing`, content);
+  }
+
+  changeMember(room: Room, member: Member, by: Grant, changes: Partial<Member>): Member {
+    Object.assign(member, changes, { modifiedOn: now(), modifiedBy: by.userId });
+    this.tell(room, 'PUT', `/participants/${member.userId}`, member);
+    return member;
+  }
+
+  /** Lets somebody in, with a notice. */
+  admit(room: Room, userId: string, by: Grant, status = 'ACCEPTED'): Member {
+    const member = this.join(room, userId, by, status);
+    if (userId === by.userId) this.announce(room, by, 'participant-join');
+    else this.announce(room, by, 'participant-add', `@${userId}`);
+    return member;
+  }
+
+  dismiss(room: Room, userId: string, by: Grant): void {
+    // The one who is taken out hears of it too.
+    this.tell(room, 'DELETE', `/participants/${userId}`);
+    room.members.delete(userId);
+    if (userId === by.userId) this.announce(room, by, 'participant-leave');
+    else this.announce(room, by, 'participant-delete', `@${userId}`);
+  }
+
+  /** The platform's notice of what somebody did, in a room that has such. */
+  announce(room: Room, by: Grant, lookupCode: string, ...more: string[]): Message | undefined {
+    if (!room.record.generateSystemMessages) return undefined;
+    const body = JSON.stringify({ lookupCode, data: [`@${by.userId}`, ...more] });
+    return this.post(
+      room,
+      { ...by, userId: 'system' },
+      { body, contentType: 'application/vnd.vorlund.system-message' },
+    );
   }
 
   /** Clients tell streams from chats by the "-" in the id. */
@@ -215,11 +303,12 @@ export class Rooms {
       conversationId,
       accountId,
       ...kind,
+      generateSystemMessages: kind.stream,
       createdBy: userId,
       createdOn,
       modifiedOn: createdOn,
     };
-    const room = { record, members: new Map(), messages: [], files: new Map(), tags: new Map() };
+    const room = { record, members: new Map(), messages: [], removed: [], files: new Map(), tags: new Map() };
     this.#rooms.set(conversationId, room);
     return room;
   }

@@ -1,5 +1,6 @@
 import { allLegs, answer, deflect, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
 import { answerMessages, greeter } from './chat-life.ts';
+import { answerOnCloud } from './cloud-life.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { change } from './presence.ts';
@@ -21,6 +22,7 @@ export function startLife(company: Company, every = 1000): () => void {
   const timer = setInterval(() => {
     pickUpPhones(company);
     answerMessages(company);
+    answerOnCloud(company);
     greet();
     if (Math.random() < 0.2) changeSomebody(company);
   }, every);

@@ -10,6 +10,7 @@ import { Refusal } from '../front/messages.ts';
 import type { Trouble, Troubles } from '../front/trouble.ts';
 import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
 import { accountOf } from '../company/account.ts';
+import { conversationActions } from './conversation-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 
@@ -136,6 +137,7 @@ export function makeActions(company: Company, troubles: Troubles) {
       }
     },
 
+    ...conversationActions(company, personOf),
     ...showcaseActions(company, personOf),
 
     trouble: (trouble: Trouble) => troubles.make(trouble),

@@ -5,6 +5,7 @@ import './chat.js';
 import { act, byId, draw, el } from './dom.js';
 import { drawReaders } from './messages.js';
 import { findPeople } from './people.js';
+import './conversations.js';
 import './showcase.js';
 import { troubleRow } from './trouble.js';
 

@@ -31,6 +31,7 @@ const scripts = [
   'people',
   'messages',
   'showcase',
+  'conversations',
   'trouble',
   'arrivals',
 ];

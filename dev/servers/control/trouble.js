@@ -38,7 +38,11 @@ const kinds = {
 
 form.addEventListener('submit', (event) => {
   event.preventDefault();
-  const common = { at: form.at.value || undefined, times: Number(form.times.value) || undefined };
+  const common = {
+    at: form.at.value || undefined,
+    times: Number(form.times.value) || undefined,
+    after: form.elements.after.checked || undefined,
+  };
   void act('trouble', { ...common, ...kinds[form.kind.value]() });
 });
 byId('drop').addEventListener('click', () => act('dropLinks'));

@@ -17,6 +17,8 @@ export interface Trouble {
   cut?: boolean;
   /** This comes in place of the real answer. */
   answer?: Answer;
+  /** At the cloud: the work is done and published, and only its answer meets the trouble. */
+  after?: boolean;
 }
 
 interface Running {
@@ -62,8 +64,21 @@ export class Troubles {
   }
 
   /** Lets a request meet its troubles. What comes back stands in the way of the real answer. */
-  async meet(...names: string[]): Promise<Pick<Trouble, 'silent' | 'cut' | 'answer'> | undefined> {
-    for (const entry of this.running.filter(({ trouble }) => !trouble.at || names.includes(trouble.at))) {
+  meet(...names: string[]) {
+    return this.strike(names, false);
+  }
+
+  /** The same for the answer of a request whose work is done. */
+  meetAfter(...names: string[]) {
+    return this.strike(names, true);
+  }
+
+  private async strike(
+    names: string[],
+    isAfter: boolean,
+  ): Promise<Pick<Trouble, 'silent' | 'cut' | 'answer'> | undefined> {
+    const hits = ({ at, after = false }: Trouble) => after === isAfter && (!at || names.includes(at));
+    for (const entry of this.running.filter(({ trouble }) => hits(trouble))) {
       const { trouble } = entry;
       if (--entry.left < 1) this.remove(entry);
       if (trouble.delay) await pause(trouble.delay);

@@ -76,7 +76,12 @@ function planLaunch(as: (member: number) => Stage, room: Room): void {
     'text/html',
     '<p>Still <b>open</b>:</p><ul><li>Name badges</li><li>A second microphone</li></ul>',
   );
-  say(7, 'Le traiteur arrive à huit heures.');
+  cloud.rooms.translate(
+    room,
+    say(7, 'Le traiteur arrive à huit heures.'),
+    'en-US',
+    'The caterer arrives at eight.',
+  );
   post(as(4), typeOf('chat-whisper'), 'The cake is a surprise.');
   post(as(5), 'application/vnd.example.poll', '{"question":"Which colour?"}');
 

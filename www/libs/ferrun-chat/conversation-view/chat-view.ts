@@ -17,6 +17,7 @@ import { ActionWindow } from './live/action-window.ts';
 import { applyChanges, followChanges } from './live/live.ts';
 import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts';
 import { mapLocale } from './locale.ts';
+import type { Composer } from './sending/composer.ts';
 import { PlainComposer } from './sending/plain-composer.ts';
 import { followOutbox } from './sending/send.ts';
 import { View } from './state.ts';
@@ -26,7 +27,7 @@ const longestFrame = 100;
 
 /** The component behind `ferrun-chat`: its life, and its drawing. */
 export class ChatView extends View implements Component {
-  readonly composer = new PlainComposer(this);
+  readonly composer: Composer = new PlainComposer(this);
   readonly resync = new ActionWindow(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
   readonly pushReload = new ActionWindow(15_000, () => reloadConversation(this), this.signal);
   #host: HTMLElement;
@@ -79,7 +80,7 @@ export class ChatView extends View implements Component {
     const root = this.#find('.chat-main');
     themeService.apply(root, this.signal);
     showTooltips(root, this.signal);
-    setupScrolling(this, this.#find('.maincontent'), this.#find('.chat-list'));
+    setupScrolling(this, this.#find('.maincontent'), this.#find('.chat-log'));
     followOutbox(this);
     followChanges(this);
     followConnection(this);
@@ -136,7 +137,7 @@ export class ChatView extends View implements Component {
     if (!this.#touched.size) return;
     const touched = this.#touched;
     this.#touched = new Map();
-    for (const item of this.#find('.chat-list').querySelectorAll('chat-item')) {
+    for (const item of this.#find('.chat-log').querySelectorAll('chat-item')) {
       const how = touched.get(item.item);
       if (how === 'parse') item.parseMessage();
       else if (how) item.detectChanges();

@@ -18,7 +18,8 @@ function cacheAll({ services }: View, list?: Conversation[]): void {
 
 /** What an assignment to each of the element's commands does. The values are the host's. */
 export const commands: Record<CommandName, (view: View, value: any) => unknown> = {
-  goToMessageInput: (view, messageId) => goToMessage(view, { messageId: String(messageId), forceSearch: true }),
+  goToMessageInput: (view, messageId) =>
+    goToMessage(view, { messageId: String(messageId), forceSearch: true }),
   findMessageInput: (view, messageId) => findMessage(view, String(messageId)),
   sendTextInput: (view, text) => sendText(view, String(text)),
   setTextInput: ({ composer }, text) => composer.append(String(text)),
@@ -32,7 +33,11 @@ export const commands: Record<CommandName, (view: View, value: any) => unknown> 
   handleDbUserConversationInput: (view, own?: UserConversation) => cacheOne(view, own?.conversation),
   handleDbConversationListInput: cacheAll,
   handleDbUserConversationListInput: (view, list?: UserConversation[]) =>
-    cacheAll(view, list?.flatMap(({ conversation }) => conversation ?? [])),
+    cacheAll(
+      view,
+      list?.flatMap(({ conversation }) => conversation ?? []),
+    ),
   reloadConversationInput: reloadConversation,
-  handleMessageNotificationPayload: (view, payload) => handleMessageNotificationInput(view, asMessage(payload)),
+  handleMessageNotificationPayload: (view, payload) =>
+    handleMessageNotificationInput(view, asMessage(payload)),
 };

@@ -25,7 +25,8 @@ export function applyConfig(view: View): void {
   conversations.pageSize = config.getMessagePageSize || conversations.pageSize;
   view.disableTextArea = config.disableTextArea ?? view.disableTextArea;
   view.maxParticipantLoad = config.maxParticipantLoad || view.maxParticipantLoad;
-  listSync.databaseConversationListMax = config.indexDbConversationListMax || listSync.databaseConversationListMax;
+  listSync.databaseConversationListMax =
+    config.indexDbConversationListMax || listSync.databaseConversationListMax;
   if (config.showMessageOptionsDelete || config.showMessageOptionsEdit) void session.getEditDeletePolicy();
   hub.logMessageEvents = Boolean(config.logMessageEvents);
   if (hasVideoFlag()) config.showShareVideo = true;

@@ -58,6 +58,8 @@ export function itemSettingsOf(view: View, before: ItemSettings): ItemSettings {
     downloadAttachmentOverride: view.downloadAttachmentOverride,
     fullScreenPdfOverride: view.fullScreenPdfOverride,
   };
-  const isSame = (Object.keys(settings) as (keyof ItemSettings)[]).every((key) => settings[key] === before[key]);
+  const isSame = (Object.keys(settings) as (keyof ItemSettings)[]).every(
+    (key) => settings[key] === before[key],
+  );
   return isSame ? before : settings;
 }

@@ -24,5 +24,8 @@ export function mapLocale(locale: string): { language: string; dateLocale: strin
   const prefix = locale.slice(0, 2).toLowerCase();
   const known = languages.get(prefix);
   if (!known) return { language: locale, dateLocale: 'en' };
-  return { language: known.includes(locale) ? locale : known[0]!, dateLocale: prefix === 'no' ? 'nb-NO' : locale };
+  return {
+    language: known.includes(locale) ? locale : known[0]!,
+    dateLocale: prefix === 'no' ? 'nb-NO' : locale,
+  };
 }

@@ -15,7 +15,11 @@ import type { Composer } from './sending/composer.ts';
 
 type Timer = ReturnType<typeof setTimeout>;
 
-export const noConversation: Partial<Conversation> = { conversationId: '', name: 'No Conversation Selected', stream: false };
+export const noConversation: Partial<Conversation> = {
+  conversationId: '',
+  name: 'No Conversation Selected',
+  stream: false,
+};
 
 /** All that one conversation element knows. The modules beside it are functions over it, and end with `redraw`. */
 export abstract class View {
@@ -186,6 +190,10 @@ export abstract class View {
       this.redraw();
     };
     set(text);
-    this.#noticeTimers[kind] = this.later(this.config?.dialogVisibleTimeout || 5000, () => set(''), this.#noticeTimers[kind]);
+    this.#noticeTimers[kind] = this.later(
+      this.config?.dialogVisibleTimeout || 5000,
+      () => set(''),
+      this.#noticeTimers[kind],
+    );
   }
 }

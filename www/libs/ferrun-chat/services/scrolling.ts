@@ -25,6 +25,7 @@ export class ScrollingService {
 
   /** The container has another height, or has been shown. */
   readonly resized$ = new Subject<void>();
+  readonly grown$ = new Subject<void>();
   readonly scrolled$ = this.#scrolls.pipe(debounceTime(100));
   readonly scrolledUp$ = this.#scrolls.pipe(
     filter((way) => way === 'up' && this.#seen.top < zone * this.#seen.height),
@@ -85,7 +86,9 @@ export class ScrollingService {
   isInView(messageId: string): boolean {
     const element = this.elementOf(messageId);
     const { top, view } = this.#seen;
-    return Boolean(element && element.offsetTop < top + view && element.offsetTop + element.offsetHeight > top);
+    return Boolean(
+      element && element.offsetTop < top + view && element.offsetTop + element.offsetHeight > top,
+    );
   }
 
   /** False when the message isn't shown. */
@@ -130,6 +133,7 @@ export class ScrollingService {
     if (moved || !this.#anchor?.element.isConnected) this.#chooseAnchor();
     else this.#anchor.top = this.#anchor.element.offsetTop;
     if (view !== seen.view) this.resized$.next();
+    if (height > seen.height) this.grown$.next();
     if (moved) this.#scrolls.next(moved < 0 ? 'up' : 'down');
   }
 

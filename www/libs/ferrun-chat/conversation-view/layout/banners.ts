@@ -30,12 +30,24 @@ export function banners(view: View) {
   const showsOffline = config?.showHostErrors || config?.showOfflineHostError;
   const close = view.hideCloseError ? nothing : closeButton(t('wz_chat.close'), () => view.showError(''));
   const all = [
-    !view.id && !sdkError && !config?.hideNoConversationIdError && banner('info', 'info', t('wz_chat.noConversationId')),
+    !view.id &&
+      !sdkError &&
+      !config?.hideNoConversationIdError &&
+      banner('info', 'info', t('wz_chat.noConversationId')),
     sdkError && banner('error-permanent', 'cross-error', `${t('wz_chat.failedToInitialize')} ${problem}`),
-    subscriptionError$.value && !sdkError && !isDisconnected && !isOffline && banner('error-permanent', 'cross-error', problem, retryButton(view)),
+    subscriptionError$.value &&
+      !sdkError &&
+      !isDisconnected &&
+      !isOffline &&
+      banner('error-permanent', 'cross-error', problem, retryButton(view)),
     error && banner('error-one-time', 'cross-error', error, close),
-    showsDisconnected && isDisconnected && !isOffline && banner('disconnected', 'redial', t('wz_chat.tryingToConnect')),
-    showsOffline && isOffline && banner('offline', 'no-network', t('wz_chat.deviceOfflineFunctionalityLimited')),
+    showsDisconnected &&
+      isDisconnected &&
+      !isOffline &&
+      banner('disconnected', 'redial', t('wz_chat.tryingToConnect')),
+    showsOffline &&
+      isOffline &&
+      banner('offline', 'no-network', t('wz_chat.deviceOfflineFunctionalityLimited')),
     view.noDbConversation && banner('offline', 'no-network', t('wz_chat.conversationNotCached')),
     !view.loading && !view.contentLoading && unreadBanner(view),
     notices.info && banner('info', 'info', notices.info),
@@ -49,21 +61,28 @@ function retryButton(view: View) {
     log.info('chat.component.retrySubscriptions()');
     void resubscribeChatSubscriptions(view, { anew: true });
   };
-  return html`<button type="button" class="chat-banner-action" @click=${retrySubscriptions}>${t('wz_chat.retry')}</button>`;
+  return html`<button type="button" class="chat-banner-action" @click=${retrySubscriptions}>
+    ${t('wz_chat.retry')}
+  </button>`;
 }
 
 function unreadBanner(view: View) {
   const { unread, lastReadMessageDate: lastRead } = view;
   if (!unread) return nothing;
   const since = lastRead && !isNothingRead(lastRead) ? lastRead : unread.first.createdOn;
-  const text = t('wz_chat.unreadSince', { count: unread.count, date: unreadMessageDate(since, view.dateTimeLocale) });
+  const text = t('wz_chat.unreadSince', {
+    count: unread.count,
+    date: unreadMessageDate(since, view.dateTimeLocale),
+  });
   const goDown = () => {
     void goToLatest(view);
     view.scrolling.scrollToBottom();
     markRead(view);
   };
   return html`<div class="chat-banner unread" role="status">
-    <button type="button" class="chat-banner-jump" @click=${goDown}>${icon('icon-arrow-dwn')}<span>${text}</span></button>
+    <button type="button" class="chat-banner-jump" @click=${goDown}>
+      ${icon('icon-arrow-dwn')}<span>${text}</span>
+    </button>
     ${closeButton(t('wz_chat.markAsRead'), () => markRead(view))}
   </div>`;
 }

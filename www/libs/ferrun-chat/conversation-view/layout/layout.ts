@@ -15,7 +15,12 @@ import { banners } from './banners.ts';
 import { messageList } from './message-list.ts';
 
 /** Twelfths of the row: the name's bar and the message's. */
-const placeholderRows = [[2, 4], [1, 8], [1, 10], [2, 6]];
+const placeholderRows = [
+  [2, 4],
+  [1, 8],
+  [1, 10],
+  [2, 6],
+];
 
 export function layout(view: View, itemView: ItemView, settings: ItemSettings) {
   const classes = {
@@ -64,7 +69,9 @@ function header(view: View) {
 function placeholder({ id, sdkError, error }: View) {
   const bar = (twelfths?: number) => html`<span style="--twelfths: ${twelfths}"></span>`;
   const rows = placeholderRows.map(([name, text]) => html`<div><i></i>${bar(name)}${bar(text)}</div>`);
-  return html`<div class="chat-placeholder ${!id || sdkError || error ? 'still' : ''}" aria-hidden="true">${rows}</div>`;
+  return html`<div class="chat-placeholder ${!id || sdkError || error ? 'still' : ''}" aria-hidden="true">
+    ${rows}
+  </div>`;
 }
 
 function exit(view: View) {
@@ -79,11 +86,17 @@ function footer(view: View) {
   if (!view.selectMessagesMode) return view.composer.draw();
   return html`<div class="chat-selection">
     <span role="status">${t('wz_chat.selectedCount', { count: view.messageDeleteList.length })}</span>
-    <button type="button" @click=${() => activateSelectMessagesMode(view, false)}>${t('wz_chat.cancel')}</button>
+    <button type="button" @click=${() => activateSelectMessagesMode(view, false)}>
+      ${t('wz_chat.cancel')}
+    </button>
   </div>`;
 }
 
 function typingLine(view: View) {
-  const notes = [view.remoteTyping.size && getRemoteText(view), view.syncing && t('wz_chat.syncing'), view.uploading && t('wz_chat.uploading')];
+  const notes = [
+    view.remoteTyping.size && getRemoteText(view),
+    view.syncing && t('wz_chat.syncing'),
+    view.uploading && t('wz_chat.uploading'),
+  ];
   return html`<p class="chat-typing">${notes.filter(Boolean).map((note) => html`<span>${note}</span>`)}</p>`;
 }

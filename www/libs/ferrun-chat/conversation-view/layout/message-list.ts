@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { chatDate } from '../../helpers/dates.ts';
+import '../../message-item/chat-item.ts';
 import type { ItemSettings, ItemView } from '../../message-item/view.ts';
 import type { Message } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
@@ -20,11 +21,26 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
     const isSpaced = !isContinuation && !message.wzCompChat_hidden;
     const { messageId, wzCompChat_firstUnread, wzCompChat_isStartOfDay, wzCompChat_hidden } = message;
     return guard(
-      [messageId, isContinuation, wzCompChat_firstUnread, wzCompChat_isStartOfDay, wzCompChat_hidden, settings, today],
-      () => html`<div class="chat-entry">
-        ${separator(message, view.dateTimeLocale)}${isSpaced ? html`<div class="chat-group-spacer"></div>` : nothing}
-        <chat-item id=${messageId} .item=${message} .isContinuation=${isContinuation} .settings=${settings} .view=${itemView}></chat-item>
-      </div>`,
+      [
+        messageId,
+        isContinuation,
+        wzCompChat_firstUnread,
+        wzCompChat_isStartOfDay,
+        wzCompChat_hidden,
+        settings,
+        today,
+      ],
+      () =>
+        html`<div class="chat-entry">
+          ${separator(message, view.dateTimeLocale)}${isSpaced ? html`<div class="chat-group-spacer"></div>` : nothing}
+          <chat-item
+            id=${messageId}
+            .item=${message}
+            .isContinuation=${isContinuation}
+            .settings=${settings}
+            .view=${itemView}
+          ></chat-item>
+        </div>`,
     );
   };
 
@@ -32,7 +48,12 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
   const rows = repeat(messages, (message) => message, entry);
   const isEmptySearch = isSearch && !messages.length && !view.contentLoading && !view.error;
   return html`<div class="maincontent" tabindex="0" ?inert=${view.contentLoading || view.loading}>
-      <div class="chat-list" role="log" aria-label=${t('wz_chat.messages')} aria-live=${view.isPaging ? 'off' : 'polite'}>
+      <div
+        class="chat-log"
+        role="log"
+        aria-label=${t('wz_chat.messages')}
+        aria-live=${view.isPaging ? 'off' : 'polite'}
+      >
         ${rows}
       </div>
     </div>
@@ -43,7 +64,9 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
 function separator(message: Message, locale: string) {
   const date = () => chatDate(message.createdOn, locale);
   if (message.wzCompChat_firstUnread) {
-    return html`<p class="chat-separator unread"><span><b>${t('wz_chat.newMessages')}</b> ${date()}</span></p>`;
+    return html`<p class="chat-separator unread">
+      <span><b>${t('wz_chat.newMessages')}</b> ${date()}</span>
+    </p>`;
   }
   const isShown = message.wzCompChat_isStartOfDay && !message.wzCompChat_hidden;
   return isShown ? html`<p class="chat-separator"><span>${date()}</span></p>` : nothing;

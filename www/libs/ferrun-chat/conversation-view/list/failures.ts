@@ -15,7 +15,9 @@ export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: u
   const { config, paging, load } = view;
   const isRefused = String(Object(error).body?.message).includes(notAccepted);
   const isGone = [403, 404].includes(statusOf(error) ?? 0);
-  const text = isRefused ? t('wz_chat.userIsNotAnAcceptedParticipant') : `${t(key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
+  const text = isRefused
+    ? t('wz_chat.userIsNotAnAcceptedParticipant')
+    : `${t(key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
   const show = () => load.signal.aborted || view.showError(text, { isLasting: true });
   log.error(`${where} ${isRefused ? 'Error not an accepted participant' : 'Error'}`, error);
 

@@ -93,10 +93,13 @@ async function load(view: View, paging: Paging, signal: AbortSignal): Promise<vo
   await session.ready$.reached();
   await showCached(view, paging);
   if (signal.aborted) return;
-  if (view.messages.length && cache.synced.has(conversationId)) view.emit('onConversationLoadEnd', { conversationId });
+  if (view.messages.length && cache.synced.has(conversationId))
+    view.emit('onConversationLoadEnd', { conversationId });
 
   if (view.config?.onlyLoadFromDb || (view.isOffline && view.indexDbEnabled)) {
-    log.info(`${where}: ${view.config?.onlyLoadFromDb ? 'Only loading from db' : 'Offline, not attempting to load from cloud'}`);
+    log.info(
+      `${where}: ${view.config?.onlyLoadFromDb ? 'Only loading from db' : 'Offline, not attempting to load from cloud'}`,
+    );
     directory.participantsLoaded$.next(true);
     view.loading = view.syncing = false;
     return;
@@ -117,7 +120,12 @@ async function load(view: View, paging: Paging, signal: AbortSignal): Promise<vo
     void loadMessageSnapshot(view, around);
   } else if ((await fetchFirstPage(view, paging)) && !paging.signal.aborted) {
     cache
-      .addConversationToDb(conversationId, session.accountId, view.messages.filter(isConfirmed), view.lastReadMessageDate)
+      .addConversationToDb(
+        conversationId,
+        session.accountId,
+        view.messages.filter(isConfirmed),
+        view.lastReadMessageDate,
+      )
       .catch(log.failure(`${where}: Error adding conversation to db`));
   }
 }
@@ -134,12 +142,15 @@ export async function showCached(view: View, paging: Paging): Promise<void> {
       cache.getMessages(id, session.accountId),
       outbox.restore(),
     ]);
-    for (const user of users ?? []) directory.setCacheValues(user.principalId, user.displayName, user.email, user.avatars);
+    for (const user of users ?? [])
+      directory.setCacheValues(user.principalId, user.displayName, user.email, user.avatars);
     if (paging.signal.aborted) return;
     view.dbLastReadMessageDate = row?.lastReadMessageDate;
     view.lastReadMessageDate ??= row?.lastReadMessageDate;
     const isWanted = !view.messages.some(isConfirmed) && !view.config?.snapshotMessageOnLoad;
-    const cached = isWanted ? (rows ?? []).map((each) => ({ ...convertDbToMessage(each), wzCompChat_isDb: true })) : [];
+    const cached = isWanted
+      ? (rows ?? []).map((each) => ({ ...convertDbToMessage(each), wzCompChat_isDb: true }))
+      : [];
     setMessages(view, [...prepare(view, cached).reverse(), ...view.messages]);
     view.noDbConversation = view.isOffline && !row && !view.messages.some(isConfirmed);
     if (!view.messages.some(isConfirmed)) return;

@@ -40,14 +40,16 @@ export async function loadRecordAndMembers(view: View, signal: AbortSignal): Pro
   const record = await withRetries(label, () => conversations.getConversation(id), { signal }).catch(
     (error: unknown) => void (signal.aborted || reportLoadFailure(view, 'conversation', error)),
   );
-  if (signal.aborted) return log.info('chat.component.loadConversation(): Ignoring load conversation, old request', id);
+  if (signal.aborted)
+    return log.info('chat.component.loadConversation(): Ignoring load conversation, old request', id);
   if (record) takeRecord(view, record);
 
   const members = record && (await fetchMembers(view, record, signal).catch(log.failure(`${where}: Error`)));
   if (signal.aborted) return log.info(`${where}: Ignoring load participants, old request`);
   if (members) takeMembers(view, members);
   takeServiceDate(view, members && ownEntryOf(view));
-  const named = members && !view.isLargeParticipantLoad ? lookUpNames(view, members, signal) : Promise.resolve();
+  const named =
+    members && !view.isLargeParticipantLoad ? lookUpNames(view, members, signal) : Promise.resolve();
   void named.then(() => signal.aborted || directory.participantsLoaded$.next(Boolean(members)));
   if (record) await joinIfWanted(view, record, members ?? itemsOf(record._embedded?.participants), signal);
 }
@@ -60,13 +62,16 @@ function takeRecord(view: View, record: Conversation): void {
     setIsSMSMessage(view, message);
     view.touch(message, 'parse');
   }
-  for (const { userId, _embedded } of itemsOf<Participant & { _embedded?: { users?: { name?: string } } }>(embedded)) {
+  for (const { userId, _embedded } of itemsOf<Participant & { _embedded?: { users?: { name?: string } } }>(
+    embedded,
+  )) {
     if (_embedded?.users?.name) directory.setCacheValues(userId, _embedded.users.name);
   }
   view.participantTotal = embedded?.total ?? 0;
   view.isLargeParticipantLoad = view.participantTotal > view.maxParticipantLoad;
   if (embedded?.total) participantTotalEvent(view);
-  if (view.isLargeParticipantLoad) conversations.participantsUpdated$.next({ conversationId: view.id, largeLoad: true });
+  if (view.isLargeParticipantLoad)
+    conversations.participantsUpdated$.next({ conversationId: view.id, largeLoad: true });
   view.redraw();
 }
 
@@ -84,15 +89,19 @@ async function fetchMembers(view: View, record: Conversation, signal: AbortSigna
   if (view.isLargeParticipantLoad) {
     if (first.some(({ userId }) => userId === session.userId)) return first;
     const request = () => hub.chat.getParticipant({ conversationId, participantId: session.userId! });
-    const own = await withRetries(`[${where}] get large load me - ${conversationId}`, request, { signal }).catch((error: unknown) =>
-      statusOf(error) === 403 ? log.info(`${where}: User not a participant`, conversationId) : log.error(`${where}: Error getting user`, error),
+    const own = await withRetries(`[${where}] get large load me - ${conversationId}`, request, {
+      signal,
+    }).catch((error: unknown) =>
+      statusOf(error) === 403
+        ? log.info(`${where}: User not a participant`, conversationId)
+        : log.error(`${where}: Error getting user`, error),
     );
     return own ? [...first, own] : first;
   }
 
   if (first.length && !embedded?._links?.next) return first;
   const members: Participant[] = [];
-  for (const cursor = new Cursor({ $Top: pageSize }); cursor.next && !signal.aborted; ) {
+  for (const cursor = new Cursor({ $Top: pageSize }); cursor.next && !signal.aborted;) {
     const request = () => hub.chat.getParticipants({ conversationId, ...cursor.next });
     const page = await withRetries(`[${where}] get next - ${conversationId}`, request, { signal });
     members.push(...itemsOf(page));
@@ -104,7 +113,9 @@ async function fetchMembers(view: View, record: Conversation, signal: AbortSigna
 function takeMembers(view: View, members: Participant[]): void {
   const { cache, session } = view.services;
   view.participants = members.toSorted(participantSort);
-  cache.setParticipants(session.accountId, view.id, members).catch(log.failure(`${where}: Error adding participants to db`));
+  cache
+    .setParticipants(session.accountId, view.id, members)
+    .catch(log.failure(`${where}: Error adding participants to db`));
   redrawReadIndicators(view);
   reportParticipants(view);
 }

@@ -1,6 +1,13 @@
 import type { ChatViewConfig } from '../../records/config.ts';
 import { contentTypes } from '../../records/content-types.ts';
-import { attachmentIdOf, checkAllowedPlatformSystemMessage, isAttachment, isAttachmentSystemMessage, isSystemMessage, isWhisperUserMessage } from '../../records/message-utils.ts';
+import {
+  attachmentIdOf,
+  checkAllowedPlatformSystemMessage,
+  isAttachment,
+  isAttachmentSystemMessage,
+  isSystemMessage,
+  isWhisperUserMessage,
+} from '../../records/message-utils.ts';
 import { isConfirmed, isLocal, oldestFirst, timeOf, type Message } from '../../records/message.ts';
 import { elasticDelay } from '../../services/hub/echo-window.ts';
 
@@ -18,7 +25,11 @@ export function separateTimes(page: readonly Message[]): Message[] {
     if (last === time) return message;
     const createdOn = new Date(last).toISOString();
     // A message whose two times differ shows as edited.
-    return { ...message, createdOn, modifiedOn: timeOf(message.modifiedOn) === time ? createdOn : message.modifiedOn };
+    return {
+      ...message,
+      createdOn,
+      modifiedOn: timeOf(message.modifiedOn) === time ? createdOn : message.modifiedOn,
+    };
   });
 }
 
@@ -51,17 +62,22 @@ export function mergePage(shown: readonly Message[], page: readonly Message[]) {
 }
 
 export const isListed = (message: Message, config?: ChatViewConfig): boolean =>
-  message.contentType !== contentTypes.HIDDEN && !message.parentMessageId && checkAllowedPlatformSystemMessage(message, config);
+  message.contentType !== contentTypes.HIDDEN &&
+  !message.parentMessageId &&
+  checkAllowedPlatformSystemMessage(message, config);
 
 /** What is on its way stands last whatever the device's clock says, in the order in which it was written. */
 const placeOf = (message: Message) =>
-  isLocal(message) && message.wzCompChat_state !== 'failed' ? Number.MAX_SAFE_INTEGER : timeOf(message.createdOn);
+  isLocal(message) && message.wzCompChat_state !== 'failed'
+    ? Number.MAX_SAFE_INTEGER
+    : timeOf(message.createdOn);
 
 /** What the list shows of these messages, in its order, with the first of each day marked. */
 export function arrange(messages: readonly Message[], config?: ChatViewConfig): Message[] {
   const announced = new Set(messages.filter(isAttachmentSystemMessage).map(attachmentIdOf));
   const ids = new Set<string>();
-  const isFirst = (message: Message) => !isConfirmed(message) || (!ids.has(message.messageId) && ids.add(message.messageId));
+  const isFirst = (message: Message) =>
+    !isConfirmed(message) || (!ids.has(message.messageId) && ids.add(message.messageId));
   const list = [...new Set(messages)]
     .filter((message) => isListed(message, config) && isFirst(message))
     .filter((message) => !(isAttachment(message) && isConfirmed(message) && announced.delete(message.body)))
@@ -86,19 +102,27 @@ export const isUnconfirmed = (message: Message): boolean =>
  * lie further back. Nothing while an older page must tell. Those too new for the service's lists stay, as `spared`.
  */
 export function reconcile(messages: readonly Message[], pages: number, hasOlder: boolean, now = Date.now()) {
-  const oldest = (list: readonly Message[]) => list.reduce((time, { createdOn }) => Math.min(time, timeOf(createdOn)), Infinity);
+  const oldest = (list: readonly Message[]) =>
+    list.reduce((time, { createdOn }) => Math.min(time, timeOf(createdOn)), Infinity);
   const open = messages.filter(isUnconfirmed);
   const reach = oldest(messages.filter((message) => isConfirmed(message) && !isUnconfirmed(message)));
   if (open.length && hasOlder && pages < mostPagesToReconcile && reach >= oldest(open)) return undefined;
 
   const isInReach = (message: Message) => !hasOlder || timeOf(message.createdOn) >= reach;
-  const spared = open.filter((message) => isInReach(message) && Math.abs(now - timeOf(message.createdOn)) <= elasticDelay);
+  const spared = open.filter(
+    (message) => isInReach(message) && Math.abs(now - timeOf(message.createdOn)) <= elasticDelay,
+  );
   const stays = (message: Message) =>
-    !isUnconfirmed(message) || spared.includes(message) || (isInReach(message) && isWhisperUserMessage(message));
+    !isUnconfirmed(message) ||
+    spared.includes(message) ||
+    (isInReach(message) && isWhisperUserMessage(message));
   return { messages: messages.filter(stays), spared };
 }
 
 export function isContinuationMessage(message: Message, previous: Message | undefined): boolean {
-  if (previous?.createdBy !== message.createdBy || isSystemMessage(previous) !== isSystemMessage(message)) return false;
-  return Math.abs(Math.floor((timeOf(message.createdOn) - timeOf(previous.createdOn)) / 60_000)) <= groupMinutes;
+  if (previous?.createdBy !== message.createdBy || isSystemMessage(previous) !== isSystemMessage(message))
+    return false;
+  return (
+    Math.abs(Math.floor((timeOf(message.createdOn) - timeOf(previous.createdOn)) / 60_000)) <= groupMinutes
+  );
 }

@@ -39,10 +39,17 @@ export function setIsSMSMessage({ config, currentConversation, services }: View,
 /** The one place in which the list changes: it is these messages and, unless it is an excerpt, the user's outbox. */
 export function setMessages(view: View, messages: readonly Message[] = view.messages): void {
   const unsent = view.paging.mode === 'plain' ? view.services.outbox.of(view.id) : [];
-  prepare(view, unsent.filter((message) => !messages.includes(message)));
+  prepare(
+    view,
+    unsent.filter((message) => !messages.includes(message)),
+  );
   view.messages = arrange([...messages, ...unsent], view.config);
   moveMark(view, 'wzCompChat_lastMessageToCheckForRead', indicatorMessageOf(view.messages));
-  moveMark(view, 'wzCompChat_mostRecentSent', view.messages.findLast((message) => message.wzCompChat_state));
+  moveMark(
+    view,
+    'wzCompChat_mostRecentSent',
+    view.messages.findLast((message) => message.wzCompChat_state),
+  );
   view.redraw();
 }
 

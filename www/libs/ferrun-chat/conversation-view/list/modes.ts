@@ -65,7 +65,11 @@ export async function findMessage(view: View, messageId: string, errorMessage?: 
 }
 
 /** Rebuilds the list around one message, with a page on either side. */
-export async function loadMessageSnapshot(view: View, messageId: string, errorMessage?: string): Promise<void> {
+export async function loadMessageSnapshot(
+  view: View,
+  messageId: string,
+  errorMessage?: string,
+): Promise<void> {
   const { id: conversationId } = view;
   if (!conversationId) return;
   log.info('chat.component.loadMessageSnapshot()', conversationId, messageId);

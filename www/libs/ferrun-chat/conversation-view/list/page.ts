@@ -24,7 +24,8 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
   const { signal } = paging;
   const query = cursor.next;
   if (!conversationId || !query || signal.aborted) return undefined;
-  if (view.isOffline) return void log.error(`${where}: chatFerrun service is offline, ignoring fetch messages`, conversationId);
+  if (view.isOffline)
+    return void log.error(`${where}: chatFerrun service is offline, ignoring fetch messages`, conversationId);
 
   const request = async () => {
     await session.whenSignedIn();
@@ -34,14 +35,23 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
   const start = `fetch start at ${new Date().toISOString()}`;
   log.info(`${where} ${start}`, conversationId, paging.mode, cursor.pages);
   try {
-    const page = await paging.during(withRetries(`[${where}] - ${start}, ${conversationId}`, request, { signal }));
+    const page = await paging.during(
+      withRetries(`[${where}] - ${start}, ${conversationId}`, request, { signal }),
+    );
     signal.throwIfAborted();
     const isNewest = paging.mode === 'plain' && !cursor.pages;
     const listed = messagesOf(page);
-    const messages = isNewest ? hub.echoWindow.complete(conversationId, listed) : hub.echoWindow.correct(listed);
+    const messages = isNewest
+      ? hub.echoWindow.complete(conversationId, listed)
+      : hub.echoWindow.correct(listed);
     cursor.advance(Utils.getOdataNext(page));
     takePage(view, paging, messages);
-    log.info(`${where} fetch end at${new Date().toISOString()}`, conversationId, paging.mode, messages.length);
+    log.info(
+      `${where} fetch end at${new Date().toISOString()}`,
+      conversationId,
+      paging.mode,
+      messages.length,
+    );
     return messages;
   } catch (error) {
     if (signal.aborted) log.info(`${where}: Ignoring fetch messages, old request`, conversationId);
@@ -55,14 +65,21 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
 function takePage(view: View, paging: Paging, page: Message[]): void {
   view.isPaging = true;
   view.services.outbox.confirm(page);
-  const { messages, changed } = mergePage(view.messages, prepare(view, separateTimes(page.map((each) => ({ ...each })))));
+  const { messages, changed } = mergePage(
+    view.messages,
+    prepare(view, separateTimes(page.map((each) => ({ ...each })))),
+  );
   for (const message of changed) view.touch(message, 'parse');
   if (paging.isReload) page.forEach((copy) => dropLostReactions(view, copy, messages));
   setMessages(view, messages);
 }
 
 /** An item takes a record's reactions when it has some; that the last one went meanwhile only shows here. */
-function dropLostReactions(view: View, { messageId, _embedded }: Message, messages: readonly Message[]): void {
+function dropLostReactions(
+  view: View,
+  { messageId, _embedded }: Message,
+  messages: readonly Message[],
+): void {
   if (!view.reactions.has(messageId) || itemsOf(_embedded?.reactions).length) return;
   for (const { reaction } of reactionEmojis) {
     for (const { reactionId } of view.reactions.of(messageId, reaction)) view.reactions.remove(reactionId);
@@ -89,7 +106,8 @@ export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNe
   for (const message of settled.messages) message.wzCompChat_isDb = message.wzCompChat_needsResync = false;
   setMessages(view, settled.messages);
   // Whether those were deleted can be told once the service's lists have caught up.
-  if (settled.spared.length) view.later(elasticDelay, () => paging.signal.aborted || view.pushReload.request());
+  if (settled.spared.length)
+    view.later(elasticDelay, () => paging.signal.aborted || view.pushReload.request());
   view.loading = paging.firstLoad = false;
   if (paging.isReload && view.scrolling.isNearBottom()) view.scrolling.scrollToBottom();
   settleReading(view);
@@ -97,7 +115,8 @@ export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNe
 
   const conversationId = view.id;
   if (wasWaitedFor) view.emit('onConversationLoadEnd', { conversationId });
-  if (paging.mode === 'plain') view.emit('onConversationFirstFetch', { conversationId, recentMessage: newestOf(view) ?? null });
+  if (paging.mode === 'plain')
+    view.emit('onConversationFirstFetch', { conversationId, recentMessage: newestOf(view) ?? null });
   fillHeight(view, paging);
   return true;
 }
@@ -138,6 +157,8 @@ export function setupScrolling(view: View, container: HTMLElement, list: HTMLEle
   const { scrolling } = view;
   scrolling.setContainer(container, list, view.signal);
   view.follow(scrolling.resized$, 'resized', () => fillHeight(view));
+  // An item that had nothing to show may have got it: its row then needs its heading.
+  view.follow(scrolling.grown$, 'grown', () => view.redraw());
   view.follow(scrolling.scrolled$, 'scrollingSub', () => hasFocus(view) && markReadIfSeen(view));
   view.follow(scrolling.scrolledUp$, 'scrollingSubUp', () => fetchMore(view, 'older'));
   view.follow(scrolling.scrolledDown$, 'scrollingSubDown', () => {

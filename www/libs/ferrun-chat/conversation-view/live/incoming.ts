@@ -21,7 +21,8 @@ export function onMessageReceived(view: View, received: Message): void {
   }
 
   const time = timeOf(message.createdOn);
-  const isTooOld = view.messages.length >= longList && time < timeOf(view.messages.find(isConfirmed)?.createdOn);
+  const isTooOld =
+    view.messages.length >= longList && time < timeOf(view.messages.find(isConfirmed)?.createdOn);
   if (view.paging.mode !== 'plain' || isTooOld) return;
   const isOwn = message.createdBy === view.services.session.userId && !isSystemMessage(message);
   if (isOwn && time > timeOf(newestOf(view)?.createdOn)) {
@@ -60,9 +61,16 @@ export function handleMessageNotificationInput(view: View, message: Message | un
   view.changes.push(() => {
     const { hub } = view.services;
     const known = [...view.messages.filter(isConfirmed), ...hub.recentMessages];
-    const isNews = known.every((each) => each.messageId !== message.messageId && timeOf(each.createdOn) < timeOf(message.createdOn));
-    if (message.conversationId !== view.id || !isNews || hub.recentDeletedMessages.has(message.messageId)) return;
-    log.info('chat.component.handleMessageNotificationInput(): Firing messagesChanged$', view.id, message.messageId);
+    const isNews = known.every(
+      (each) => each.messageId !== message.messageId && timeOf(each.createdOn) < timeOf(message.createdOn),
+    );
+    if (message.conversationId !== view.id || !isNews || hub.recentDeletedMessages.has(message.messageId))
+      return;
+    log.info(
+      'chat.component.handleMessageNotificationInput(): Firing messagesChanged$',
+      view.id,
+      message.messageId,
+    );
     hub.sendMessagesChanged(message);
     view.changes.push(() => view.pushReload.request());
   });

@@ -1,10 +1,20 @@
-import { buffer, debounceTime, filter, type Observable } from 'rxjs';
-import { isSystemMessage } from '../../records/message-utils.ts';
+import { filter, type Observable } from 'rxjs';
 import { log } from '../../services/log.ts';
-import { newestOf, redrawReadIndicators, setMessages } from '../list/messages.ts';
+import { newestOf, setMessages } from '../list/messages.ts';
 import type { View } from '../state.ts';
-import { onMessageReceived, onMessageRemoved, onReaction, onReactionRemoved, onTranslation } from './incoming.ts';
-import { onConversationChanged, onParticipantChanged, onParticipantRemoved, setReadOnly } from './membership.ts';
+import {
+  onMessageReceived,
+  onMessageRemoved,
+  onReaction,
+  onReactionRemoved,
+  onTranslation,
+} from './incoming.ts';
+import {
+  onConversationChanged,
+  onParticipantChanged,
+  onParticipantRemoved,
+  setReadOnly,
+} from './membership.ts';
 import { hasFocus, isNewsInView, markRead, updateHasUnreadMessage } from './reading.ts';
 import { onRemoteTyping } from './typing.ts';
 
@@ -39,13 +49,17 @@ export function followChanges(view: View): void {
     if (id === view.id) setReadOnly(view, 'chat.component.onConversationRemoved()');
   });
 
-  follow(directory.userChanged$.pipe(buffer(directory.userChanged$.pipe(debounceTime(0)))), 'userChanged', showUsers);
+  view.follow(directory.userChanged$, 'userChanged', (id) => view.remoteTyping.has(id) && view.redraw());
   view.follow(session.triggerChangeDetection$, 'triggerChangeDetection', () => {
     for (const message of view.messages) view.touch(message);
   });
-  view.follow(conversations.mentionClicked$, 'mentionClicked', (userId) => view.emit('onMentionClick', userId));
+  view.follow(conversations.mentionClicked$, 'mentionClicked', (userId) =>
+    view.emit('onMentionClick', userId),
+  );
   view.follow(conversations.errorDialog$, 'errorDialog', (report) => view.messageError(report));
-  view.follow(listSync.databaseConversationsResynced$, 'resynced', (list) => view.emit('onDbConversationListResynced', list));
+  view.follow(listSync.databaseConversationsResynced$, 'resynced', (list) =>
+    view.emit('onDbConversationListResynced', list),
+  );
   if (view.postKeepAlive) keepAlive(view);
 }
 
@@ -70,16 +84,6 @@ export function applyChanges(view: View): void {
   if (hasNews && (isOwn || (hasFocus(view) && isNewsInView(view)))) markRead(view);
   else updateHasUnreadMessage(view);
   if (hasNews && scrolling.isNearBottom()) scrolling.scrollToBottom();
-}
-
-/** Names and pictures have arrived or changed. A notice may name anybody. */
-function showUsers(view: View, ids: string[]): void {
-  const changed = new Set(ids);
-  for (const message of view.messages) {
-    if (isSystemMessage(message)) view.touch(message, 'parse');
-    else if (changed.has(message.createdBy)) view.touch(message);
-  }
-  redrawReadIndicators(view);
 }
 
 function keepAlive(view: View): void {

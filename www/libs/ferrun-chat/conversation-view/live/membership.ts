@@ -59,5 +59,6 @@ function countMembers(view: View, more: number): void {
 function participantEvent(view: View): void {
   const { id: conversationId, lastReadMessageDate } = view;
   reportParticipants(view);
-  if (ownEntryOf(view)?.lastReadMessageDate) view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate });
+  if (ownEntryOf(view)?.lastReadMessageDate)
+    view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate });
 }

@@ -10,7 +10,11 @@ export interface Unread {
 export const isNothingRead = (date?: string): boolean => timeOf(date) === timeOf(nothingRead);
 
 /** Only the service's times are compared: what it hasn't confirmed is never unread. */
-export function unreadOf(messages: readonly Message[], lastRead: string | undefined, hasOlder: boolean): Unread | undefined {
+export function unreadOf(
+  messages: readonly Message[],
+  lastRead: string | undefined,
+  hasOlder: boolean,
+): Unread | undefined {
   const confirmed = messages.filter(isConfirmed);
   const readUpTo = timeOf(lastRead);
   const firstAt = confirmed.findLastIndex(({ createdOn }) => timeOf(createdOn) <= readUpTo) + 1;
@@ -19,7 +23,11 @@ export function unreadOf(messages: readonly Message[], lastRead: string | undefi
 }
 
 /** The date that holds once the service has told its own. `cached` is the cache's when the load began. */
-export function settledDate(service: string | undefined, shown?: string, cached?: string): string | undefined {
+export function settledDate(
+  service: string | undefined,
+  shown?: string,
+  cached?: string,
+): string | undefined {
   if (!service) return cached ? nothingRead : shown;
   if (isNothingRead(service)) return nothingRead;
   const isNewer = timeOf(service) > timeOf(shown);

@@ -14,7 +14,11 @@ function setAndStoreLastReadMessageDate(view: View, date: string): void {
   view.lastReadMessageDate = date;
   cache
     .updateConversationLastReadMessageDate(session.accountId, view.id, date)
-    .catch(log.failure('chat.component.setAndStoreLastReadMessageDate(): Error adding last read message date to db'));
+    .catch(
+      log.failure(
+        'chat.component.setAndStoreLastReadMessageDate(): Error adding last read message date to db',
+      ),
+    );
 }
 
 /** Counts anew. The divider moves to the first unread message, and stays there once that is read. */
@@ -24,7 +28,9 @@ export function updateHasUnreadMessage(view: View): void {
   view.unread = undefined;
   if (paging.mode === 'search' || (!date && view.lastRead === 'unknown')) return;
   // Who has answered has read, unless they have marked the conversation unread since.
-  const own = messages.findLast((message) => isConfirmed(message) && message.createdBy === view.services.session.userId);
+  const own = messages.findLast(
+    (message) => isConfirmed(message) && message.createdBy === view.services.session.userId,
+  );
   if (own && !isNothingRead(date) && timeOf(own.createdOn) > timeOf(date)) return markRead(view, own);
 
   view.unread = unreadOf(messages, date, Boolean(paging.older?.next));
@@ -71,16 +77,22 @@ export function takeServiceDate(view: View, own: Participant | undefined): void 
     setAndStoreLastReadMessageDate(view, date);
   }
   if (own) view.lastRead = 'known';
-  if (own?.lastReadMessageDate) view.emit('onUnreadUpdated', { conversationId: view.id, lastReadMessageDate: date });
+  if (own?.lastReadMessageDate)
+    view.emit('onUnreadUpdated', { conversationId: view.id, lastReadMessageDate: date });
   settleReading(view);
 }
 
 /** After each page, and once the members are there. */
 export function settleReading(view: View): void {
   updateHasUnreadMessage(view);
-  if (view.paging.firstLoad || view.paging.mode !== 'plain' || view.lastRead === 'unknown' || view.focusedOnLoad) return;
+  if (
+    view.paging.firstLoad ||
+    view.paging.mode !== 'plain' ||
+    view.lastRead === 'unknown' ||
+    view.focusedOnLoad
+  )
+    return;
   view.focusedOnLoad = true;
   if (hasFocus(view)) markReadIfSeen(view);
   if (view.config?.focusOnLoad) view.composer.focus();
 }
-

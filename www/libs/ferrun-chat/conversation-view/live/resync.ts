@@ -14,7 +14,8 @@ export function followConnection(view: View): void {
   const { hub, session } = view.services;
   for (const [name, { ready$ }] of Object.entries({ chatFerrunService: hub, chatAuthService: session })) {
     view.follow(ready$, name, (state) => {
-      if (state === 'failed') log.error(`chat.component.waitForServices(): Error waiting for ${name}`, ready$.reason);
+      if (state === 'failed')
+        log.error(`chat.component.waitForServices(): Error waiting for ${name}`, ready$.reason);
       view.redraw();
     });
   }

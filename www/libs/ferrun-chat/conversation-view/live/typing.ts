@@ -16,7 +16,10 @@ export function typingNotifier(view: View): () => void {
     const { hub, session } = view.services;
     const { id: conversationId } = view;
     const now = performance.now();
-    const isDue = conversationId !== last.conversationId || now - last.key >= pauseTime || now - last.notice >= noticeEvery;
+    const isDue =
+      conversationId !== last.conversationId ||
+      now - last.key >= pauseTime ||
+      now - last.notice >= noticeEvery;
     last = { conversationId, key: now, notice: isDue ? now : last.notice };
     if (!isDue || !conversationId || view.isOffline || !session.isSignedIn) return;
     hub.chat
@@ -28,7 +31,10 @@ export function typingNotifier(view: View): () => void {
 export function onRemoteTyping(view: View, { userId }: TypingEvent): void {
   if (!userId || userId === view.services.session.userId) return;
   const { remoteTyping } = view;
-  remoteTyping.set(userId, view.later(shownFor, () => clearRemoteTyping(view, userId), remoteTyping.get(userId)));
+  remoteTyping.set(
+    userId,
+    view.later(shownFor, () => clearRemoteTyping(view, userId), remoteTyping.get(userId)),
+  );
   void view.services.directory.getPrincipal(userId);
   view.redraw();
 }
@@ -43,7 +49,10 @@ const lines = ['isTypingBold', 'twoAreTyping', 'threeAreTyping', 'fourPlusAreTyp
 /** Names the first three. */
 export function getRemoteText({ remoteTyping, services }: View): unknown[] {
   if (!remoteTyping.size) return [];
-  const [name, nameTwo, nameThree] = Array.from(remoteTyping.keys(), (id) => html`<b>${services.directory.getDisplayName(id)}</b>`);
+  const [name, nameTwo, nameThree] = Array.from(
+    remoteTyping.keys(),
+    (id) => html`<b>${services.directory.getDisplayName(id)}</b>`,
+  );
   const line = lines[remoteTyping.size - 1] ?? lines.at(-1);
   return translations.parts(`wz_chat.${line}`, { name, nameOne: name, nameTwo, nameThree });
 }

@@ -4,8 +4,19 @@ import type { Cite, QuotedMessageBody } from '../../records/message.ts';
 
 /** What is typed, and the code point of the emoji that it stands for. */
 export const emojiDictionary = [
-  [':)', '1F642'], [':D', '1F603'], [':(', '1F641'], [';)', '1F609'], [":'(", '1F622'], [':/', '1F615'], [':o', '1F626'],
-  [':O', '1F626'], [':p', '1F61B'], [':P', '1F61B'], [';p', '1F61C'], [';P', '1F61C'], ['-_-', '1F611'],
+  [':)', '1F642'],
+  [':D', '1F603'],
+  [':(', '1F641'],
+  [';)', '1F609'],
+  [":'(", '1F622'],
+  [':/', '1F615'],
+  [':o', '1F626'],
+  [':O', '1F626'],
+  [':p', '1F61B'],
+  [':P', '1F61B'],
+  [';p', '1F61C'],
+  [';P', '1F61C'],
+  ['-_-', '1F611'],
 ] as const;
 
 /** For a reply and its cite together, as lengths of JSON; and what the cite gets at least. */
@@ -39,6 +50,13 @@ export function parseMessage(typed: string, cite?: Cite): Content {
 export function parseQuotedMessage(text: string, cited: Cite): Content {
   const budget = Math.max(quoteBudget - getQuotedBodyLength(text), shortestCite);
   const cite = { ...cited, body: shortenQuoteMessageCiteBody(budget, cited.body) ?? cited.body };
-  const quote: QuotedMessageBody = { cite, content: { ...(text && { body: text }), contentType: contentTypes.TEXT } };
-  return { body: JSON.stringify(quote), contentType: contentTypes.QUOTED, fallbackText: `"${cite.body}": ${text}` };
+  const quote: QuotedMessageBody = {
+    cite,
+    content: { ...(text && { body: text }), contentType: contentTypes.TEXT },
+  };
+  return {
+    body: JSON.stringify(quote),
+    contentType: contentTypes.QUOTED,
+    fallbackText: `"${cite.body}": ${text}`,
+  };
 }

@@ -88,7 +88,12 @@ export class PlainComposer implements Composer {
   #quotePane({ createdBy, body }: Cite) {
     return html`<div class="plain-quote">
       <p><b>${this.#view.services.directory.getDisplayName(createdBy)}</b> ${body}</p>
-      <button type="button" class="vx-icon-button" aria-label=${t('wz_chat.close')} @click=${() => this.setQuote(undefined)}>
+      <button
+        type="button"
+        class="vx-icon-button"
+        aria-label=${t('wz_chat.close')}
+        @click=${() => this.setQuote(undefined)}
+      >
         ${icon('close')}
       </button>
     </div>`;

@@ -62,7 +62,12 @@ export async function sendTypedMessage(view: View): Promise<void> {
 }
 
 /** Never into the composer of another conversation. */
-function giveBack({ id, composer }: View, conversationId: string, text: string, quote: Cite | undefined): void {
+function giveBack(
+  { id, composer }: View,
+  conversationId: string,
+  text: string,
+  quote: Cite | undefined,
+): void {
   if (id !== conversationId) return;
   composer.append(text);
   if (quote) composer.setQuote(quote);
@@ -81,7 +86,10 @@ export const retrySend = (view: View, messageId: string): Promise<void> =>
 
 /** A notice in the list that is neither sent nor stored, and goes with the next load. */
 export function sendLocalError(view: View, text: string): void {
-  const notice = view.services.outbox.draft(view.id, { body: errorString + text, contentType: contentTypes.WHISPER });
+  const notice = view.services.outbox.draft(view.id, {
+    body: errorString + text,
+    contentType: contentTypes.WHISPER,
+  });
   setMessages(view, [...view.messages, { ...notice, messageId: localErrorId }]);
 }
 
@@ -96,7 +104,10 @@ export function followOutbox(view: View): void {
   view.follow(view.services.outbox.events$, 'outbox', ({ type, message }: OutboxEvent) => {
     if (type !== 'changed' && type !== 'removed') return view.emit(outputs[type], message);
     if (message.conversationId !== view.id) return;
-    setMessages(view, type === 'removed' ? view.messages.filter((shown) => shown !== message) : view.messages);
+    setMessages(
+      view,
+      type === 'removed' ? view.messages.filter((shown) => shown !== message) : view.messages,
+    );
     view.touch(message, message.wzCompChat_state === 'sent' ? 'parse' : 'draw');
     if (message.wzCompChat_state === 'sent') markRead(view, message);
   });

@@ -1,0 +1,138 @@
+import { html, render } from 'lit';
+import type { ChatViewConfig } from '../../www/libs/ferrun-chat/records/config.ts';
+import { itemsOf, type Conversation } from '../../www/libs/ferrun-chat/records/message.ts';
+import { signIn } from './sign-in.ts';
+
+/*
+ * A bare host of `ferrun-chat`. Its address takes `as` (a login), `open` (a conversation's id), `theme`, `locale`,
+ * `offline` and `config` (JSON that is laid over the app's configuration).
+ */
+
+const address = new URLSearchParams(location.search);
+
+const config: ChatViewConfig = {
+  showHeader: true,
+  maxRecordingTime: 15_000,
+  enableIndexDb: true,
+  fullScreenInChat: true,
+  indexDbConversationLimit: 15,
+  indexDbAddNewConversations: true,
+  enableOfflineSending: false,
+  hideNoConversationIdError: true,
+  saveInput: true,
+  logMessageEvents: true,
+  showMessageOptionsSelect: true,
+  showMessageOptionsDelete: true,
+  showMessageOptionsEdit: true,
+  // Beyond what the app asks for.
+  headerShowSearch: true,
+  showExitSearchButton: true,
+  showHostErrors: true,
+  ...JSON.parse(address.get('config') ?? '{}'),
+};
+
+const switches = (
+  'showHeader headerShowSearch headerShowBackButton showExitSearchButton showHostErrors enableOfflineSending ' +
+  'autoJoinStream autoAcceptInvite focusOnLoad disableTextArea onlyLoadFromDb useDocumentFocusForUnread smsMode ' +
+  'hideReadIndicators hideMessageOptions hideTranslatedBody enableTwemoji enableDebugLogs'
+).split(' ') as (keyof ChatViewConfig)[];
+
+const outputs = (
+  'ConversationLoadStart ConversationLoadEnd ConversationLoadError ConversationFirstFetch GoHome GoToLatest ' +
+  'MessageSendAttempt MessageSendSuccess MessageSendFail UnreadUpdated ParticipantsChanged HeaderButtonClick ' +
+  'InitalizationError SelectMessageMode DbConversationListResynced NameClick MentionClick AnalyticEvent ErrorLog'
+).split(' ');
+
+const element = Object.assign(document.createElement('ferrun-chat'), {
+  locale: address.get('locale') ?? 'en',
+  theme: address.get('theme'),
+  hostOffline: address.has('offline'),
+  conversationId: address.get('open') ?? '',
+  config,
+});
+
+let titles = new Map<string, string>();
+let events: string[] = [];
+
+function assign(inputs: object): void {
+  Object.assign(element, inputs);
+  draw();
+}
+
+const configure = (keys: ChatViewConfig) => assign({ config: { ...element.config, ...keys } });
+
+/** The theme is read only at the element's start. */
+function openWith(name: string, value: string): void {
+  address.set(name, value);
+  location.search = String(address);
+}
+
+function open(conversationId: string): void {
+  address.set('open', conversationId);
+  history.replaceState(null, '', `?${address}`);
+  assign({ conversationId });
+  configure({ headerTitle: titles.get(conversationId) });
+}
+
+const valueOf = ({ target }: Event) => (target as HTMLInputElement).value;
+const isChecked = ({ target }: Event) => (target as HTMLInputElement).checked;
+
+const checkBox = (name: string, isOn: unknown, set: (on: boolean) => void) =>
+  html`<label
+    >${name}<input
+      type="checkbox"
+      .checked=${Boolean(isOn)}
+      @change=${(event: Event) => set(isChecked(event))}
+  /></label>`;
+
+const field = (name: string, value: string, set: (text: string) => void) =>
+  html`<label>${name}<input value=${value} @change=${(event: Event) => set(valueOf(event))} /></label>`;
+
+function draw(): void {
+  const entry = ([id, title]: [string, string]) =>
+    html`<button aria-current=${id === element.conversationId} @click=${() => open(id)}>${title}</button>`;
+  render(
+    html`<nav>${Array.from(titles, entry)}</nav>
+      ${element}
+      <aside>
+        ${checkBox('dark theme', element.theme === 'dark', (on) => openWith('theme', on ? 'dark' : 'light'))}
+        ${checkBox('hostOffline', element.hostOffline, (hostOffline) => assign({ hostOffline }))}
+        ${field('locale', element.locale, (locale) => assign({ locale }))}
+        ${field('other keys, as JSON', '{}', (text) => configure(JSON.parse(text)))}
+        ${switches.map((key) => checkBox(key, element.config[key], (on) => configure({ [key]: on })))}
+        <ol aria-label="Events">
+          ${events.map((event) => html`<li>${event}</li>`)}
+        </ol>
+      </aside>`,
+    document.body,
+  );
+}
+
+async function listConversations(): Promise<void> {
+  const { userId, chat, admin } = await signIn(address.get('as') ?? 'ann');
+  const own = itemsOf(await chat.getConversations({ $Top: 100 }));
+  const othersIn = ({ stream, _embedded }: Conversation) =>
+    (stream ? [] : itemsOf(_embedded?.participants))
+      .map((member) => member.userId)
+      .filter((id) => id !== userId);
+  const users = itemsOf(await admin.getUsers({ items: own.flatMap(othersIn).join(','), itemKeys: 'userId' }));
+  const nameOf = (id: string) => users.find((user) => user.userId === id)?.name;
+  titles = new Map(
+    own.map((each) => [each.conversationId, each.name ?? othersIn(each).map(nameOf).join(', ')]),
+  );
+  configure({ headerTitle: titles.get(element.conversationId) });
+}
+
+function note(text: string): void {
+  events = [text, ...events].slice(0, 40);
+  // The element's first events come while the page is still drawing it.
+  queueMicrotask(draw);
+}
+
+for (const name of outputs) {
+  element.addEventListener(`on${name}`, (event) =>
+    note(`on${name} ${JSON.stringify((event as CustomEvent).detail ?? '').slice(0, 120)}`),
+  );
+}
+draw();
+listConversations().catch((error: unknown) => note(String(error)));

@@ -1,0 +1,132 @@
+import type { Message, Room, Rooms } from '../cloud/rooms.ts';
+import type { Grant } from '../cloud/tokens.ts';
+import { grantFor } from './cloud.ts';
+import type { Company } from './company.ts';
+import { portrait } from './portrait.ts';
+import { pick, randomRow } from './random.ts';
+
+const minute = 60_000;
+const day = 24 * 60 * minute;
+
+/** Who speaks (Ann is 0), how many minutes ago, and what. */
+type Line = [speaker: number, age: number, text: string];
+
+const withBob: Line[] = [
+  [1, 2900, 'Do you have a minute for the Hamburg offer?'],
+  [0, 2898, 'Sure. What do you need?'],
+  [1, 2897, 'They want 40 seats instead of 25.'],
+  [1, 2896, 'Same price per seat, or do we go down?'],
+  [0, 2890, 'Five percent down, if they sign for two years.'],
+  [1, 1500, 'They signed!'],
+  [0, 1497, 'Wonderful 🎉'],
+  [0, 1496, 'I’ll tell the installation team.'],
+  [1, 32, 'Their IT asks for a date.'],
+  [1, 31, 'Would the second week of next month work?'],
+  [1, 12, 'No hurry, tomorrow is fine.'],
+];
+
+const atLunch: Line[] = [
+  [2, 95, 'Lunch at half past twelve?'],
+  [3, 93, 'Yes! The place with the dumplings?'],
+  [0, 90, 'I’ll book a table.'],
+];
+
+const subjects = [
+  'The gateway',
+  'The night build',
+  'The Hamburg line',
+  'The voicemail server',
+  'The new headset',
+];
+const news = [
+  'is back up.',
+  'needs a restart.',
+  'works for me now.',
+  'drops calls after ten minutes. Who can have a look?',
+];
+
+function date(message: Message, time: number): void {
+  message.createdOn = message.modifiedOn = new Date(time).toISOString();
+}
+
+/** Everybody has read all of it, but Ann its last few. */
+function markRead({ members, messages, record }: Room, ann?: Grant, unread = 0): void {
+  record.createdOn = messages[0]?.createdOn ?? record.createdOn;
+  for (const member of members.values()) {
+    const last = messages.at(member.userId === ann?.userId ? -1 - unread : -1);
+    if (last) member.lastReadMessageDate = last.createdOn;
+  }
+}
+
+/** Ann's conversations on the cloud platform, and the company's portraits there. */
+export function seedConversations({ cloud, people }: Company): void {
+  const { rooms } = cloud;
+  const everybody = [...people.values()].slice(0, 600);
+  const team = everybody.slice(0, 12).map(grantFor);
+  const [ann, bob] = team as [Grant, Grant];
+  const at = (speaker: number) => team[speaker % team.length]!;
+  for (const { guid, picture } of everybody.slice(0, 12)) {
+    if (typeof picture === 'number') cloud.photos.set(guid, { type: 'image/jpeg', bytes: portrait(picture) });
+  }
+
+  const chat = (...others: number[]) =>
+    rooms.chatOf(
+      others.map((other) => at(other).userId),
+      ann,
+    ).room;
+  const stream = (name: string, visibility: string, members: Grant[]) => {
+    const room = rooms.stream(name, visibility, bob);
+    for (const { userId } of members) if (userId !== bob.userId) rooms.join(room, userId, bob);
+    return room;
+  };
+  const talk = (room: Room, lines: Line[], unread = 0) => {
+    for (const [speaker, age, body] of lines)
+      date(rooms.post(room, at(speaker), { body }), Date.now() - age * minute);
+    markRead(room, ann, unread);
+    return room;
+  };
+
+  talk(chat(1), withBob, 3);
+  talk(chat(2, 3), atLunch);
+  chat(4);
+  talk(stream('Everybody', 'PUBLIC', everybody.map(grantFor)), [
+    [1, 4000, 'The office is closed on Friday afternoon.'],
+  ]);
+  talk(stream('Running club', 'PUBLIC', team.slice(1, 5)), [
+    [2, 600, 'Ten kilometres on Thursday, easy pace.'],
+  ]);
+  rooms.join(
+    talk(stream('Budget', 'PRIVATE', team.slice(1, 3)), [[1, 300, 'First draft is ready.']]),
+    ann.userId,
+    bob,
+    'INVITED',
+  );
+  writeHistory(rooms, stream('Operations', 'PRIVATE', team), team);
+}
+
+/** 2,000 messages over 14 months, the odd ones among the newest. */
+function writeHistory(rooms: Rooms, room: Room, team: Grant[]): void {
+  const next = randomRow(7);
+  const count = 2000;
+  const outsiders = new Map([
+    [1985, 'k0'],
+    [1987, 'nobody'],
+  ]);
+  let speaker = team[0]!;
+  for (let number = 1; number <= count; number++) {
+    if (next() < 0.6) speaker = pick(next, team);
+    const from = { ...speaker, userId: outsiders.get(number) ?? speaker.userId };
+    const body = `${pick(next, subjects)} ${pick(next, news)} (#${number})`;
+    const message =
+      number % 330 === 0
+        ? rooms.announce(room, from, 'participant-join')!
+        : rooms.post(room, from, {
+            body,
+            ...(number === 1983 && { contentType: 'application/vnd.vorlund.hidden' }),
+          });
+    // Ten at a time, every other day; three of them in the same millisecond.
+    const back = count - (number === 1992 || number === 1993 ? 1991 : number);
+    date(message, Date.now() - 60 * minute - Math.floor(back / 10) * 2.12 * day - (back % 10) * 2 * minute);
+  }
+  markRead(room);
+}

@@ -1,0 +1,33 @@
+// Lets anybody act in a cloud conversation, and makes its live changes go wrong.
+import { act, byId, el } from './dom.js';
+
+const deeds = [
+  'write',
+  'burst',
+  'edit',
+  'delete',
+  'react',
+  'translate',
+  'type',
+  'read',
+  'unread',
+  'add',
+  'remove',
+  'block',
+  'close',
+];
+
+const { elements: fields } = byId('conversation');
+fields.deed.append(...deeds.map((deed) => el('option', {}, deed)));
+byId('conversation').addEventListener('submit', (event) => {
+  event.preventDefault();
+  void act('converse', Object.fromEntries(new FormData(event.target)));
+});
+
+byId('publications').addEventListener('change', ({ target: { name, type, checked, value } }) =>
+  act('setPublications', { [name]: type === 'checkbox' ? checked : Number(value) }),
+);
+byId('cut-sockets').addEventListener('click', () => act('cutCloudSockets'));
+byId('forget-subscriptions').addEventListener('click', () =>
+  act('forgetSubscriptions', { person: fields.from.value }),
+);

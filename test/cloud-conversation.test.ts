@@ -1,0 +1,123 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { assign, chatLibrary, raised, shownIds, shownLines } from './chat-library.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ conversations: true });
+const browser = useBrowser(company.browserArgs);
+const { open, stream, chatOf, cloud, grant } = chatLibrary(company, browser);
+
+const pages = 'chat GET /conversations/:/messages';
+const hold = () => company.servers.troubles.make({ at: pages, hold: true, times: 1 });
+const asked = () => company.servers.arrivals.of(pages).length;
+const count = async (page: Page) => (await shownIds(page)).length;
+const topOf = (page: Page, id: string) =>
+  page.locator(`[id="${id}"]`).evaluate((item) => Math.round(item.getBoundingClientRect().top));
+const scrollTo = (page: Page, top: number) =>
+  page.locator('.maincontent').evaluate((list, to) => void (list.scrollTop = to), top);
+const fromBottom = (page: Page) =>
+  page
+    .locator('.maincontent')
+    .evaluate((list) => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight));
+
+test('a long stream opens at its end, pages back in place, is searched, and jumps to a hit and back', async () => {
+  const room = stream('Operations');
+  const page = await open('ann', room);
+  await raised(page, 'onConversationFirstFetch').waitFor();
+  // One of the page's forty is hidden.
+  await expect.poll(() => count(page)).toBe(39);
+  await expect.poll(() => fromBottom(page)).toBe(0);
+  await page.getByText('Unknown user').waitFor();
+
+  const release = hold();
+  const before = asked();
+  await scrollTo(page, 60);
+  await expect.poll(asked).toBe(before + 1);
+  const underTheEye = (await shownIds(page))[4]!;
+  const top = await topOf(page, underTheEye);
+  release();
+  await expect.poll(() => count(page)).toBe(79);
+  await expect.poll(() => topOf(page, underTheEye)).toBe(top);
+
+  // The host moves the element to another of its pages.
+  await page.locator('ferrun-chat').evaluate((element) => element.nextElementSibling!.before(element));
+  await expect.poll(() => topOf(page, underTheEye)).toBe(top);
+
+  const draft = page.getByRole('textbox', { name: 'Type a message' });
+  await draft.fill('A draft');
+  await page.getByRole('searchbox').fill('C++ & more');
+  await page.keyboard.press('Enter');
+  await page.getByText('No results found').waitFor();
+  expect(new URL(company.servers.arrivals.of(pages).at(-1)!.url!).searchParams.get('$search')).toBe(
+    'C++ & more',
+  );
+
+  await page.getByRole('searchbox').fill('(#700)');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => shownIds(page)).toEqual([room.messages[699]!.messageId]);
+  await assign(page, { goToMessageInput: room.messages[699]!.messageId });
+  await page.getByRole('button', { name: 'Go to latest' }).waitFor();
+  const ids = (from: number, to: number) => room.messages.slice(from, to).map(({ messageId }) => messageId);
+  await expect.poll(() => shownIds(page)).toEqual(ids(659, 740));
+  await expect
+    .poll(() => topOf(page, room.messages[699]!.messageId))
+    .toSatisfy((y: number) => y > 63 && y < 200);
+  await scrollTo(page, 1e6);
+  await expect.poll(() => shownIds(page)).toEqual(ids(659, 780));
+
+  await page.getByRole('button', { name: 'Go to latest' }).click();
+  await expect.poll(async () => (await shownIds(page)).at(-1)).toBe(room.messages.at(-1)!.messageId);
+  await expect.poll(() => fromBottom(page)).toBe(0);
+  expect(await draft.inputValue()).toBe('A draft');
+
+  // A snapshot that reaches the newest message is the plain list, and still pages back.
+  await assign(page, { goToMessageInput: room.messages.at(-3)!.messageId });
+  await expect.poll(() => count(page)).toBe(42);
+  await expect.poll(() => page.locator('.chat-placeholder, .chat-exit').count()).toBe(0);
+  await expect.poll(async () => (await scrollTo(page, Math.random() * 40), count(page))).toBeGreaterThan(42);
+});
+
+test('an answer that comes after a switch never shows, and the draft stays behind', async () => {
+  const [bob, everybody] = [chatOf('ann', 'bob'), stream('Everybody')];
+  const page = await open('ann', bob, { enableIndexDb: false });
+  await page.getByText('3 unread since').waitFor();
+  await page.getByText('New messages').waitFor();
+  await page.getByRole('textbox', { name: 'Type a message' }).fill('For Bob');
+
+  const release = hold();
+  const before = asked();
+  await page.getByRole('button', { name: 'Operations' }).click();
+  await expect.poll(asked).toBe(before + 1);
+  expect(await shownIds(page)).toEqual([]);
+  expect(await page.getByRole('textbox', { name: 'Type a message' }).inputValue()).toBe('');
+
+  await page.getByRole('button', { name: 'Everybody' }).click();
+  await expect.poll(() => shownLines(page)).toEqual([everybody.messages[0]!.body]);
+  const answered = page.waitForEvent('requestfinished', (request) =>
+    request.url().includes(`${stream('Operations').record.conversationId}/messages`),
+  );
+  release();
+  await answered;
+  cloud().rooms.post(everybody, grant('bob'), { body: 'And on Monday' });
+  await expect.poll(() => shownLines(page)).toEqual(everybody.messages.map(({ body }) => body));
+});
+
+test('an invitation is refused, or accepted when the host wants that; so is a public stream joined', async () => {
+  const page = await open('ann', stream('Budget'));
+  await page.getByText('You aren’t a member of this conversation.').waitFor();
+
+  await assign(page, {
+    config: { autoAcceptInvite: true, autoJoinStream: true },
+    reloadConversationInput: true,
+  });
+  await page.getByText('First draft is ready.').waitFor();
+  await assign(page, { conversationId: stream('Running club').record.conversationId });
+  await page.getByText('Ten kilometres on Thursday').waitFor();
+  await page.getByText('Ann Reed joined').waitFor();
+  expect(await page.getByRole('alert').count()).toBe(0);
+
+  await assign(page, { conversationId: 'none-such' });
+  await raised(page, 'onGoHome').waitFor();
+  await page.getByText('There is a problem reaching the chat service.').waitFor();
+});

@@ -1,0 +1,179 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import type { Room } from '../dev/servers/cloud/rooms.ts';
+import { pick, randomRow } from '../dev/servers/company/random.ts';
+import type { Trouble } from '../dev/servers/front/trouble.ts';
+import { useBrowser } from './browser.ts';
+import { assign, chatLibrary, raised, shownLines, write } from './chat-library.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+const { open, addressOf, newStream, post, cloud, grant } = chatLibrary(company, browser);
+
+const sends = 'chat POST /conversations/:/messages';
+const refusal = { status: 504, body: '{}' };
+const stored = ({ messages }: Room) => messages.map(({ body }) => body);
+
+afterEach(() => {
+  company.servers.troubles.end();
+  company.servers.actions.setPublications({ lag: 0, toDrop: 0, isDoubling: false, isHasty: false });
+});
+
+async function opened(login: string, room: Room, config?: object): Promise<Page> {
+  const page = await open(login, room, config);
+  await raised(page, 'onConversationFirstFetch').waitFor();
+  return page;
+}
+
+/** Lets the page's timers run out until it shows what is expected. */
+async function inTime(page: Page, lines: string[]): Promise<void> {
+  const look = async () => {
+    if (String(await shownLines(page)) !== String(lines)) await page.clock.fastForward(8000);
+    return shownLines(page);
+  };
+  await expect.poll(look, { interval: 400, timeout: 60_000 }).toEqual(lines);
+}
+
+const retry = (page: Page) => page.getByRole('button', { name: 'Retry' }).click();
+
+test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>([
+  ['refused, and tried again', { answer: refusal }, false, ['retry']],
+  ['refused, kept over a reload, and tried again', { answer: refusal }, false, ['reload', 'retry']],
+  ['lost on its way as the page ends', { silent: true }, false, ['reload', 'retry']],
+  ['without its answer', { after: true, answer: refusal }, false, []],
+  ['without answer and echo, and tried again', { after: true, answer: refusal }, true, ['retry']],
+  ['without answer and echo as the page ends', { after: true, silent: true }, true, ['reload']],
+])('a message %s arrives once', async (_, trouble, isEchoLost, then) => {
+  const room = newStream();
+  const page = await opened('ann', room);
+  const before = company.servers.arrivals.of(sends).length;
+  company.servers.troubles.make({ at: sends, times: 1, ...trouble });
+  company.servers.actions.setPublications({ toDrop: isEchoLost ? Infinity : 0 });
+
+  await write(page, 'Once');
+  await expect.poll(() => company.servers.arrivals.of(sends).length).toBe(before + 1);
+  for (const step of then) {
+    if (step === 'reload') await page.reload();
+    else
+      await expect
+        .poll(() => shownLines(page))
+        .toEqual(['Hello', 'Once (failed)'])
+        .then(() => retry(page));
+  }
+  await (then.includes('retry')
+    ? inTime(page, ['Hello', 'Once'])
+    : expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']));
+  expect(stored(room)).toEqual(['Hello', 'Once']);
+
+  await page.reload();
+  await raised(page, 'onConversationFirstFetch').waitFor();
+  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']);
+});
+
+test('while the lists lag, a miss is no reason to send again; nor is another member’s copy of the tag one not to', async () => {
+  const room = newStream();
+  const page = await opened('ann', room);
+  company.servers.actions.setPublications({ lag: 3_600_000, toDrop: Infinity });
+  company.servers.troubles.make({ at: sends, times: 1, after: true, answer: refusal });
+  await write(page, 'Late');
+  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Late (failed)']);
+  // The page's clock stands, so that the attempt stays young however slow the machine is.
+  const tried = Date.parse(
+    await page
+      .locator('chat-item')
+      .last()
+      .evaluate((item: any) => item.item.createdOn),
+  );
+  await page.clock.setFixedTime(tried + 1000);
+  const endCut = company.servers.troubles.make({ at: 'notifications socket', cut: true });
+  cloud().publisher.cut();
+  await page.getByText('Trying to connect').waitFor();
+
+  const looked = page.waitForEvent('requestfinished', (request) => request.url().includes('createdBy'));
+  await retry(page);
+  await looked;
+  company.servers.actions.setPublications({ lag: 0, toDrop: 0 });
+  endCut();
+  await inTime(page, ['Hello', 'Late']);
+  expect(stored(room)).toEqual(['Hello', 'Late']);
+
+  company.servers.troubles.make({ at: sends, times: 1, answer: refusal });
+  await write(page, 'Mine');
+  await expect.poll(() => shownLines(page)).toContain('Mine (failed)');
+  const { tag } = JSON.parse(company.servers.arrivals.of(sends).at(-1)!.body);
+  cloud().rooms.post(room, grant('bob'), { body: 'Not hers', tag });
+  await assign(page, { reloadConversationInput: true });
+  await expect.poll(() => shownLines(page)).toEqual(expect.arrayContaining(['Mine (failed)', 'Not hers']));
+});
+
+test('what is written offline outlasts the page, and goes out in order once the network is back', async () => {
+  const room = newStream();
+  const config = { enableOfflineSending: true };
+  const page = await opened('ann', room, config);
+  const rows = (table: string) =>
+    page.evaluate(async (name) => {
+      const result = <T>(request: IDBRequest<T>) =>
+        new Promise<T>((resolve) => (request.onsuccess = () => resolve(request.result)));
+      const database = await result(indexedDB.open('WZComponentChatDatabase'));
+      return result(database.transaction(name).objectStore(name).count()).finally(() => database.close());
+    }, table);
+  await expect.poll(() => rows('users')).toBe(2);
+  await assign(page, { hostOffline: true });
+  await page.getByText('You’re offline').waitFor();
+  for (const text of ['One', 'Two', 'Two']) await write(page, text);
+  await expect.poll(() => rows('messages')).toBe(4);
+
+  await page.goto(addressOf('ann', room, { offline: '', config: JSON.stringify(config) }));
+  await expect
+    .poll(() => shownLines(page))
+    .toEqual(['Hello', 'One (pending)', 'Two (pending)', 'Two (pending)']);
+  await page.getByRole('log').getByText('Bob').first().waitFor();
+  await assign(page, { hostOffline: false });
+  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'One', 'Two', 'Two']);
+  expect(stored(room)).toEqual(['Hello', 'One', 'Two', 'Two']);
+});
+
+test('two people type, read and write through cuts, and end with what the service has', async () => {
+  const room = newStream();
+  const [ann, bob] = await Promise.all([opened('ann', room), opened('bob', room)]);
+  const { rooms, publisher } = cloud();
+  const readUpTo = (login: string) => room.members.get(grant(login).userId)!.lastReadMessageDate;
+
+  const field = ann.getByRole('textbox', { name: 'Type a message' });
+  const typing = async () => (await field.press('a'), bob.locator('.chat-typing').innerText());
+  await expect.poll(typing).toBe('Ann Reed is typing');
+  await write(ann, 'Are you there :)');
+  await bob.getByText('1 unread since').waitFor();
+  await bob.getByRole('textbox', { name: 'Type a message' }).click();
+  await expect.poll(() => readUpTo('bob')).toBe(room.messages[1]!.createdOn);
+  expect(stored(room)).toEqual(['Hello', 'Are you there 🙂']);
+
+  company.servers.actions.setPublications({ isDoubling: true, isHasty: true });
+  const next = randomRow(5);
+  for (let step = 0; step < 24; step++) {
+    const [length, deed] = [room.messages.length, next()];
+    if (step % 8 === 3) publisher.cut();
+    if (deed < 0.4) {
+      await write(pick(next, [ann, bob]), `Typed ${step}`);
+      await expect.poll(() => room.messages.length).toBe(length + 1);
+    } else if (deed < 0.6 || length < 3) post(room, 'bob', `Posted ${step}`);
+    else if (deed < 0.8)
+      rooms.edit(room, pick(next, room.messages), grant('bob'), { body: `Edited ${step}` });
+    else rooms.remove(room, pick(next, room.messages));
+  }
+  await Promise.all([inTime(ann, stored(room)), inTime(bob, stored(room))]);
+});
+
+test('a burst shows whole, and somebody who is removed keeps the messages and loses the footer', async () => {
+  const room = newStream();
+  const page = await opened('ann', room);
+  const where = room.record.name!;
+  company.servers.actions.converse({ from: 'bob', where, deed: 'burst', what: '300' });
+  await expect.poll(() => shownLines(page)).toEqual(stored(room));
+
+  const before = stored(room);
+  company.servers.actions.converse({ from: 'bob', where, deed: 'remove', what: 'ann' });
+  await page.getByRole('textbox', { name: 'Type a message' }).waitFor({ state: 'detached' });
+  expect(await shownLines(page)).toEqual(before);
+});

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { chatDate, unreadMessageDate } from '../helpers/dates.ts';
+import '../services/texts.fixture.ts';
+import { mapLocale } from './locale.ts';
+
+test.each([
+  ['es-mx', 'es-ES', 'es-mx'],
+  ['es-MX', 'es-MX', 'es-MX'],
+  ['zh.tw', 'zh', 'zh.tw'],
+  ['no', 'no', 'nb-NO'],
+  ['ja', 'ja', 'en'],
+])('%s has the texts of %s and the dates of %s', (locale, language, dateLocale) => {
+  expect(mapLocale(locale)).toEqual({ language, dateLocale });
+});
+
+const now = new Date(2024, 0, 15, 9);
+const plain = (text: string) => text.replace(/\s/g, ' ');
+
+test.each([
+  [new Date(2024, 0, 15, 0, 5), 'Today • January 15, 2024, 12:05 AM'],
+  [new Date(2024, 0, 14, 23), 'Yesterday • January 14, 2024, 11:00 PM'],
+  [new Date(2024, 0, 9, 1), 'Tuesday, January 9, 2024, 1:00 AM'],
+  [new Date(2024, 0, 8, 23), 'January 8, 2024, 11:00 PM'],
+  [new Date(2023, 0, 31, 23), 'January 31, 2023'],
+  ['no date', ''],
+])('the separator above %s', (date, text) => expect(plain(chatDate(date, 'en', now))).toBe(text));
+
+test('a locale that can’t be used as it is falls back', () => {
+  expect(unreadMessageDate(now, 'zh.tw', now)).toBe(unreadMessageDate(now, 'zh', now));
+  expect(plain(unreadMessageDate(now, '!', now))).toBe('9:00 AM');
+});

@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ids, message } from '../../records/message.fixture.ts';
+import { Services } from '../index.ts';
+import { EchoWindow } from './echo-window.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => void vi.useRealTimers());
+
+test('without a channel the hub fails at its eleventh check, and waits again when it is revived', () => {
+  const { hub, session } = new Services();
+  vi.advanceTimersByTime(10_999);
+  expect(hub.ready$.value).toBe('waiting');
+  vi.advanceTimersByTime(1);
+  expect(hub.ready$.value).toBe('failed');
+  expect([session.revive(), hub.ready$.value]).toEqual([true, 'waiting']);
+});
+
+test('the network’s return is told 5 s late, and not while it is gone again or the host is offline', () => {
+  const { hub } = new Services();
+  const told: boolean[] = [];
+  const network = (event: string, then: number) => {
+    dispatchEvent(new Event(event));
+    vi.advanceTimersByTime(then);
+  };
+  hub.online$.subscribe((isOnline) => told.push(isOnline));
+  network('online', 4999);
+  network('offline', 9000);
+  hub.setHostOffline(true);
+  network('online', 5000);
+  expect([told, hub.isOffline()]).toEqual([[false], true]);
+  hub.setHostOffline(false);
+  expect(told).toEqual([false, true]);
+});
+
+test('for 15 s after its last change, a message makes up for a page that lags', () => {
+  const window = new EchoWindow();
+  const page = [message('b', 2), message('a', 1)];
+  window.change(message('new', 3));
+  window.change(message('elsewhere', 4, { conversationId: 'other' }));
+  window.delete('a');
+  expect(ids(window.complete('c', page))).toBe('new b');
+  vi.advanceTimersByTime(10_000);
+  window.change(message('new', 3, { body: 'edited' }));
+  vi.advanceTimersByTime(14_999);
+  expect(window.complete('c', page).map(({ body }) => body)).toEqual(['edited', 'b', 'a']);
+  vi.advanceTimersByTime(1);
+  expect(window.recentMessages).toEqual([]);
+});
