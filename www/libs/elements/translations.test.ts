@@ -25,10 +25,10 @@ test('the later source wins, English fills the gaps, and a broken file costs onl
 test('the language that was asked for last wins, whichever file comes last', async () => {
   let release = () => {};
   const slow = new Promise<void>((resolve) => (release = resolve));
-  const texts = new Translations(
-    sources,
-    async (path) => (path.endsWith('de') && (await slow), { name: path }),
-  );
+  const texts = new Translations(sources, async (path) => {
+    if (path.endsWith('de')) await slow;
+    return { name: path };
+  });
   const german = texts.use('de');
   await texts.use('fr');
   release();
