@@ -58,7 +58,7 @@ test('the server learns who logs in, and what the client wants to hear', async (
 
 test('numbered messages are acknowledged once, after a second of quiet', async () => {
   await client.login();
-  await until(() => client.messages.some(({ source }) => source === 'chat'));
+  await until(() => client.messages.some(({ source }) => source === 'callNotif'));
   for (const id of ['a', 'b', 'c']) {
     await vi.advanceTimersByTimeAsync(300);
     push(id);
@@ -71,8 +71,8 @@ test('numbered messages are acknowledged once, after a second of quiet', async (
   await until(() => frames('proxy ping').length);
   await vi.advanceTimersByTimeAsync(5000);
   await settle();
-  expect(frames('proxy ping')).toEqual([{ dest: 'proxy', wspSeq: 4, WspCommand: 'ping' }]);
-  expect(client.values.get(19)).toBe('4');
+  expect(frames('proxy ping')).toEqual([{ dest: 'proxy', wspSeq: 5, WspCommand: 'ping' }]);
+  expect(client.values.get(19)).toBe('5');
 });
 
 test('a killed server’s client comes back, and every message once', async () => {
@@ -98,14 +98,15 @@ test('a killed server’s client comes back, and every message once', async () =
 
 test('a session that the server has forgotten counts from 1 again', async () => {
   await client.login();
+  await until(() => client.messages.some(({ source }) => source === 'callNotif'));
   push('a', 'b');
   await until(() => client.notifications().length === 2);
   servers.actions.dropLinks({ forget: true });
   await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
-  expect(client.values.get(19)).toBe('3');
+  expect(client.values.get(19)).toBe('4');
   await vi.advanceTimersByTimeAsync(0);
   await until(() => client.WSP.isLoggedIn());
-  expect(frames('proxy attach')[1].wspSeq).toBe(3);
+  expect(frames('proxy attach')[1].wspSeq).toBe(4);
   expect(client.statuses.at(-1)).toEqual([1, 'detached']);
   expect(client.values.get(19)).toBe('0');
 });

@@ -1,0 +1,127 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { allLegs, legsOf } from '../dev/servers/company/calls/index.ts';
+import type { globals } from '../www/app/globals.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { openAs } from './visit.ts';
+
+type App = typeof globals;
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+/** Ann logs in, and calls with her desk phone. */
+async function begin(): Promise<void> {
+  page = await openAs(company, browser);
+  for (const person of ['bob', 'dev']) company.servers.actions.changePerson({ person, now: { statusId: 1 } });
+  await expect.poll(() => page.evaluate('PHONE.callUsing()')).toBeTruthy();
+  await page.evaluate('PHONE.setCallUsing(501, false, true)');
+}
+
+const person = (login: string) => company.servers.company.names.get(login)!;
+
+/** Each call of Ann's as "Bob Hale ACTIVE LOCAL_HOLD linked". */
+async function expectCalls(...calls: string[]): Promise<void> {
+  const describe = () => {
+    const { CALLS } = globalThis as unknown as App;
+    return CALLS.currentCalls.map((call) => {
+      const who =
+        call.confParticipants.map(({ displayLabel }) => displayLabel).join(' + ') || call.getDisplayString();
+      const hold = call.holdState && CALLS.HOLD_STATE.toString(call.holdState);
+      return [who, CALLS.CALL_STATE.toString(call.state), hold, call.consultLink && 'linked']
+        .filter(Boolean)
+        .join(' ');
+    });
+  };
+  await expect.poll(() => page.evaluate(describe)).toEqual(calls);
+}
+
+/** Does something with one of Ann's calls. Answers whether the server agreed. */
+function control(operation: keyof App['CALLS'] & `${string}Cti${string}`, place: number, ...more: unknown[]) {
+  return page.evaluate(
+    ([name, index, values]) => {
+      const { CALLS } = globalThis as unknown as App;
+      const act = CALLS[name] as (...values: unknown[]) => Promise<void>;
+      return act(CALLS.currentCalls[index]!.getFirstSession(), ...values).then(
+        () => true,
+        () => false,
+      );
+    },
+    [operation, place, more] as const,
+  );
+}
+
+async function pickUp(login: string): Promise<void> {
+  await expect.poll(() => person(login).now.phone).toBe('ringing');
+  company.servers.actions.answer({ person: login });
+}
+
+test('Ann calls Bob, consults Dev, swaps them, loses her link, and makes it a conference', async () => {
+  await begin();
+  const { actions, troubles, arrivals } = company.servers;
+  await page.evaluate(`PHONE_UI.makePhoneCall('+49 (0) 30 555-2002,12#')`);
+  await expectCalls('Bob Hale CALLING');
+  await pickUp('bob');
+  await expectCalls('Bob Hale ACTIVE');
+  await expect.poll(() => legsOf(company.servers.company, person('bob'))[0]!.party.digits).toBe('12#');
+
+  troubles.make({
+    at: arrivals.all.findLast(({ name }) => name.startsWith('PUT'))!.name,
+    answer: { status: 409 },
+    times: 1,
+  });
+  expect(await control('blindTransferCtiCall', 0, null, person('dev').extension)).toBe(false);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  expect(await control('startCtiConsultationCall', 0, null, person('dev').extension)).toBe(true);
+  await pickUp('dev');
+  const dev = `${person('dev').firstName} ${person('dev').lastName}`;
+  await expectCalls('Bob Hale ACTIVE LOCAL_HOLD linked', `${dev} ACTIVE linked`);
+
+  actions.setCompany({ eventsFirst: true });
+  await control('retrieveCtiCall', 0);
+  const swapped = ['Bob Hale ACTIVE linked', `${dev} ACTIVE LOCAL_HOLD linked`];
+  await expectCalls(...swapped);
+  const before = await page.evaluateHandle('CALLS.currentCalls[0]');
+  actions.dropLinks({ person: 'ann' });
+  await expect.poll(() => before.evaluate((call) => (call as { state: number }).state)).toBe(0);
+  await expectCalls(...swapped);
+
+  await control('conferenceCtiCall', 0);
+  await expect
+    .poll(() => page.evaluate('CALLS.currentCalls.map((call) => call.confParticipants.length)'))
+    .toEqual([2]);
+  actions.hangUp({ person: 'bob' });
+  await expectCalls(`${dev} ACTIVE`);
+  await control('endCtiCall', 0);
+  await expectCalls();
+  expect(allLegs(company.servers.company)).toEqual([]);
+  actions.setCompany({ eventsFirst: false });
+});
+
+test('a second call knocks and goes to the mailbox, and the first is handed on blindly', async () => {
+  await begin();
+  const { actions } = company.servers;
+  actions.call({ from: 'bob', to: 'ann' });
+  await expectCalls('Bob Hale RINGING');
+  await control('answerCtiCall', 0);
+  await expectCalls('Bob Hale ACTIVE');
+  actions.callIn({ to: 'ann', withheld: true });
+  await expectCalls('Bob Hale ACTIVE', 'Unknown caller RINGING');
+  await control('deflectCtiCallToVM', 1);
+  await expectCalls('Bob Hale ACTIVE');
+
+  await control('blindTransferCtiCall', 0, null, person('dev').extension);
+  await expectCalls();
+  await pickUp('dev');
+  const parties = [...company.servers.company.calls.values()].map((call) =>
+    call.parties.map(
+      (party) => `${party.person?.login ?? party.mailboxOf?.login ?? 'outside'} ${party.legs[0]!.state}`,
+    ),
+  );
+  expect(parties).toEqual([
+    ['bob talking', 'dev talking'],
+    ['outside talking', 'ann talking'],
+  ]);
+});

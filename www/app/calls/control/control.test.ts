@@ -1,0 +1,185 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { Deferred } from '../../core/deferred.ts';
+import { desk, startCalls, type Stage } from '../calls.fixture.ts';
+import type { PspCall } from '../model/psp-call.ts';
+
+let stage: Stage;
+let CALLS: Stage['CALLS'];
+beforeAll(async () => void ({ CALLS } = stage = await startCalls()), 60_000);
+beforeEach(() => {
+  stage.reset();
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+const refuseNext = (status = 409) => stage.replies.push(() => Promise.reject({ data: { status } }));
+const primary = { PRIMARY_CALL_ID: 'g71' };
+
+function talk(id = '71_1') {
+  stage.report(`Established ${id} ACTIVE`);
+  return stage.session(id);
+}
+
+function consult() {
+  talk();
+  stage.report('Held 71_1 ASIDE ConsHoldInvoked');
+  stage.report('Originated 72_1 C_DIAL ConsCallInvoked', primary);
+  stage.report('Established 72_1 C_ACTIVE', primary);
+  return stage.session('72_1');
+}
+
+test.each([
+  ['an end', () => CALLS.endCtiCall(talk()), ['71 ACTIVE']],
+  ['a deflection', () => CALLS.deflectCtiCall(talk(), '2004'), ['71 ACTIVE']],
+  ['a hold', () => CALLS.holdCtiCall(talk()), ['71 ACTIVE']],
+  [
+    'the end of a consultation',
+    () => CALLS.endCtiCall(consult()),
+    ['71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71'],
+  ],
+])('after %s was refused the call is as before', async (_what, ask, calls) => {
+  refuseNext();
+  await expect(ask()).rejects.toBeDefined();
+  expect(stage.calls()).toEqual(calls);
+});
+
+test('a call that the server doesn’t know is removed, and one that it can’t be told of stays', async () => {
+  stage.report('Established 72_1 ACTIVE', { MONITOR_ID: '' });
+  await expect(CALLS.endCtiCall(stage.session('72_1'))).rejects.toBeUndefined();
+  refuseNext(404);
+  await expect(CALLS.endCtiCall(talk())).rejects.toBeDefined();
+  expect([stage.requests, stage.calls()]).toEqual([['Clear 71_1'], ['72 ACTIVE']]);
+});
+
+test('a reply that comes after later events changes nothing', async () => {
+  const session = talk();
+  await CALLS.holdCtiCall(session);
+  expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD']);
+  const reply = new Deferred();
+  stage.replies.push(() => reply.promise);
+  const retrieved = CALLS.retrieveCtiCall(session);
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  stage.report('Held 71_1 HELD HardHoldInvoked');
+  reply.resolve();
+  await retrieved;
+  expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD']);
+});
+
+test('a held call that can only be retrieved is retrieved, and then ended', async () => {
+  const session = talk();
+  stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
+  await CALLS.endCtiCall(session);
+  expect(stage.requests).toEqual(['Retrieve 71_1']);
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  expect(stage.requests).toEqual(['Retrieve 71_1', 'Clear 71_1']);
+});
+
+test('a consultation from hold retrieves first, and the call goes back on hold after it', async () => {
+  const session = talk();
+  stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
+  void CALLS.startCtiConsultationCall(session, null, '2004');
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  await vi.advanceTimersByTimeAsync(499);
+  expect(stage.requests).toEqual(['Retrieve 71_1']);
+  await vi.advanceTimersByTimeAsync(1);
+  stage.report('Originated 72_1 C_DIAL ConsCallInvoked');
+  stage.report('Cleared 72_1 NONE');
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  expect(stage.requests).toEqual(['Retrieve 71_1', 'ConsultationCall 71_1 2004', 'Hold 71_1']);
+});
+
+test('a blind transfer completes by itself, and a refused one leaves no mark for the next consultation', async () => {
+  refuseNext();
+  await expect(CALLS.blindTransferCtiCall(talk('70_1'), null, '2005')).rejects.toBeDefined();
+  await CALLS.blindTransferCtiCall(talk(), null, '2004');
+  stage.report('Originated 72_1 C_DIAL ConsCallInvoked');
+  stage.report('Delivered 72_1 C_RING');
+  stage.report('Established 72_1 C_ACTIVE');
+  expect(stage.calls()).toEqual(['70 ACTIVE', '71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71']);
+  expect(stage.requests.slice(1)).toEqual(['ConsultationCall 71_1 2004', 'TransferCall 72_1']);
+  expect(CALLS.isConsultAllowed(stage.call('70'))).toBe(true);
+});
+
+test('digits behind a number wait for the answer, pause at "," and wait at ";", and no log has them', async () => {
+  await CALLS.startCtiCall('2002,,4711#;98765', '2001');
+  stage.report('Originated 71_1 OUT', { DIALED_DIGITS: '2002' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  const session = talk();
+  await vi.advanceTimersByTimeAsync(3999);
+  expect(stage.requests).toEqual(['dial 2001 2002']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await CALLS.sendTimedCtiDtmf(session, '4');
+  expect(stage.requests.slice(1)).toEqual(['DialDigits 71_1 4711#', 'DialDigits 71_1 987654']);
+  expect(stage.call('71').getSentDtmf()).toBe('4711#987654');
+  expect(stage.device.logged.filter((line) => line.includes('callDtmfSent'))).toHaveLength(2);
+  expect(stage.device.logged.join()).not.toMatch(/4711#|98765[,"4]/);
+});
+
+test('a refused chunk takes the rest with it, and the next key starts afresh', async () => {
+  const session = talk();
+  refuseNext();
+  await expect(CALLS.sendTimedCtiDtmf(session, '1,2')).rejects.toBeDefined();
+  await CALLS.sendTimedCtiDtmf(session, '3');
+  expect(stage.requests).toEqual(['DialDigits 71_1 1', 'DialDigits 71_1 3']);
+});
+
+test('a failed call of this app is hung up after five seconds, and its digits reach no later call', async () => {
+  await CALLS.startCtiCall('2002,1', '2001');
+  stage.report('Originated 71_1 OUT', { DIALED_DIGITS: '2002' });
+  stage.report('Failed 71_1 OUT DestinationBusy');
+  stage.report('Originated 72_1 OUT', { DIALED_DIGITS: '2004' });
+  stage.report('Failed 72_1 OUT DestinationBusy');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(stage.requests.slice(1)).toEqual(['Clear 71_1']);
+  stage.report('Cleared 71_1 NONE');
+  expect(CALLS.pendingCtiDtmf.size).toBe(0);
+});
+
+function offered(id: string): string {
+  const call = stage.call(id);
+  const answers = {
+    answer: CALLS.isAnswerAllowed(call, { destination: desk }),
+    forward: CALLS.isForwardAllowed(call, null, true),
+    hold: CALLS.isHoldAllowed(call),
+    retrieve: CALLS.isRetrieveAllowed(call),
+    consult: CALLS.isConsultAllowed(call),
+    blind: CALLS.isBlindTransferAllowed(call, null, true),
+    transfer: CALLS.isTransferAllowed(call, null, true),
+    conference: CALLS.isConferenceAllowed(call, null, true),
+    keys: CALLS.isDtmfAllowed(call),
+  };
+  return Object.keys(answers)
+    .filter((name) => answers[name as keyof typeof answers])
+    .join(' ');
+}
+
+const onSoftphone = (more: Partial<PspCall>) => () => {
+  talk();
+  Object.assign(stage.PSP, { isUsingWebPSP: () => true });
+  stage.call('71').pspCall = { relatedCall: 0, waitingForHold: 0, ...more } as PspCall;
+};
+
+test.each<[string, () => unknown, string, string]>([
+  ['rings', () => stage.report('Received 71_1 RING'), '71', 'answer forward'],
+  ['is dialled', () => stage.report('Delivered 71_1 OUT'), '71', ''],
+  ['runs', talk, '71', 'hold consult blind keys'],
+  [
+    'is held',
+    () => [talk(), stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked')],
+    '71',
+    'retrieve consult blind',
+  ],
+  ['was put aside', consult, '71', 'retrieve'],
+  ['is the consultation', consult, '72', 'hold retrieve transfer conference keys'],
+  [
+    'is going on hold on the softphone',
+    onSoftphone({ waitingForHold: 1, isSendingDtmf: true }),
+    '71',
+    'consult blind',
+  ],
+  ['consults on the softphone', onSoftphone({ relatedCall: 2 }), '71', 'hold transfer conference keys'],
+])('what is offered for a call that %s', (_how, setUp, id, features) => {
+  setUp();
+  expect(offered(id)).toBe(features);
+  stage.call(id).pspCall = null;
+});

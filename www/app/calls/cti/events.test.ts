@@ -1,0 +1,114 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { startCalls, type Stage } from '../calls.fixture.ts';
+import type { CtiCallEvent } from '../model/cti-event.ts';
+
+let stage: Stage;
+beforeAll(async () => void (stage = await startCalls()), 60_000);
+beforeEach(() => stage.reset());
+
+type Step = string | [string, CtiCallEvent];
+
+const primary = { PRIMARY_CALL_ID: 'g71' };
+const PARTIES = 'PARTY[2001|Ann Reed|]PARTY[2002|Bob Hale|]PARTY[2009|A|B|]PARTY[2004|Dev Patel|]';
+const talking: Step[] = ['Established 71_1 ACTIVE'];
+const consulting: Step[] = [
+  ...talking,
+  'Held 71_1 ASIDE ConsHoldInvoked',
+  ['Originated 72_1 C_DIAL ConsCallInvoked', primary],
+  ['Delivered 72_1 C_RING ConsCallInvoked', primary],
+  ['Established 72_1 C_ACTIVE ConsCallInvoked', primary],
+];
+const joined: Step[] = [...consulting, ['Conferenced 72_1 CONF ConferenceInvoked', { ...primary, PARTIES }]];
+const conference: Step[] = [...joined, 'Cleared 71_1 NONE Conferenced'];
+
+function play(steps: Step[]): void {
+  for (const step of steps) stage.report(...((typeof step === 'string' ? [step] : step) as [string]));
+}
+
+// prettier-ignore
+test.each<[string, before: Step[], steps: Step[], says: string, calls: string[]]>([
+  ['it rings', [], ['Received 71_1 RING'], 'newCall', ['71 RINGING']],
+  ['she dials', [], ['Originated 71_1 OUT', 'Delivered 71_1 OUT'], 'newCall callUpdated', ['71 CALLING']],
+  ['it is answered', ['Received 71_1 RING'], talking, 'callStateChanged', ['71 ACTIVE']],
+  ['a second phone rings and answers', ['Received 71_1 RING'],
+    ['Received 71_2 RING', 'Established 71_2 ACTIVE', 'ExtensionInUse 71_1 NONE ExtensionInUse'],
+    'newSession callUpdated callSessionCleared', ['71 ACTIVE']],
+  ['busy', ['Originated 71_1 OUT'], ['Failed 71_1 OUT DestinationBusy'], 'callSessionFailed', ['71 FAILED']],
+  ['hold', talking, ['Held 71_1 HELD HardHoldInvoked'], 'callStateChanged', ['71 ACTIVE LOCAL_HOLD']],
+  ['a hold that can’t be ended', talking, ['Held 71_1 OUT HardHoldInvoked'], 'callStateChanged', ['71 ACTIVE UNKNOWN_HOLD']],
+  ['a hold of an unknown cause', talking, ['Held 71_1 OUT Whim'], 'callUpdated', ['71 ACTIVE']],
+  ['back from hold', [...talking, 'Held 71_1 HELD HardHoldInvoked'], ['Retrieved 71_1 ACTIVE RetrieveInvoked'],
+    'callStateChanged', ['71 ACTIVE']],
+  ['a consultation', talking, consulting.slice(1), 'callStateChanged newCall callUpdated callStateChanged',
+    ['71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71']],
+  ['one that shows only in its mask', talking, [['Established 72_1 C_ACTIVE', primary]], 'newCall',
+    ['71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71']],
+  ['toggle', consulting, ['Held 72_1 ASIDE HardHold', 'Retrieved 71_1 C_ACTIVE AlternateCallInvoked'],
+    'callStateChanged callStateChanged', ['71 ACTIVE with 72', '72 ACTIVE LOCAL_HOLD with 71']],
+  ['cancel', consulting, ['Cleared 72_1 NONE', 'Retrieved 71_1 ACTIVE RetrieveInvoked'],
+    'callCleared callStateChanged', ['71 ACTIVE']],
+  ['going back ends the consultation', consulting, ['Retrieved 71_1 ACTIVE RetrieveInvoked'],
+    'callCleared callStateChanged', ['71 ACTIVE']],
+  ['the one who waits hangs up', consulting, ['DeviceDropped 72_1 ACTIVE ConsHeldPartyDropped'], 'callCleared', ['72 ACTIVE']],
+  ['transfer', consulting, ['Transferred 71_1 NONE', 'Transferred 72_1 NONE'], 'callCleared callCleared', []],
+  ['conference', consulting, joined.slice(-1), 'callConferenced callUpdated', ['71 IDLE LOCAL_HOLD with 72', '72 ACTIVE']],
+  ['a split brings the joined call back', joined, ['DeviceDropped 72_1 ACTIVE ConsHeldPartyDropped'],
+    'callConferenceSplit', ['71 ACTIVE UNKNOWN_HOLD with 72', '72 IDLE']],
+  ['deflect', ['Received 71_1 RING'], ['Diverted 71_1 NONE'], 'callCleared', []],
+  ['neither a hold nor a queue makes a call', [], ['Held 71_1 HELD HardHoldInvoked', 'Queued 71_1 OUT'], '', []],
+  ['a stale event', talking, [['Held 71_1 HELD HardHoldInvoked', { EVENT_TIME: '0' }]], '', ['71 ACTIVE']],
+  ['an unknown event', talking, ['Vanished 71_1 NONE'], '', ['71 ACTIVE']],
+])('%s', (_name, before, steps, says, calls) => {
+  play(before);
+  stage.events.length = 0;
+  play(steps);
+  expect(stage.events.map(({ type }) => type).join(' ')).toBe(says);
+  expect(stage.calls()).toEqual(calls);
+});
+
+test('a conference lists the others, and is a plain call with the one who stays', () => {
+  play(conference);
+  const call = stage.call('72');
+  expect(call.confParticipants.map(({ displayLabel }) => displayLabel)).toEqual(['Bob Hale', 'Dev Patel']);
+  const dropped = {
+    DI2_DROPPED_DEVICE_DN: '2004',
+    DI2_OTHER_DEVICE_DN: 'anonymous',
+    DI2_OTHER_DEVICE_NAME: '',
+  };
+  stage.report('DeviceDropped 72_1 ACTIVE ConferenceMemberDropped', dropped);
+  expect(stage.events.at(-1)!.type).toBe('callConferenceSplit');
+  expect([call.isConferenceCall, call.getDisplayString(true)]).toEqual([false, 'Bob Hale (2002)']);
+});
+
+test('what can’t be read is one line in the log, and the next event works', () => {
+  for (const nameValueList of ['{', '[]', 'null', undefined, '{"EVENT__NAME":"constructor"}']) {
+    stage.CALLS.handleCallNotification({ service: 'baseCallNotification', message: { nameValueList } });
+  }
+  stage.CALLS.handleCallNotification({ service: 'other' });
+  expect(stage.device.logged.filter((line) => !line.startsWith('WSP_callNotif'))).toHaveLength(6);
+  stage.report('Received __proto__ RING');
+  stage.report('Received 71_1 RING', { ALLOWED_FEATURES: String(2 ** 31 + 2) });
+  expect(stage.calls()).toEqual(['71 RINGING']);
+  expect(stage.CALLS.printFeatures(stage.call('71'), true)).toBe('[ANSWER,ALTER_DEVICE_WORKTIMER]');
+});
+
+test('nothing is left of calls that have ended', () => {
+  const { CALLS } = stage;
+  play([...conference, 'Received 73_1 RING', 'Received 73_2 RING']);
+  CALLS.clearCtiCalls();
+  expect(stage.events.at(-1)).toMatchObject({ type: 'callCleared', isIdle: true });
+  expect([CALLS.currentCalls.length, CALLS.currentCtiCalls.length, CALLS.sessionIndex.size]).toEqual([
+    0, 0, 0,
+  ]);
+});
+
+test('a Kolbrek server’s outgoing call shows who was called, and then who has picked up', async () => {
+  const { report, call, reset, USER } = await startCalls();
+  reset();
+  USER.account.pbxType = 'KOLBREK_Q8820';
+  const parties = { DI2_CALLING_DEVICE_DN: '2001', DI2_CALLED_DEVICE_DN: '2002' };
+  report('Delivered 71_1 OUT', parties);
+  expect(call('71').getDisplayString(true)).toBe('Bob Hale (2002)');
+  report('Established 71_1 ACTIVE', { ...parties, DI2_CONNECTED_DEVICE_DN: '2004' });
+  expect(call('71').getDisplayString(true)).toBe('2004');
+}, 60_000);

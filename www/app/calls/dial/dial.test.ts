@@ -1,0 +1,119 @@
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { dialRules } from '../../../../dev/servers/company/calls/numbers.ts';
+import { desk, startCalls, type Stage } from '../calls.fixture.ts';
+
+const softphone = { id: 503, number: '82001', dialableFrom: true, destTypes: { attribute: ['sip'] } };
+const NATIVE = 102;
+
+let stage: Stage;
+let microphone: () => Promise<boolean>;
+
+async function start(platform: 'browser' | 'android'): Promise<void> {
+  stage = await startCalls(platform);
+  const { slots } = await import('../../core/slots.ts');
+  Object.assign(slots.PLATFORM_PLUGIN!, {
+    foregroundApp: () => {},
+    hasMicPermission: () => microphone(),
+    nativeCallAvailable: async () => platform === 'android',
+    makePhoneCall: (number: string) => stage.requests.push(`native ${number}`),
+  });
+  Object.assign(stage.PSP, {
+    supported: () => true,
+    isPSPReady: () => true,
+    isCalledDNMatchesPSP: (number: string) => number === softphone.number,
+    makeCall: (number: string) => stage.requests.push(`softphone ${number}`),
+  });
+  const regex = [{ search: '(', replace: '' }, ...dialRules];
+  Object.assign(stage.SERVICES, { getDialDigitRegex: async () => ({ result: { regex } }) });
+  Object.assign(stage.STORAGE, { setRegexInfo: async () => {} });
+  await stage.DIALER.transformNumber('1');
+  stage.SETTINGS.set('accounts.name_of_account.zam.office_number', '+49305550');
+}
+
+let now = 0;
+beforeEach(() => {
+  vi.useFakeTimers({ now: (now += 60_000) });
+  stage.reset();
+  stage.USER.destinations = [desk, softphone];
+  stage.app.settings.callUsing = desk.id;
+  microphone = async () => true;
+});
+afterEach(() => void vi.useRealTimers());
+
+async function dial(...numbers: (string | undefined)[]): Promise<string[]> {
+  for (const number of numbers) {
+    stage.PHONE_UI.makePhoneCall(number);
+    await vi.advanceTimersByTimeAsync(1);
+  }
+  return stage.requests;
+}
+
+describe('in a browser', () => {
+  beforeAll(() => start('browser'), 60_000);
+
+  test.each([
+    [desk.id, '+49 (0) 30 555-2002,,12#', 'dial 2001 2002', { 2002: ',,12#' }],
+    [desk.id, '+49(0)301234pp5', 'dial 2001 +49301234', { 49301234: ',,5' }],
+    [desk.id, '1234;(5)', 'dial 2001 1234', { 1234: ';(5)' }],
+    [desk.id, '-+49305552002', 'dial 2001 +49305552002', {}],
+    [desk.id, '911', 'dial 2001 911', {}],
+    [softphone.id, '+49 30/555-2002;7', 'softphone 2002,7', {}],
+  ])('phone %s dials "%s" as %s', async (phone, number, request, digits) => {
+    stage.CALLS.pendingCtiDtmf.clear();
+    stage.app.settings.callUsing = phone;
+    expect(await dial(number)).toEqual([request]);
+    expect(Object.fromEntries(stage.CALLS.pendingCtiDtmf)).toEqual(digits);
+  });
+
+  test('a call server that applies the rules itself gets the number as it was typed', async () => {
+    stage.USER.account.pbxType = 'VORLUND_7710';
+    expect(await dial('+49 (0) 30 555-2002,1')).toEqual(['dial 2001 +49(0)305552002']);
+    expect(stage.CALLS.pendingCtiDialNumber).toBe('2002');
+  });
+
+  test('nothing is dialled without a digit or twice in a second, and neither keeps the next dial out', async () => {
+    expect(await dial(undefined, 'Bob', ',,5', '2002', '2002', '2004')).toEqual([
+      'dial 2001 2002',
+      'dial 2001 2004',
+    ]);
+  });
+
+  test('without a phone the user is told', async () => {
+    stage.USER.destinations = [];
+    expect(await dial('2002')).toEqual([]);
+    expect(stage.toasts).toEqual([stage.Locale.S.NoDialingDevices]);
+  });
+});
+
+describe('on a phone', () => {
+  beforeAll(() => start('android'), 60_000);
+
+  test.each([
+    [NATIVE, '+1 (212) 555-0100p7#', 'native +12125550100,7#'],
+    [NATIVE, '2002', 'native +49305550,,2002'],
+    [NATIVE, '911', 'native 911'],
+    [NATIVE, '9 1 1', 'native 911'],
+    [desk.id, '9-1-1', 'native 9-1-1'],
+    [desk.id, '2002', 'dial 2001 2002'],
+  ])('phone %s dials "%s" as %s', async (phone, number, request) => {
+    stage.app.settings.callUsing = phone;
+    expect(await dial(number)).toEqual([request]);
+  });
+
+  test('an emergency call waits neither for the microphone nor for another dial, whose lock ends by itself', async () => {
+    microphone = () => new Promise(() => {});
+    expect(await dial('2002', '2004', '112')).toEqual(['native 112']);
+    await vi.advanceTimersByTimeAsync(35_000);
+    expect(stage.toasts).toEqual(['Dialing...']);
+    microphone = async () => true;
+    expect(await dial('2005')).toEqual(['native 112', 'dial 2001 2005']);
+  });
+
+  test('a refused or failed question for the microphone dials nothing and frees the lock', async () => {
+    microphone = () => Promise.reject(new Error('gone'));
+    await dial('2002');
+    microphone = async () => false;
+    expect(await dial('2004')).toEqual([]);
+    expect(stage.toasts).toEqual([stage.Locale.S.MicPermMsg]);
+  });
+});
