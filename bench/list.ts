@@ -1,8 +1,8 @@
-import type { Page } from 'playwright-core';
 import { contactRecord } from '../dev/servers/company/directory.ts';
 import { makePeople } from '../dev/servers/company/people.ts';
 import type { Bench, Measurement } from '../tools/bench.ts';
 import type { stage as Stage } from './list.page.ts';
+import { meter, quickest } from '../tools/meter.ts';
 
 declare const stage: typeof Stage;
 
@@ -45,26 +45,5 @@ const bench: Bench = async ({ openPage }) => {
   await page.close();
   return results;
 };
-
-/** Measures how long the page's own thread works, in ms: what else runs on the machine doesn't count. */
-async function meter(page: Page): Promise<(work: () => Promise<unknown>) => Promise<number>> {
-  const browser = await page.context().newCDPSession(page);
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const read = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-  };
-  return async (work) => {
-    const before = await read();
-    await work();
-    return (await read()) - before;
-  };
-}
-
-async function quickest(run: () => Promise<number>, times = 5): Promise<number> {
-  const taken: number[] = [];
-  while (taken.length < times) taken.push(await run());
-  return Math.min(...taken);
-}
 
 export default bench;

@@ -218,6 +218,9 @@ const strangers: Partial<CallEntry>[] = [
   { ...nobody, phoneNumber: '' },
 ];
 
+/** Everybody has to do with the first colleague again and again: for Ann, that is Bob. */
+const closest = (others: Person[]) => others[0]!;
+
 /** A busy person in a large company has a long history. */
 function pastCalls(next: () => number, person: Person, others: Person[]): CallEntry[] {
   const count = Math.min(6000, Math.max(24, Math.floor(others.length / 5)));
@@ -228,7 +231,8 @@ function pastCalls(next: () => number, person: Person, others: Person[]): CallEn
     time -= next() * longestGap;
     const type = pick(next, ['INCOMING', 'OUTGOING', 'OUTGOING', 'MISSED'] as const);
     const seconds = type === 'MISSED' ? 0 : Math.floor(next() ** 3 * 2400) + 5;
-    const other = pick(next, others);
+    const anybody = pick(next, others);
+    const other = index % 8 === 7 ? closest(others) : anybody;
     const entry = callEntry(
       `h${index}`,
       type,
@@ -281,7 +285,8 @@ export function callEntry(
 
 function pastVoicemail(next: () => number, person: Person, others: Person[]): Recording[] {
   const recordings = Array.from({ length: 7 }, (_, index): Recording => {
-    const caller = pick(next, others);
+    const anybody = pick(next, others);
+    const caller = index === 1 ? closest(others) : anybody;
     return {
       recordingID: `${person.id}-v${index + 1}`,
       callerID: caller.extension,

@@ -2,6 +2,9 @@ import { directNumber, numbersOf, type Company } from './company.ts';
 import { notify } from './notify.ts';
 import { isAtPeerNode, numberInId, peerNode, type Person } from './people.ts';
 
+/** One colleague can't be invited to anything by mail. */
+const WITHOUT_MAIL = 'c139';
+
 /** A person as the directory shows them to everybody. */
 export function contactRecord(person: Person): object {
   return {
@@ -9,10 +12,12 @@ export function contactRecord(person: Person): object {
     firstName: person.firstName,
     lastName: person.lastName,
     companyName: 'Northlight',
-    primaryEmail: person.address,
     // Whoever has no picture has no address for one.
     ...(person.picture !== undefined && { pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image` }),
-    emails: { email: [{ address: person.address, name: 'Work', preferred: true }] },
+    ...(person.id !== WITHOUT_MAIL && {
+      primaryEmail: person.address,
+      emails: { email: [{ address: person.address, name: 'Work', preferred: true }] },
+    }),
     phones: {
       phone: [
         {

@@ -19,7 +19,7 @@ export class CallthroughWalkthrough extends Walkthrough {
 
   protected renderPages(): WalkthroughPage[] {
     const { S } = Locale;
-    const number = String(user.account.pbxAccessNumbers?.pbxAccessNumber || '12345678910');
+    const number = user.account.pbxAccessNumbers?.pbxAccessNumber?.[0] ?? '12345678910';
     const next = () => this.next();
     const buttons = [this.skipButton(), this.nextButton()];
     return [

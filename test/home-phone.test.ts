@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { pointOn, tile, tileOrder } from './tiles.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ people: 40, platform: 'android' });
+const browser = useBrowser(company.browserArgs);
+
+type Point = { x: number; y: number };
+
+/** One finger that goes from point to point, and lifts at the last. */
+async function swipe(page: Page, from: Point, ...points: Point[]): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
+  for (const point of points) await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [point] });
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+test('a newcomer swipes through the tour, drags a tile with a finger, and searches', async () => {
+  const page = await openAs(company, browser, 'ann', { keepsTour: true });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Next').waitFor();
+  expect(await button('Skip').count()).toBe(0);
+  for (const number of [2, 3, 4, 5]) {
+    await swipe(page, { x: 340, y: 400 }, { x: 250, y: 400 }, { x: 60, y: 400 });
+    await expect.poll(() => button(`Page ${number} of 5`).getAttribute('aria-current')).toBe('true');
+  }
+  await press(button('Done'));
+
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+  await press(tile(page, 'Bob'));
+  await page.locator('.ql-shortcut').waitFor();
+  await press(button('More Button'));
+  await press(page.getByRole('menuitem', { name: 'Edit' }));
+  await button('Done').waitFor();
+  const [from, to] = [await pointOn(page, 'Bob', 0.5), await pointOn(page, 'Elin', 0.9)];
+  await swipe(page, from, { x: from.x, y: from.y + 30 }, to);
+  await press(button('Done'));
+  await expect.poll(() => page.evaluate(`SHORTCUTS.checkForShortcut('c101', 1).value.index`)).toBe(3);
+  await expect.poll(() => tileOrder(page)).toBe('Carla Dev Elin Bob My Taxi Handbook Help');
+
+  await press(button('Search Button'));
+  await page.getByText('No search history').waitFor();
+  await page.keyboard.type('carla');
+  await page.getByRole('search').getByRole('option', { name: 'Carla Mendes' }).first().waitFor();
+  await press(button('Cancel'));
+  await page.getByRole('search').waitFor({ state: 'hidden' });
+});

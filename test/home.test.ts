@@ -1,0 +1,139 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { pointOn, tile, tileOrder, tiles } from './tiles.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ people: 40 });
+const browser = useBrowser(company.browserArgs);
+
+afterEach(() => {
+  company.servers.troubles.end();
+  company.servers.actions.setCompany({ version: '9.6.1.0' });
+});
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const storedValues = (person: string) =>
+  company.servers.actions.shortcuts({ person }).map(({ value }) => JSON.parse(value));
+
+async function drag(page: Page, name: string, onto: string, across: number): Promise<void> {
+  // Another device's change is on its way for a while.
+  await page.locator('.spinner-shortcuts').waitFor({ state: 'hidden' });
+  const [from, to] = [await pointOn(page, name, 0.5), await pointOn(page, onto, across)];
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(from.x, from.y + 15);
+  await page.mouse.move(to.x, to.y);
+  await page.mouse.up();
+}
+
+test('tiles are dragged, deleted and added, and a second browser follows', async () => {
+  const [page, other] = [await openAs(company, browser), await openAs(company, browser)];
+  const seeded = 'Bob Carla Dev Elin My Taxi Handbook Help';
+  await expect.poll(() => tileOrder(page)).toBe(seeded);
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+
+  await drag(page, 'Dev', 'Bob', 0.1);
+  await press(tile(page, 'Taxi').getByRole('button', { name: 'Delete' }));
+  await expect.poll(() => tileOrder(page)).toBe('Dev Bob Carla Elin My Handbook Help');
+  expect(await tile(page, 'Help desk').getByRole('button').count()).toBe(0);
+  await press(button(page, 'Cancel'));
+  await expect.poll(() => tileOrder(page)).toBe(seeded);
+
+  const refusal = company.servers.troubles.make({ at: 'PUT /kvt/rest/api/v1/keystore', answer: { status: 500 } });
+  await drag(page, 'Bob', 'Carla', 0.9);
+  await press(button(page, 'Done'));
+  await page.getByText('An error occurred whilst rearranging').waitFor();
+  await press(button(page, 'OK'));
+  await expect.poll(() => tileOrder(page)).toBe(seeded);
+  refusal();
+
+  await drag(page, 'Bob', 'Carla', 0.9);
+  await tile(page, 'Elin').focus();
+  await page.keyboard.press('Alt+ArrowLeft');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('Delete');
+  await press(button(page, 'Done'));
+  for (const each of [page, other]) await expect.poll(() => tileOrder(each)).toBe('Carla Bob Elin My Taxi Handbook Help');
+
+  await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
+  await press(page.getByRole('menuitem', { name: 'Add URL' }));
+  await page.getByLabel('Shortcut Name').fill('Handbook');
+  await page.getByLabel('Enter URL').fill('wiki.uc.test');
+  await page.keyboard.press('Enter');
+  await page.getByText('A shortcut with the name Handbook already exists.').waitFor();
+  await press(button(page, 'OK'));
+  await page.getByLabel('Shortcut Name').fill('<b>Wiki</b>');
+  await press(button(page, 'Done'));
+  await expect.poll(() => tileOrder(other)).toBe('Carla <b>Wiki</b> Bob Elin My Taxi Handbook Help');
+});
+
+test('the inbox shows what is new although a source is silent, and is a panel in a narrow window', async () => {
+  const { actions, troubles } = company.servers;
+  troubles.make({ at: 'getVoiceMailMessages', hold: true });
+  const page = await openAs(company, browser);
+  const rows = page.getByRole('listbox', { name: 'Inbox' }).getByRole('option');
+  await rows.first().waitFor();
+  await expect.poll(() => page.evaluate('CHATMODEL.getRegistered()')).toBe(true);
+  actions.write({ from: 'bob', to: 'ann', text: 'Lunch at noon?' });
+  await expect.poll(() => rows.first().textContent()).toContain('Lunch at noon?');
+
+  actions.changePerson({ person: 'bob', now: { phone: 'in a call' } });
+  await expect
+    .poll(async () => {
+      await page.mouse.move(0, 0);
+      await tile(page, 'Bob').hover();
+      return page.locator('.ql-shortcut .red-ql-btn').waitFor({ timeout: 500 }).then(() => true);
+    })
+    .toBe(true);
+  actions.changePerson({ person: 'bob', now: { phone: 'idle' } });
+  await page.locator('.red-ql-btn').waitFor({ state: 'detached' });
+
+  await page.setViewportSize({ width: 700, height: 800 });
+  await page.getByRole('main').getByRole('listbox', { name: 'Shortcuts' }).waitFor({ state: 'attached' });
+  expect(await page.locator('.sc-cont').count()).toBe(1);
+  await press(button(page, 'Inbox'));
+  await page.getByRole('heading', { name: 'Inbox' }).waitFor();
+  await page.setViewportSize({ width: 1200, height: 800 });
+  await page.locator('.subpage .sc-cont').waitFor();
+  expect(await page.locator('.sc-cont').count()).toBe(1);
+});
+
+test('shortcuts of a server without a keystore move in when it gets one, and are changed by replacing them', async () => {
+  const { actions } = company.servers;
+  actions.setCompany({ version: '7.1.0.0' });
+  const page = await openAs(company, browser, 'dev');
+  await button(page, 'Add shortcut').waitFor();
+  await page.evaluate(`SHORTCUTS.addUrlShortcut('Wiki', 'wiki.uc.test').then(() => SETTINGS.save())`);
+  await expect.poll(() => tileOrder(page)).toBe('Wiki');
+  expect(storedValues('dev')).toEqual([]);
+
+  actions.setCompany({ version: '9.2.0.0' });
+  await page.evaluate(`USER.getServerVersion(true).then(() => SHORTCUTS.load())`);
+  await expect.poll(() => page.evaluate('settings.shortcuts')).toEqual([]);
+  await page.evaluate(`{
+    const { key, value } = SHORTCUTS.getShortcutsList().find(({ value }) => value.name);
+    SHORTCUTS.updateShortcut(key, { ...value, name: 'Pages' });
+  }`);
+  await expect.poll(() => storedValues('dev').map(({ name, type }) => name ?? type).sort()).toEqual(['Pages', 'synced']);
+  await expect.poll(() => tileOrder(page)).toBe('Pages');
+});
+
+test('a tile is deleted only when the server says that its person has gone; what is broken hides nothing else', async () => {
+  const { actions, troubles, arrivals } = company.servers;
+  const page = await openAs(company, browser, 'elin');
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+  const outage = troubles.make({ at: 'getContacts', answer: { status: 503 } });
+  const values = ['{"type":', '{"type":0,"version":3,"name":"Later"}', '{"type":9,"version":1}'];
+  values.push('{"type":1,"version":1,"contactId":"c9999"}', '{"type":2,"version":1,"name":"Taxi","phone":"1"}');
+  for (const [place, value] of values.entries()) actions.setShortcut({ person: 'elin', key: `${place}_shortcut`, value });
+  const keys = () => actions.shortcuts({ person: 'elin' }).map(({ key }) => key);
+  await expect.poll(() => tiles(page).count()).toBe(1);
+  await expect.poll(() => JSON.stringify(arrivals.of('getContacts'))).toContain('c9999');
+  expect(keys()).toContain('3_shortcut');
+
+  outage();
+  await expect.poll(() => page.evaluate('SHORTCUTS.validateShortcuts()').then(keys)).not.toContain('3_shortcut');
+  expect(keys()).toEqual(expect.arrayContaining(['0_shortcut', '1_shortcut', '2_shortcut', '4_shortcut']));
+});

@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ people: 40 });
+const browser = useBrowser(company.browserArgs);
+
+afterEach(() => company.servers.troubles.end());
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const hasDirectory = (page: Page) => expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+
+test('by the keyboard alone: the tour, a search with a silent source, and its history after a restart', async () => {
+  const page = await openAs(company, browser, 'ann', { keepsTour: true });
+  const box = page.getByPlaceholder('Search or Dial');
+  const search = page.getByRole('search');
+  const highlighted = () => search.locator('.navHighlight').textContent();
+  await page.getByRole('heading', { name: 'Home Screen' }).waitFor();
+  for (const key of ['ArrowLeft', 'ArrowRight', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
+  await page.getByRole('heading', { name: 'Set Your Status' }).waitFor();
+  await button(page, 'Finish').press('Enter');
+  await hasDirectory(page);
+  await expect.poll(() => page.evaluate('VOICEMAIL.getVoiceMailMessages().length')).toBeGreaterThan(0);
+  await expect.poll(() => page.evaluate('CALL_LOGS.getAllCallLogs().length')).toBeGreaterThan(0);
+  await page.evaluate('CHATMODEL.getConversationsSummary = () => new Promise(() => {})');
+
+  await box.focus();
+  await search.getByText('No search history').waitFor();
+  await page.keyboard.type('bob h');
+  await expect.poll(() => search.locator('.list-header').allTextContents()).toEqual(['Contacts', 'Voicemails', 'Calls']);
+  await page.keyboard.press('ArrowUp');
+  await expect.poll(highlighted).toBe('Search more on server');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'vmListUpdated' })`);
+  await expect.poll(highlighted).toContain('Bob Hale');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Contacts', exact: true }).waitFor();
+  await expect.poll(() => page.evaluate('STORAGE.getSearches()')).toEqual([{ type: 'contact', id: 'c101' }]);
+  expect([await box.inputValue(), await box.getAttribute('aria-expanded')]).toEqual(['bob h', 'false']);
+
+  await page.evaluate('SETTINGS.save()');
+  await page.reload();
+  await box.waitFor();
+  await page.evaluate('CONTACTS.isFullyLoaded()');
+  await box.focus();
+  await search.getByRole('option', { name: 'Bob Hale' }).waitFor();
+  expect(await search.locator('.highlight').count()).toBe(0);
+  expect(await page.evaluate('settings.ftueComplete')).toBe(true);
+  await page.keyboard.type('(.*<b>');
+  await search.getByText('No matches for "(.*<b>"').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => box.getAttribute('aria-expanded')).toBe('false');
+
+  await box.fill('tel:2002');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate('SEARCHES.get().then(([first]) => first.number)')).toBe('2002');
+});
+
+test('a second request for people cancels the first, and gets its own answer', async () => {
+  const page = await openAs(company, browser);
+  await hasDirectory(page);
+  const ask = (name: string) =>
+    page.evaluate(`{
+      const note = (answer) => (globalThis.answers ??= []).push('${name}: ' + answer);
+      const current = [null, CONTACTS.getContactById('c101')];
+      const onDone = (people) => note(people.map(({ firstName }) => firstName));
+      void new SelectContactsRequest(current, onDone, () => note('cancelled'), { usePresence: false });
+    }`);
+  const picker = page.locator('.picker');
+  const type = async (text: string) => {
+    await picker.getByRole('textbox').fill(text);
+    await page.keyboard.press('Enter');
+  };
+  await ask('first');
+  await type('elin strand');
+  await button(page, 'Remove Elin Strand').waitFor();
+  await ask('second');
+  await expect.poll(() => page.evaluate('globalThis.answers')).toEqual(['first: cancelled']);
+  await expect.poll(() => picker.count()).toBe(1);
+
+  await expect.poll(() => picker.getByRole('option', { name: 'Bob Hale' }).getAttribute('aria-disabled')).toBe('true');
+  for (const text of ['bob hale', 'dev patel', 'elin strand']) await type(text);
+  await press(button(page, 'Remove Dev Patel'));
+  await press(picker.getByRole('option', { name: 'Carla Mendes' }));
+  await press(button(page, 'Done'));
+  await picker.waitFor({ state: 'detached' });
+
+  await ask('third');
+  await picker.getByRole('textbox').press('Escape');
+  await expect
+    .poll(() => page.evaluate('answers'))
+    .toEqual(['first: cancelled', 'second: Elin,Carla', 'third: cancelled']);
+});

@@ -1,0 +1,18 @@
+import type { Locator, Page } from 'playwright-core';
+
+export const tiles = (page: Page): Locator => page.getByRole('listbox', { name: 'Shortcuts' }).getByRole('option');
+
+export const tile = (page: Page, name: string): Locator => tiles(page).filter({ hasText: name });
+
+/** The first word of each tile's name, in their order. */
+export async function tileOrder(page: Page): Promise<string> {
+  const names = await tiles(page).locator('.first-line-primary').allTextContents();
+  return names.map((name) => name.split(' ')[0]).join(' ');
+}
+
+/** A point on a tile that has come to rest, so far across it. */
+export async function pointOn(page: Page, name: string, across: number): Promise<{ x: number; y: number }> {
+  await tile(page, name).click({ trial: true });
+  const { x, y, width, height } = (await tile(page, name).boundingBox())!;
+  return { x: x + width * across, y: y + height / 3 };
+}

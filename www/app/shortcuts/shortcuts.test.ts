@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { isSame, nameIsTaken, readEntry, type ShortcutEntry, type ShortcutValue } from './entry.ts';
+import { closingGaps, dropTarget, makingRoom, moved } from './order.ts';
+import { duplicatesIn } from './validate.ts';
+
+const marker: ShortcutEntry = { key: 'local_shortcut', value: { type: 'synced' } };
+const at = (...indices: number[]) => indices.map((index) => ({ key: `k${index}`, value: { type: 0, index } }));
+const places = (entries: ShortcutEntry[]) => entries.map(({ key, value }) => `${key}:${value.index}`).join(' ');
+
+test('the marker takes no place when gaps close or room is made', () => {
+  expect(places(closingGaps([marker, ...at(3, 0, 2)]))).toBe('k2:1 k3:2');
+  expect(places(makingRoom([marker, ...at(0, 1, 2, 3)], 2, 2))).toBe('k2:4 k3:5');
+});
+
+test.each([
+  // dragged, over, how far across, by finger, target
+  [3, 1, 0.1, false, 1],
+  [3, 1, 0.9, false, 2],
+  [3, 1, 0.5, false, 3],
+  [3, 2, 0.9, false, 3],
+  [3, 4, 0.9, false, 4],
+  [0, 3, 0.1, false, 2],
+  [1, 3, 0.9, true, 3],
+  [1, 3, 0.1, true, 1],
+  [2, 2, 0.1, false, 2],
+])('tile %i over tile %i at %d (finger: %s) goes to %i', (dragged, over, across, isFinger, target) => {
+  expect(dropTarget(dragged, over, across, isFinger)).toBe(target);
+});
+
+test.each([
+  ['abcd', 3, 1, 'adbc'],
+  ['aXbc', 0, 2, 'bXac'],
+  ['aXbc', 3, 0, 'cXab'],
+  ['aXbc', 0, 1, 'aXbc'],
+])('in %s, moving %i to %i steps over what is fixed: %s', (tiles, from, to, result) => {
+  expect(moved([...tiles], from, to, (tile) => tile === 'X').join('')).toBe(result);
+});
+
+test.each<[ShortcutValue, ShortcutValue, boolean]>([
+  [{ type: 2, name: 'a' }, { type: 6, name: 'a' }, true],
+  [{ type: 0, name: 'a' }, { type: 2, name: 'a' }, false],
+  [{ type: 1, contactId: 'c' }, { type: 6, contactId: 'c' }, false],
+  [{ type2: 4, groupId: 7 }, { type2: 4, groupId: 7 }, true],
+  [{ type: 1 }, { type: 1 }, false],
+  [{ type: 9, name: 'a' }, { type: 9, name: 'a' }, false],
+])('%j and %j are the same: %s', (a, b, same) => {
+  expect(isSame(a, b)).toBe(same);
+});
+
+test.each([
+  ['a link, as a speed dial', 0, 'dial', true],
+  ['a speed dial, as a link', 2, 'link', false],
+  ['a speed dial, as one of an outsider', 2, 'dial', true],
+  ['a link, as itself', 0, 'own', false],
+])('naming %s clashes: %i %s %s', (_case, type, name, clashes) => {
+  const list = [
+    { key: 'own', value: { type, name: 'own' } },
+    { key: 'l', value: { type: 0, name: 'link' } },
+    { key: 'd', value: { type: 6, name: 'dial' } },
+  ];
+  expect(nameIsTaken({ key: 'own', value: { type, name } }, list)).toBe(clashes);
+});
+
+test.each([
+  [[true, true], 'a'],
+  [[false, true], 'b'],
+  [[false, false], ''],
+  [[true, true, true], 'ab'],
+])('of duplicates that may be edited as %j, "%s" go', (editables, going) => {
+  const list = editables.map((editable, place) => ({ key: 'abc'[place]!, editable, value: { type: 1, contactId: 'c' } }));
+  expect(duplicatesIn(list).reduce((keys, { key }) => keys + key, '')).toBe(going);
+});
+
+test.each(['{"type":', '17', 'null', '[]', undefined])('the value %s is skipped', (value) => {
+  expect(readEntry({ key: '1_shortcut', value })).toBeUndefined();
+});
