@@ -6,6 +6,7 @@ import type { globals } from '../www/app/globals.ts';
 import { buildSettings } from '../www/start/settings.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { skipTour } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -225,6 +226,7 @@ test('a link configures a new client at once; one that has an account asks first
   const open = (to: string) => page.goto(`${company.address}?open=${encodeURIComponent(link(to))}`);
   await open(anns!);
   expect(await configuredFor()).toBe('uc.test ann pw1');
+  await skipTour(page);
 
   await open('5550000004');
   const question = page.getByText(/from uc\.test to redirect1\.dravix\.example\?/);

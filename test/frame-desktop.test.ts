@@ -3,6 +3,7 @@ import { json } from '../dev/servers/front/messages.ts';
 import { servePage } from '../dev/page-server.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { skipTour } from './visit.ts';
 
 const company = useCompany({ platform: 'win10' });
 const browser = useBrowser(company.browserArgs);
@@ -31,6 +32,7 @@ test('a Windows desktop is offered the newer version of its server, and installs
   await page.getByLabel('Enter Authentication Key').fill('5550000001');
   await page.keyboard.press('Enter');
   await page.getByText('New version: 10.0.0').waitFor();
+  await skipTour(page);
   await page.getByRole('button', { name: 'Yes' }).click();
   const progress = page.getByRole('progressbar');
   await progress.waitFor();

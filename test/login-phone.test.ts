@@ -1,4 +1,4 @@
-import { press } from './visit.ts';
+import { press, skipTour } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
@@ -31,6 +31,7 @@ async function deploy(): Promise<void> {
   await page.getByLabel('Enter Authentication Key').fill('5550000001');
   await press(button('Login'));
   await ann().waitFor();
+  await skipTour(page);
 }
 
 async function logInByHand(user = 'ann', password = 'pw1'): Promise<void> {

@@ -1,4 +1,4 @@
-import { logIn } from './visit.ts';
+import { logIn, skipTour } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
@@ -106,6 +106,7 @@ test('a user of this page never sees what the one before has left', async () => 
   const stored = () =>
     page.evaluate(`DATASTORE.getJSONValue(3).then((contact) => contact && contact.firstName)`);
   await expect.poll(stored).toBe('Ann');
+  await skipTour(page);
   await person(page, 'Ann Reed').click();
   await page.getByRole('menuitem', { name: 'Log out' }).click();
   await page.getByRole('button', { name: 'OK' }).click();

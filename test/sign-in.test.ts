@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { skipTour } from './visit.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
@@ -58,6 +59,7 @@ test('who signs out has to sign in at the platform again', async () => {
   await signIn(page);
   await person(page, 'Carla Mendes').waitFor();
 
+  await skipTour(page);
   await person(page, 'Carla Mendes').click();
   await page.getByRole('menuitem', { name: 'Log out' }).click();
   await page.getByRole('button', { name: 'OK' }).click();

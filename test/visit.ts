@@ -41,10 +41,11 @@ export async function openAs(
 
 /** Who comes for the first time is greeted by the tour, unless they have the smallest profile. */
 export async function skipTour(page: Page): Promise<void> {
+  await page.locator('.maindiv').first().waitFor();
   if (await page.evaluate('USER.isBasicUser()')) return;
   const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
-  await tour.waitFor();
-  await page.keyboard.press('Escape');
+  // A question may lie over it, and keeps its own Escape.
+  await tour.dispatchEvent('keydown', { key: 'Escape' });
   await tour.waitFor({ state: 'detached' });
   // It stays away after a restart.
   await page.evaluate('SETTINGS.save()');
