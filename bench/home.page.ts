@@ -7,7 +7,7 @@ import { kivo } from '../www/app/core/kivo.ts';
 import { Locale } from '../www/app/core/locale.ts';
 import { View } from '../www/app/core/view/view.ts';
 import { ChatContent } from '../www/app/items/chat/chat-content.ts';
-import { setUp } from '../www/app/setup.ts';
+import { defineItems } from '../www/app/items/index.ts';
 import { CONTACTS } from '../www/app/store/contacts/index.ts';
 import type { ContactFull, ContactLite } from '../www/app/store/contacts/types.ts';
 import { corporate } from '../www/app/store/directory/directory.ts';
@@ -43,12 +43,16 @@ export const stage = {
   open(records: string): void {
     document.head.append(ce('style', '', `${styles} .notif-shortcuts { height: 400px; overflow: auto }`));
     Object.assign(Locale, en);
-    setUp();
+    defineItems();
+    Object.assign(kivo, { app: { networkState: 2, pages: {} } });
+    Object.assign(CONTACTS, { getImageRequest: async () => '' });
     kivo.v = { w: innerWidth, h: innerHeight };
     corporate().updateMulti(JSON.parse(records) as ContactFull[]);
     people = CONTACTS.getContacts();
     for (const type of ['INCOMING', 'OUTGOING', 'MISSED'] as const) lists[type] = calls(type, 2000);
-    const chats = people.slice(0, 1000).map(({ login }, convId) => new ChatContent({ convId, participants: [login!] }));
+    const chats = people
+      .slice(0, 1000)
+      .map(({ login }, convId) => new ChatContent({ convId, participants: [login!] }));
     Object.assign(CHATMODEL, { getConversationsSummary: async () => chats });
     Object.assign(CONTACTS, { isFullyLoaded: async () => {} });
     results = new Results(ce('ul', '', '', area()), ce('input'), () => {}, signal);
@@ -67,7 +71,9 @@ export const stage = {
     const view = new View('home', {}, area());
     inbox = new Inbox(view, view.container);
     grid = new Grid(area());
-    grid.show(people.slice(0, 100).map(({ id }) => new Tile({ key: id, value: { type: 1, contactId: id } }, {})));
+    grid.show(
+      people.slice(0, 100).map(({ id }) => new Tile({ key: id, value: { type: 1, contactId: id } }, {})),
+    );
     while (!view.container.querySelector('.contact-row')) await painted();
   },
 

@@ -14,7 +14,10 @@ const bench: Bench = async ({ openPage }) => {
     [50_000, 50],
   ] as const) {
     const page = await openPage('bench/home.page.ts');
-    await page.evaluate((records) => stage.open(records), JSON.stringify(makePeople(people).map(contactRecord)));
+    await page.evaluate(
+      (records) => stage.open(records),
+      JSON.stringify(makePeople(people).map(contactRecord)),
+    );
     const work = await meter(page);
     const add = (what: string, took: number, most: number) =>
       results.push({ what: `${people} people: ${what}`, took, target: most });
@@ -24,7 +27,11 @@ const bench: Bench = async ({ openPage }) => {
     }
     if (people === 10_000) {
       add('100 tiles and an inbox of 2000', await work(() => page.evaluate(() => stage.showHome())), 1000);
-      add('50 calls are missed', await quickest(() => work(() => page.evaluate(() => stage.missCalls(50)))), 50);
+      add(
+        '50 calls are missed',
+        await quickest(() => work(() => page.evaluate(() => stage.missCalls(50)))),
+        50,
+      );
       add('tiles make way', await quickest(() => work(() => page.evaluate(() => stage.moveTile()))), 16);
     }
     await page.close();

@@ -14,7 +14,8 @@ type Point = { x: number; y: number };
 async function swipe(page: Page, from: Point, ...points: Point[]): Promise<void> {
   const screen = await page.context().newCDPSession(page);
   await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
-  for (const point of points) await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [point] });
+  for (const point of points)
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [point] });
   await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 

@@ -41,7 +41,10 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await press(button(page, 'Cancel'));
   await expect.poll(() => tileOrder(page)).toBe(seeded);
 
-  const refusal = company.servers.troubles.make({ at: 'PUT /kvt/rest/api/v1/keystore', answer: { status: 500 } });
+  const refusal = company.servers.troubles.make({
+    at: 'PUT /kvt/rest/api/v1/keystore',
+    answer: { status: 500 },
+  });
   await drag(page, 'Bob', 'Carla', 0.9);
   await press(button(page, 'Done'));
   await page.getByText('An error occurred whilst rearranging').waitFor();
@@ -55,7 +58,8 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('Delete');
   await press(button(page, 'Done'));
-  for (const each of [page, other]) await expect.poll(() => tileOrder(each)).toBe('Carla Bob Elin My Taxi Handbook Help');
+  for (const each of [page, other])
+    await expect.poll(() => tileOrder(each)).toBe('Carla Bob Elin My Taxi Handbook Help');
 
   await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
   await press(page.getByRole('menuitem', { name: 'Add URL' }));
@@ -84,7 +88,10 @@ test('the inbox shows what is new although a source is silent, and is a panel in
     .poll(async () => {
       await page.mouse.move(0, 0);
       await tile(page, 'Bob').hover();
-      return page.locator('.ql-shortcut .red-ql-btn').waitFor({ timeout: 500 }).then(() => true);
+      return page
+        .locator('.ql-shortcut .red-ql-btn')
+        .waitFor({ timeout: 500 })
+        .then(() => true);
     })
     .toBe(true);
   actions.changePerson({ person: 'bob', now: { phone: 'idle' } });
@@ -116,7 +123,13 @@ test('shortcuts of a server without a keystore move in when it gets one, and are
     const { key, value } = SHORTCUTS.getShortcutsList().find(({ value }) => value.name);
     SHORTCUTS.updateShortcut(key, { ...value, name: 'Pages' });
   }`);
-  await expect.poll(() => storedValues('dev').map(({ name, type }) => name ?? type).sort()).toEqual(['Pages', 'synced']);
+  await expect
+    .poll(() =>
+      storedValues('dev')
+        .map(({ name, type }) => name ?? type)
+        .sort(),
+    )
+    .toEqual(['Pages', 'synced']);
   await expect.poll(() => tileOrder(page)).toBe('Pages');
 });
 
@@ -124,16 +137,22 @@ test('a tile is deleted only when the server says that its person has gone; what
   const { actions, troubles, arrivals } = company.servers;
   const page = await openAs(company, browser, 'elin');
   await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
-  const outage = troubles.make({ at: 'getContacts', answer: { status: 503 } });
+  const outage = troubles.make({ at: 'getDirectoryContacts', answer: { status: 503 } });
   const values = ['{"type":', '{"type":0,"version":3,"name":"Later"}', '{"type":9,"version":1}'];
-  values.push('{"type":1,"version":1,"contactId":"c9999"}', '{"type":2,"version":1,"name":"Taxi","phone":"1"}');
-  for (const [place, value] of values.entries()) actions.setShortcut({ person: 'elin', key: `${place}_shortcut`, value });
+  values.push(
+    '{"type":1,"version":1,"contactId":"c9999"}',
+    '{"type":2,"version":1,"name":"Taxi","phone":"1"}',
+  );
+  for (const [place, value] of values.entries())
+    actions.setShortcut({ person: 'elin', key: `${place}_shortcut`, value });
   const keys = () => actions.shortcuts({ person: 'elin' }).map(({ key }) => key);
   await expect.poll(() => tiles(page).count()).toBe(1);
-  await expect.poll(() => JSON.stringify(arrivals.of('getContacts'))).toContain('c9999');
+  await expect.poll(() => JSON.stringify(arrivals.of('getDirectoryContacts'))).toContain('c9999');
   expect(keys()).toContain('3_shortcut');
 
   outage();
-  await expect.poll(() => page.evaluate('SHORTCUTS.validateShortcuts()').then(keys)).not.toContain('3_shortcut');
+  await expect
+    .poll(() => page.evaluate('SHORTCUTS.validateShortcuts()').then(keys))
+    .not.toContain('3_shortcut');
   expect(keys()).toEqual(expect.arrayContaining(['0_shortcut', '1_shortcut', '2_shortcut', '4_shortcut']));
 });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { openAs, press } from './visit.ts';
+import { logIn, openAs, press } from './visit.ts';
 
 const company = useCompany({ people: 40 });
 const browser = useBrowser(company.browserArgs);
@@ -29,7 +29,9 @@ test('by the keyboard alone: the tour, a search with a silent source, and its hi
   await box.focus();
   await search.getByText('No search history').waitFor();
   await page.keyboard.type('bob h');
-  await expect.poll(() => search.locator('.list-header').allTextContents()).toEqual(['Contacts', 'Voicemails', 'Calls']);
+  await expect
+    .poll(() => search.locator('.list-header').allTextContents())
+    .toEqual(['Contacts', 'Voicemails', 'Calls']);
   await page.keyboard.press('ArrowUp');
   await expect.poll(highlighted).toBe('Search more on server');
   await page.keyboard.press('ArrowDown');
@@ -43,6 +45,7 @@ test('by the keyboard alone: the tour, a search with a silent source, and its hi
 
   await page.evaluate('SETTINGS.save()');
   await page.reload();
+  await logIn(page, 'ann');
   await box.waitFor();
   await page.evaluate('CONTACTS.isFullyLoaded()');
   await box.focus();
@@ -81,7 +84,9 @@ test('a second request for people cancels the first, and gets its own answer', a
   await expect.poll(() => page.evaluate('globalThis.answers')).toEqual(['first: cancelled']);
   await expect.poll(() => picker.count()).toBe(1);
 
-  await expect.poll(() => picker.getByRole('option', { name: 'Bob Hale' }).getAttribute('aria-disabled')).toBe('true');
+  await expect
+    .poll(() => picker.getByRole('option', { name: 'Bob Hale' }).getAttribute('aria-disabled'))
+    .toBe('true');
   for (const text of ['bob hale', 'dev patel', 'elin strand']) await type(text);
   await press(button(page, 'Remove Dev Patel'));
   await press(picker.getByRole('option', { name: 'Carla Mendes' }));

@@ -126,7 +126,8 @@ test('what is changed is there when it is asked for', async () => {
     await SERVICES.removeGroupMember(String(group.id), 'c102');
     const members = await SERVICES.getGroupMembers(group.id);
 
-    const seeded = new Set((await SERVICES.getAllKeyStore()).map((entry: { key: string }) => entry.key));
+    const entries = () => SERVICES.getAllKeyStore() as Promise<{ key: string }[]>;
+    const seeded = (await entries()).length;
     const key = 'a/../b?c#d%41 é';
     await SERVICES.setKeyStore('other', '{}');
     await SERVICES.setKeyStore(key, '{"type":"synced"}');
@@ -136,7 +137,7 @@ test('what is changed is there when it is asked for', async () => {
       () => false,
       () => true,
     );
-    const left = (await SERVICES.getAllKeyStore()).filter((entry: { key: string }) => !seeded.has(entry.key));
+    const left = (await entries()).slice(seeded);
 
     const changed = await SERVICES.editAccountCredential('New-9-word', 'ann', 'pw1');
     COMMS.setPassword('ann', 'New-9-word');

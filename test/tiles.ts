@@ -1,8 +1,10 @@
 import type { Locator, Page } from 'playwright-core';
 
-export const tiles = (page: Page): Locator => page.getByRole('listbox', { name: 'Shortcuts' }).getByRole('option');
+export const tiles = (page: Page): Locator =>
+  page.getByRole('listbox', { name: 'Shortcuts' }).getByRole('option');
 
-export const tile = (page: Page, name: string): Locator => tiles(page).filter({ hasText: name });
+export const tile = (page: Page, name: string): Locator =>
+  tiles(page).filter({ has: page.locator('.first-line-primary', { hasText: name }) });
 
 /** The first word of each tile's name, in their order. */
 export async function tileOrder(page: Page): Promise<string> {
@@ -12,7 +14,9 @@ export async function tileOrder(page: Page): Promise<string> {
 
 /** A point on a tile that has come to rest, so far across it. */
 export async function pointOn(page: Page, name: string, across: number): Promise<{ x: number; y: number }> {
-  await tile(page, name).click({ trial: true });
+  await tile(page, name).evaluate((element) =>
+    Promise.allSettled(element.getAnimations().map(({ finished }) => finished)),
+  );
   const { x, y, width, height } = (await tile(page, name).boundingBox())!;
   return { x: x + width * across, y: y + height / 3 };
 }

@@ -6,7 +6,9 @@ import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 
 function topic(name: string, convId: number) {
-  const stream = Object.assign(new ChatContent({ convId, isGroupChat: true }), { getIsMember: () => convId === 0 });
+  const stream = Object.assign(new ChatContent({ convId, isGroupChat: true }), {
+    getIsMember: () => convId === 0,
+  });
   return Object.defineProperty(stream, 'name', { value: name });
 }
 

@@ -4,8 +4,10 @@ import { closingGaps, dropTarget, makingRoom, moved } from './order.ts';
 import { duplicatesIn } from './validate.ts';
 
 const marker: ShortcutEntry = { key: 'local_shortcut', value: { type: 'synced' } };
-const at = (...indices: number[]) => indices.map((index) => ({ key: `k${index}`, value: { type: 0, index } }));
-const places = (entries: ShortcutEntry[]) => entries.map(({ key, value }) => `${key}:${value.index}`).join(' ');
+const at = (...indices: number[]) =>
+  indices.map((index) => ({ key: `k${index}`, value: { type: 0, index } }));
+const places = (entries: ShortcutEntry[]) =>
+  entries.map(({ key, value }) => `${key}:${value.index}`).join(' ');
 
 test('the marker takes no place when gaps close or room is made', () => {
   expect(places(closingGaps([marker, ...at(3, 0, 2)]))).toBe('k2:1 k3:2');
@@ -67,7 +69,11 @@ test.each([
   [[false, false], ''],
   [[true, true, true], 'ab'],
 ])('of duplicates that may be edited as %j, "%s" go', (editables, going) => {
-  const list = editables.map((editable, place) => ({ key: 'abc'[place]!, editable, value: { type: 1, contactId: 'c' } }));
+  const list = editables.map((editable, place) => ({
+    key: 'abc'[place]!,
+    editable,
+    value: { type: 1, contactId: 'c' },
+  }));
   expect(duplicatesIn(list).reduce((keys, { key }) => keys + key, '')).toBe(going);
 });
 

@@ -7,7 +7,8 @@ import { STORAGE } from './storage.ts';
 let stored: unknown[];
 let legacy: string[];
 
-const recent = async () => (await SEARCHES.get()).map((each) => JSON.stringify(Object.values(each)[1])).join(' ');
+const recent = async () =>
+  (await SEARCHES.get()).map((each) => JSON.stringify(Object.values(each)[1])).join(' ');
 
 beforeEach(async () => {
   [stored, legacy] = [[], []];

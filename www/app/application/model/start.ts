@@ -52,8 +52,17 @@ export async function start(clean = false): Promise<void> {
   started = true;
   LOG.i('userInfo', 'Main start successfully completed');
   if (USER.isGuestUser()) return;
-  await Promise.all([PHONE.start(), SHORTCUTS.load(true)]);
+  await Promise.all([PHONE.start(), loadShortcuts()]);
   LOG.i('userInfo', 'MODEL.start() - Startup completed');
+}
+
+/** Who can't have their shortcuts can still work: the home page shows those that the device has kept. */
+async function loadShortcuts(): Promise<void> {
+  try {
+    await SHORTCUTS.load(true);
+  } catch (error) {
+    LOG.e('model', `The shortcuts were not loaded: ${stringifyError(error)}`);
+  }
 }
 
 /** The start doesn't wait for any of this. */

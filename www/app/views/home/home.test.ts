@@ -20,12 +20,20 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const entries = (...times: number[]) => times.map((time) => ({ key: `k${time}`, time }) as HomeEntry);
-const source = (name: string, read: Source['read']): Source => ({ name, read, follows: (message) => message.name === name });
+const source = (name: string, read: Source['read']): Source => ({
+  name,
+  read,
+  follows: (message) => message.name === name,
+});
 
 function gather(...sources: Source[]) {
   const shown: string[] = [];
   const life = new AbortController();
-  const gathering = new Gathering(sources, (all) => shown.push(all.map(({ time }) => time).join(' ')), life.signal);
+  const gathering = new Gathering(
+    sources,
+    (all) => shown.push(all.map(({ time }) => time).join(' ')),
+    life.signal,
+  );
   gathering.start();
   return { gathering, shown, life };
 }
@@ -45,7 +53,9 @@ test('a silent source and a broken one hold back no other; what comes late takes
 
 test('a burst is one reading, the newest answer counts, and a page that has gone hears of none', async () => {
   const answers: Deferred<HomeEntry[]>[] = [];
-  const { gathering, shown, life } = gather(source('chats', () => answers[answers.push(new Deferred()) - 1]!.promise));
+  const { gathering, shown, life } = gather(
+    source('chats', () => answers[answers.push(new Deferred()) - 1]!.promise),
+  );
   for (let count = 0; count < 50; count++) gathering.hear({ name: 'chats' });
   await vi.runAllTimersAsync();
   answers[1]!.resolve(entries(2));

@@ -5,7 +5,10 @@ import type { Person } from '../../items/records.ts';
 import { state } from '../../shortcuts/state.ts';
 import { rawValueOf, refusalOf, type PickRules } from './who.ts';
 
-const mail: Partial<Person> = { primaryEmail: 'a@uc.test', _searchList: [['a@uc.test', true, 'email', 'Work', true]] };
+const mail: Partial<Person> = {
+  primaryEmail: 'a@uc.test',
+  _searchList: [['a@uc.test', true, 'email', 'Work', true]],
+};
 
 test.each<[string, Partial<Person>, PickRules, string, boolean]>([
   ['anybody', {}, {}, '9.6', true],

@@ -30,7 +30,9 @@ test.each([
     return { type, contactId, phoneNumber };
   });
   const counted = countCalls(calls, ({ contactId }) => contactId !== 'nobody', 2);
-  const told = counted.map(({ call, aggregate }) => `${call.type}:${call.contactId || call.phoneNumber}×${aggregate}`);
+  const told = counted.map(
+    ({ call, aggregate }) => `${call.type}:${call.contactId || call.phoneNumber}×${aggregate}`,
+  );
   expect(told.join(' ')).toBe(rows);
 });
 
@@ -46,7 +48,12 @@ test('a silent source hides nothing, comes in at its place, and is not shown onc
   ];
   const shown: string[] = [];
   const run = new AbortController();
-  runSearch('bo', sections, (found, isAll) => shown.push(`${found.map(({ header }) => header)} ${isAll}`), run.signal);
+  runSearch(
+    'bo',
+    sections,
+    (found, isAll) => shown.push(`${found.map(({ header }) => header)} ${isAll}`),
+    run.signal,
+  );
   await vi.runAllTimersAsync();
   slow.resolve([{ key: 'chat' }]);
   await vi.runAllTimersAsync();

@@ -162,6 +162,10 @@ class ShortcutsBar {
   private show(entries: readonly ShortcutEntry[], convId?: string): void {
     const { grid, editing } = this;
     const before = editing.storedTiles;
+    const isUnchanged =
+      entries.length === before.length && before.every((tile, place) => tile.stands(entries[place]!));
+    // What has become of people and channels meanwhile shows when the edit is over.
+    if (editing.mode === 'editing' && isUnchanged) return;
     const byKey = new Map(before.map((tile) => [tile.entry.key, tile]));
     const options = { inEditMode: () => editing.mode === 'editing', shortcutContainer: grid.element };
     const tiles = entries.map((entry) => {
@@ -182,7 +186,7 @@ class ShortcutsBar {
   private onMode(before: Mode): void {
     const { mode } = this.editing;
     this.showState();
-    if (before === 'saving') this.check();
+    if (mode === 'viewing') this.check();
     if (before !== 'editing' && mode !== 'editing') return;
     const isOn = mode === 'editing';
     Messenger.sendBroadcastMessage({ name: 'setEdit', msg: isOn });

@@ -4,6 +4,7 @@ import type { ShortcutEntry } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { targetOf } from './tile.ts';
+import { GROUPS } from '../../store/groups/index.ts';
 
 /** Whether a model's message may change what the tiles show. */
 export function concernsTiles({ name, type, data }: Message): boolean {
@@ -14,6 +15,7 @@ export function concernsTiles({ name, type, data }: Message): boolean {
         type !== CONTACTS.CONTACT_CHANGED || Boolean(SHORTCUTS.checkForShortcut(data?.id, SHORTCUTS.CONTACT))
       );
     case SHORTCUTS.CHANGE_MESSAGE:
+    case GROUPS.CHANGE_MESSAGE:
     case CONTACTS.PERSONAL_CHANGE_MESSAGE:
     case DAVAVA?.CHANGE_MESSAGE:
     case Ferrun?.CHANGE_MESSAGE:

@@ -18,6 +18,7 @@ import {
 import { channelOf } from '../../shortcuts/validate.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
+import { GROUPS } from '../../store/groups/index.ts';
 
 /** Whom or what a shortcut leads to, where that is more than the shortcut itself says. */
 export function targetOf(entry: ShortcutEntry): unknown {
@@ -25,6 +26,9 @@ export function targetOf(entry: ShortcutEntry): unknown {
   switch (kindOf(value)) {
     case kinds.CONTACT:
       return CONTACTS.getContactById(String(value.contactId)) ?? value.contact;
+    case kinds.GROUP:
+      // A tile learns its members when it is made.
+      return GROUPS.getGroupMembers(Number(value.groupId))?.join();
     case kinds.DAVAVA_CHANNEL:
       return channelOf(entry);
     case kinds.FERRUN_STREAM:
@@ -125,9 +129,14 @@ export class Tile {
     return this.entry.value.type === kinds.CONTACT ? (this.target as Person | undefined) : undefined;
   }
 
+  /** Whether the entry is the one that it was made for, wherever that lies now. */
+  stands(entry: ShortcutEntry): boolean {
+    return this.entry.key === entry.key && this.look === lookOf(entry);
+  }
+
   /** Whether it would look the same if it were made anew for the entry. */
   shows(entry: ShortcutEntry): boolean {
-    return this.look === lookOf(entry) && this.target === targetOf(entry);
+    return this.stands(entry) && this.target === targetOf(entry);
   }
 
   /** Without a value, back to what is stored. */

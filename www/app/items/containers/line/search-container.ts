@@ -23,6 +23,8 @@ export class SearchContainer extends LineContainer {
       ...(name && { name: highlighted(name), title: '' }),
       ...(second && { lead: highlighted(second), text: '' }),
       ...(content.isSearchShowing() && { more: '' }),
+      // A row that stands for several calls has no length.
+      ...(this.count > 0 && { duration: '' }),
       count: this.count > 0 ? String(this.count) : '',
     };
   }
