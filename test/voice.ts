@@ -77,9 +77,15 @@ export async function heard(page: Page): Promise<string[]> {
   );
 }
 
-/** Waits until exactly these are heard. */
+/** Waits until exactly these are heard. A line that stutters is silent for a moment too: silence must last. */
 export async function hears(page: Page, ...voices: (Speaker | 'music')[]): Promise<void> {
-  await expect.poll(() => heard(page)).toEqual(voices);
+  let times = 0;
+  const listen = async () => {
+    const now = await heard(page);
+    times = now.length ? 0 : times + 1;
+    return now.length || times > 5 ? now : 'a moment of silence';
+  };
+  await expect.poll(listen).toEqual(voices);
 }
 
 /** Does what the footer's switch does. */

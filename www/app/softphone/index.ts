@@ -12,6 +12,7 @@ import * as uses from './front/uses.ts';
 import { getPsp3Config } from './web/config.ts';
 import { updatePSPType } from './web/front.ts';
 import { web } from './web/state.ts';
+import { CALLCONTROLLER } from './front/call-controller.ts';
 
 /** The softphone, whichever engine carries its calls. Each change is told on the bus as "psp". */
 export const PSP = {
@@ -92,6 +93,7 @@ export const PSP = {
   },
 
   // What only a host's stack does
+  CALLCONTROLLER,
   getConfigFromRedirectServer: uses.getConfigFromRedirectServer,
   checkConnection: uses.checkConnection,
   downloadDirectoryZipFile: uses.downloadDirectoryZipFile,

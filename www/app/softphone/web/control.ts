@@ -12,6 +12,7 @@ import type { SipCall } from '../sip/sip-call.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
 import { web } from './state.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 
 // What the call records ask of the web softphone.
 
@@ -35,6 +36,7 @@ async function place(dialString: string, { geolocation }: DialOptions = {}): Pro
   } catch (error) {
     LOG.e('WebPSP', `Failed to make a call to ${dialStringForLog(remote)}: ${error}`);
     endDialing();
+    DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
     if (!hasCalls()) blockMeetingVoice(false);
     tellWhy(error);
     return undefined;

@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { softphoneOf } from '../dev/servers/company/account.ts';
+import { allLegs } from '../dev/servers/company/calls/index.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs } from './voice.ts';
+
+const company = useCompany({ softphones: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+let page: Page;
+
+const ann = () => company.servers.company.names.get('ann')!;
+const registered = () => company.servers.company.phones.get(ann())?.size ?? 0;
+const legs = () => allLegs(company.servers.company);
+const until = (question: string, answer: unknown) => expect.poll(() => page.evaluate(question)).toEqual(answer);
+const callStates = (...states: number[]) => until('Object.values(PSP.allCalls).map((call) => call.callState)', states);
+const theCall = (request: string) => page.evaluate(`void Object.values(PSP.allCalls)[0].${request}`);
+const dismiss = (name: string) => press(page.getByRole('alertdialog', { name }).getByRole('button', { name: 'OK' }));
+
+beforeEach(async () => {
+  page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  await switchSoftphoneOn(page);
+});
+afterEach(() => company.servers.troubles.end());
+
+test('without a microphone nothing is dialled and a call rings on; one that is given late is given back', async () => {
+  const { actions, arrivals } = company.servers;
+  await page.evaluate(`askForMicrophone = () => Promise.reject(new Error('No')); PSP.makeCall('1000')`);
+  await dismiss('Microphone Permission Error');
+  await callStates();
+
+  actions.call({ from: 'bob', to: 'ann' });
+  await callStates(1);
+  await theCall('answer()');
+  await dismiss('Microphone Permission Error');
+  await callStates(1);
+  await theCall('reject()');
+  await expect.poll(legs).toEqual([]);
+
+  await page.evaluate(`askForMicrophone = () => new Promise((allow) => (window.allow = allow)); PSP.makeCall('1000')`);
+  await callStates(-1);
+  await theCall('hangup()');
+  await page.evaluate('allow()');
+  await until('microphones.length', 2);
+  await expect.poll(() => openMicrophones(page)).toBe(0);
+  expect(arrivals.of('sip INVITE')).toEqual([]);
+});
+
+test('switched off and on during a call, it stays until the end and comes back; a lost server fails the call', async () => {
+  await page.evaluate(`void PHONE_UI.makePhoneCall('1000,12#', null, false)`);
+  await press(page.getByRole('dialog').getByText('Softphone').first());
+  await hears(page, 'ann');
+  await expect.poll(() => legs()[1]?.party.digits).toBe('12#');
+
+  await page.evaluate('window.first = PSP.webPSP; PSP.shutdown(true); void PSP.enablePSPStack(true, true)');
+  await theCall('hold(true)');
+  await theCall('hold(true)');
+  await expect.poll(() => legs()[0]?.state).toBe('held');
+  await theCall('hold(false)');
+  await hears(page, 'ann');
+  await theCall('hangup()');
+  await until('PSP.isPSPReady() && PSP.isPspOn() && PSP.webPSP !== first', true);
+  await expect.poll(registered).toBe(1);
+
+  await page.evaluate(`PSP.makeCall('1000')`);
+  await hears(page, 'ann');
+  await company.servers.stop();
+  await callStates();
+  await until('PSP.getStackState() === PSP.PSP_Offline', true);
+  expect(await openMicrophones(page)).toBe(0);
+  await company.servers.listen();
+  await until('PSP.isPSPReady()', true);
+});
+
+test('a stop ends also when the registrar is silent; a wrong password and a line that is gone show in the state', async () => {
+  const { troubles } = company.servers;
+  const speak = troubles.make({ at: 'sip', silent: true });
+  await page.evaluate('PSP.shutdown()');
+  await expect.poll(registered).toBe(0);
+  speak();
+
+  const line = softphoneOf(company.servers.company, ann())!;
+  line.zrgSipPassword = 'another';
+  await page.evaluate('PSP.enablePSPStack()');
+  await until('[PSP.getStackState() === PSP.PSP_RegistrationFailed, PSP.isBusy()]', [true, false]);
+
+  await page.evaluate('PSP.shutdown()');
+  troubles.make({ at: 'sip REGISTER', answer: { status: 410 } });
+  await page.evaluate('PSP.enablePSPStack()');
+  await until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
+});
