@@ -51,7 +51,6 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
 
 test('switched off and on during a call, it stays until the end and comes back; a lost server fails the call', async () => {
   await page.evaluate(`void PHONE_UI.makePhoneCall('1000,12#', null, false)`);
-  await press(page.getByRole('dialog').getByText('Softphone').first());
   await hears(page, 'ann');
   await expect.poll(() => legs()[1]?.party.digits).toBe('12#');
 

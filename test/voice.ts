@@ -88,13 +88,14 @@ export async function hears(page: Page, ...voices: (Speaker | 'music')[]): Promi
   await expect.poll(listen).toEqual(voices);
 }
 
-/** Does what the footer's switch does. */
+/** Does what the footer's switch does, and chooses the softphone to call with. */
 export async function switchSoftphoneOn(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate('kivo.app.loginSuccess')).toBe(true);
   await page.evaluate(`
     settings.selectedSipIndex = 0;
     SETTINGS.set('general.use_softphone', true);
     void PSP.enablePSPStack(true, true);
+    PHONE.setCallUsing(WEB_RTC.cachedCreds.destId, true, true);
   `);
   await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
 }

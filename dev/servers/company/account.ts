@@ -177,10 +177,12 @@ const everything = ['AvailableCall', 'AvailableIM', 'AvailableVideo'];
 
 /** What every account begins with. The first rings a phone: a client takes a list without that for broken. */
 export function standardStatuses(softphones = false): Status[] {
+  // Calls are made with the first.
+  const phones = softphones ? [softphoneId, deskId] : [deskId];
   return [
-    status(1, 'In office', everything, softphones ? [deskId, softphoneId] : [deskId]),
+    status(1, 'In office', everything, phones),
     status(2, 'On the road', ['AvailableCall', 'AvailableIM'], [502]),
-    status(3, 'Busy', ['AvailableCall', 'AvailableIM']),
+    status(3, 'Busy', ['AvailableCall', 'AvailableIM'], phones),
     status(4, 'Do not disturb', ['AvailableIM'], [deskId], ['DoNotDisturb']),
   ];
 }

@@ -7,6 +7,7 @@ import { USER } from '../../server/user/index.ts';
 import { configure } from '../front/sip-config.ts';
 import { isUsingWebPSP, supported } from '../front/state.ts';
 import { enablePSPStack } from '../front/uses.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
 
 export interface WebCredentials {
   /** The SIP account at the call server, and its destination. */
@@ -89,4 +90,5 @@ function switchOnForReadyAccount(): void {
   settings.readySoftphoneTaken = true;
   settings.selectedSipIndex = webPage.webRTCSelectedId;
   SETTINGS.set('general.use_softphone', true);
+  PHONE.setCallUsing(WEB_RTC.cachedCreds.destId);
 }

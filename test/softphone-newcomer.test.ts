@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { startCompany } from '../dev/servers/start.ts';
+import { useBrowser } from './browser.ts';
+import { press, skipTour } from './visit.ts';
+import { giveVoice, hears, voiceArgs } from './voice.ts';
+
+const browser = useBrowser(voiceArgs);
+
+test('a newcomer signs in over plain http, dials the echo and hears herself', async () => {
+  const servers = await startCompany({ softphones: true });
+  try {
+    const page = await browser.newPage();
+    await giveVoice(page, 'ann');
+    await page.goto(`http://127.0.0.1:${servers.port}/`);
+    await press(page.getByRole('button', { name: 'Accept' }));
+    await page.getByLabel('Password').press('Enter');
+    await page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+    await skipTour(page);
+    await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
+    await page.getByPlaceholder('Search or Dial').fill('1000');
+    await page.keyboard.press('Enter');
+    await hears(page, 'ann');
+    await page.screenshot({path:'/tmp/shots/softphone/echo.png'});
+  } finally {
+    await servers.close();
+  }
+});
