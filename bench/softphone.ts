@@ -56,7 +56,8 @@ const bench: Bench = async () => {
 
 /** Runs in the page. */
 function timeToRegister(): Promise<number> {
-  const { PSP, addAppMessageListener } = globalThis as unknown as typeof import('../www/app/globals.ts').globals;
+  const { PSP, addAppMessageListener } =
+    globalThis as unknown as typeof import('../www/app/globals.ts').globals;
   return new Promise((resolve) => {
     let start = 0;
     addAppMessageListener(({ name }) => {

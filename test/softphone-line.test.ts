@@ -15,10 +15,13 @@ let page: Page;
 const ann = () => company.servers.company.names.get('ann')!;
 const registered = () => company.servers.company.phones.get(ann())?.size ?? 0;
 const legs = () => allLegs(company.servers.company);
-const until = (question: string, answer: unknown) => expect.poll(() => page.evaluate(question)).toEqual(answer);
-const callStates = (...states: number[]) => until('Object.values(PSP.allCalls).map((call) => call.callState)', states);
+const until = (question: string, answer: unknown) =>
+  expect.poll(() => page.evaluate(question)).toEqual(answer);
+const callStates = (...states: number[]) =>
+  until('Object.values(PSP.allCalls).map((call) => call.callState)', states);
 const theCall = (request: string) => page.evaluate(`void Object.values(PSP.allCalls)[0].${request}`);
-const dismiss = (name: string) => press(page.getByRole('alertdialog', { name }).getByRole('button', { name: 'OK' }));
+const dismiss = (name: string) =>
+  press(page.getByRole('alertdialog', { name }).getByRole('button', { name: 'OK' }));
 
 beforeEach(async () => {
   page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
@@ -40,7 +43,9 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   await theCall('reject()');
   await expect.poll(legs).toEqual([]);
 
-  await page.evaluate(`askForMicrophone = () => new Promise((allow) => (window.allow = allow)); PSP.makeCall('1000')`);
+  await page.evaluate(
+    `askForMicrophone = () => new Promise((allow) => (window.allow = allow)); PSP.makeCall('1000')`,
+  );
   await callStates(-1);
   await theCall('hangup()');
   await page.evaluate('allow()');

@@ -20,7 +20,6 @@ test('a newcomer signs in over plain http, dials the echo and hears herself', as
     await page.getByPlaceholder('Search or Dial').fill('1000');
     await page.keyboard.press('Enter');
     await hears(page, 'ann');
-    await page.screenshot({path:'/tmp/shots/softphone/echo.png'});
   } finally {
     await servers.close();
   }

@@ -27,7 +27,9 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
     const isRegistered = PSP.isPspOn() && !PSP.isBusy() && PSP.getStackState() >= PSP.PSP_RegisteringSlot;
     const look = isSoftphone ? (isRegistered ? 'headset-on' : 'headset-off') : 'default-on';
     const trouble = isSoftphone ? troubleText() : '';
-    const name = build.browser && !SETTINGS.isDeployed() ? Locale.S.PSPNotConfigured : deviceName;
+    // A page without a configuration may still have its line from the server.
+    const isConfigured = !build.browser || SETTINGS.isDeployed() || PSP.psp3Config;
+    const name = isConfigured ? deviceName : Locale.S.PSPNotConfigured;
     const text = trouble || name || Locale.S.CallUsing;
     return html`<button
       type="button"
