@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { softphoneOf } from '../dev/servers/company/account.ts';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs, type Speaker } from './voice.ts';
+
+const company = useCompany({ softphones: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+async function open(login: Speaker) {
+  const page = await openAs(company, browser, login, { prepare: (opened) => giveVoice(opened, login) });
+  await page.evaluate(`{
+    const { log } = PLATFORM_PLUGIN;
+    window.written = [];
+    PLATFORM_PLUGIN.log = (level, tag, text) => (written.push(text), log(level, tag, text));
+  }`);
+  await switchSoftphoneOn(page);
+  return { ...callScreens(page), page, hears: (...voices: (Speaker | 'music')[]) => hears(page, ...voices) };
+}
+
+test('three people talk, and at each step hear whom they should', { timeout: 240_000 }, async () => {
+  const [ann, bob, dev] = await Promise.all([open('ann'), open('bob'), open('dev')]);
+  const consult = async (purpose: string) => {
+    await ann.more(purpose);
+    await ann.picker.getByRole('textbox').fill('2004');
+    await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
+    await dev.answer();
+    await Promise.all([ann.hears('dev'), dev.hears('ann'), bob.hears('music')]);
+  };
+
+  await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+  await bob.ringing.getByText('Ann Reed').waitFor();
+  await bob.answer();
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+
+  const mute = ann.page.getByRole('button', { name: 'Mute' });
+  await ann.use(mute);
+  await Promise.all([ann.hears('bob'), bob.hears()]);
+  await ann.use(mute);
+  await bob.hears('ann');
+  await bob.use(bob.button('Hold'));
+  await Promise.all([ann.hears('music'), bob.hears()]);
+  await bob.use(bob.button('Hold'));
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+
+  await consult('Conference');
+  await press(ann.row('Dev').getByRole('button', { name: 'Add to conference' }));
+  await Promise.all([ann.hears('bob', 'dev'), bob.hears('ann', 'dev'), dev.hears('ann', 'bob')]);
+  await dev.use(dev.button('End Call'));
+  await Promise.all([ann.hears('bob'), bob.hears('ann'), dev.gone()]);
+
+  await consult('Transfer');
+  await press(ann.row('Dev').getByRole('button', { name: 'Transfer' }));
+  await Promise.all([bob.hears('dev'), dev.hears('bob'), ann.gone()]);
+  await dev.screen.getByText('Bob Hale').first().waitFor();
+  await dev.use(dev.button('End Call'));
+  await bob.gone();
+
+  for (const { page } of [ann, bob, dev]) expect(await openMicrophones(page)).toBe(0);
+  const { company: all } = company.servers;
+  const log = await ann.page.evaluate<string>(`written.join('\\n')`);
+  expect(log).toContain('callStateChanged()');
+  expect(log).not.toContain(softphoneOf(all, all.names.get('ann')!)!.zrgSipPassword);
+});
