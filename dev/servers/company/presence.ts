@@ -1,4 +1,5 @@
 import { accountOf, standardStatuses, type Status } from './account.ts';
+import { remoteExtension } from './calls/phone.ts';
 import { findPerson, type Company } from './company.ts';
 import type { Doing, Person } from './people.ts';
 import { send, type Session } from './sessions.ts';
@@ -44,10 +45,11 @@ export function presenceRecord(
     ...(now.calendar && { calendarAdv: `${now.calendar} ${endOfHour()}` }),
   };
   if (!details || person !== watcher) return record;
-  const { destinations } = accountOf(company, person);
+  const numbers = accountOf(company, person).destinations.map(({ number }) => number);
+  if (company.callServer === 'KOLBREK_TQ_SEVEN') numbers.push(remoteExtension);
   return {
     ...record,
-    devices: { deviceStatus: destinations.map(({ number }) => ({ number, status: 'online' })) },
+    devices: { deviceStatus: numbers.map((number) => ({ number, status: 'online' })) },
     primaryDestination: 'deskphone',
   };
 }

@@ -3,7 +3,7 @@ import type { Person } from '../people.ts';
 import { isDnd, statusOf } from '../presence.ts';
 import { fieldsOf } from './events.ts';
 import { move, type MoveName } from './moves.ts';
-import { applyDialRules, isOutsideNumber, voicemailNumber } from './numbers.ts';
+import { applyDialRules, isOutsideNumber, ringGroup, voicemailNumber } from './numbers.ts';
 import { deskOf, isReal, phonesOf, type Phone } from './phone.ts';
 import { isConnected, legsOf, otherLegs, otherParties, partnerOf } from './records.ts';
 import type { Call, Identity, Leg, Party } from './records.ts';
@@ -39,7 +39,10 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
   const call: Call = { id: String(++company.callClock), parties: [], started: new Date(), group: how.group };
   company.calls.set(call.id, call);
   const dialled = applyDialRules(number);
-  const party = addParty(call, caller, identityOf(company, dialled));
+  const member =
+    dialled === ringGroup.number && !findDesk(company, dialled) ? freeMember(company, caller) : undefined;
+  if (member) call.group = ringGroup;
+  const party = addParty(call, caller, identityOf(company, member?.extension ?? dialled));
   party.dialled = dialled;
   const leg = addLeg(company, party, phone);
   const { source } = how;
@@ -55,6 +58,15 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
     putThrough(company, leg, party.peer);
   }
   return leg;
+}
+
+/** Everybody is in the ring group, and the first who is free gets its call. */
+function freeMember(company: Company, caller: Identity): Person | undefined {
+  for (const person of company.people.values()) {
+    if (person.now.phone === 'idle' && !refusalOf(company, caller, { number: person.extension, person }))
+      return person;
+  }
+  return undefined;
 }
 
 function identityOf(company: Company, number: string): Identity {
