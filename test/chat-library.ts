@@ -36,6 +36,8 @@ export function chatLibrary(company: ReturnType<typeof useCompany>, browser: Ret
     async open(login: string, room: Room, config: object = {}): Promise<Page> {
       const page = await browser.newPage({ viewport: { width: 1280, height: 720 } });
       await page.clock.install();
+      // At a random time after its first connect, a view asks whether it has missed a message. That would race the test.
+      await page.route(/\/messages\?(?:\$|%24)skip=0&(?:\$|%24)top=1$/, () => {});
       await page.goto(addressOf(login, room, { config: JSON.stringify(config) }));
       return page;
     },

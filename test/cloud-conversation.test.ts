@@ -32,8 +32,7 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
 
   const release = hold();
   const before = asked();
-  await scrollTo(page, 60);
-  await expect.poll(asked).toBe(before + 1);
+  await expect.poll(() => scrollTo(page, 60).then(asked)).toBe(before + 1);
   const underTheEye = (await shownIds(page))[4]!;
   const top = await topOf(page, underTheEye);
   release();

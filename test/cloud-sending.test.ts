@@ -26,13 +26,17 @@ async function opened(login: string, room: Room, config?: object): Promise<Page>
   return page;
 }
 
-/** Lets the page's timers run out until it shows what is expected. */
+/** Lets the page's timers run out until it shows what is expected: ever more seldom, so that a slow request gets through. */
 async function inTime(page: Page, lines: string[]): Promise<void> {
+  let [gap, waited] = [0, 0];
   const look = async () => {
-    if (String(await shownLines(page)) !== String(lines)) await page.clock.fastForward(8000);
+    if (++waited > gap) {
+      [gap, waited] = [gap + 1, 0];
+      await page.clock.fastForward(16_000);
+    }
     return shownLines(page);
   };
-  await expect.poll(look, { interval: 400, timeout: 60_000 }).toEqual(lines);
+  await expect.poll(look, { interval: 200, timeout: 90_000 }).toEqual(lines);
 }
 
 const retry = (page: Page) => page.getByRole('button', { name: 'Retry' }).click();

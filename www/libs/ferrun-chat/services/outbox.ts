@@ -176,7 +176,7 @@ export class Outbox {
   async #attempt(entry: Entry, work: () => Promise<void>): Promise<void> {
     const { message } = entry;
     entry.isBusy = true;
-    this.#setState(entry, 'sending');
+    if (message.wzCompChat_state !== 'sending') this.#setState(entry, 'sending');
     try {
       await alone(entry.localId, work);
     } catch (error) {
