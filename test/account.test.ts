@@ -68,7 +68,11 @@ test('another kind of call server lists devices in place of the desk phones', as
   const { actions, company: founded } = company.servers;
   const { mobile } = founded.names.get('ann')!;
   actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
-  expect((await start(true)).phones).toEqual([`Other: Mobile (${mobile})`, 'ctiDevice: Office phone']);
+  expect((await start(true)).phones).toEqual([
+    `Other: Mobile (${mobile})`,
+    'ctiDevice: Office phone',
+    'ctiDevice: RemoteExt 1 (4001)',
+  ]);
   expect((await restartWithoutServer()).phones).toEqual([`Other: Mobile (${mobile})`, 'ctiDevice: Desk']);
 });
 
@@ -84,7 +88,7 @@ test('a name that the user gives a phone is shown, and then there is quiet', asy
   });
   const phones = () =>
     page.evaluate(() => (globalThis as unknown as App).USER.destinations!.map(({ label }) => label));
-  await expect.poll(phones).toEqual(['Mobile', 'Corner desk']);
+  await expect.poll(phones).toEqual(['Mobile', 'Corner desk', 'RemoteExt 1']);
   const before = arrivals.all.length;
   await page.waitForTimeout(500);
   expect(arrivals.all.slice(before).map(({ name }) => name)).toEqual([]);
