@@ -1,10 +1,9 @@
-import '../www/start/browser.ts';
 import { listIn, signIn } from '../www/libs/ferrun-chat/message-item/list.fixture.ts';
 import { messageOf } from '../www/libs/ferrun-chat/message-item/messages.fixture.ts';
 import { barsOf, filterData } from '../www/libs/ferrun-chat/cards/media/waveform.ts';
 
 signIn();
-const container = document.body.appendChild(document.createElement('div'));
+const container = document.documentElement.appendChild(document.createElement('div'));
 container.style.cssText = 'height: 100vh; overflow: auto';
 const { show, view } = listIn(container);
 const settings = { config: { enableTwemoji: true } };

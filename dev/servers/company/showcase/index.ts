@@ -1,5 +1,5 @@
 // Streams in which every kind of message can be looked at.
-import type { Message, Room } from '../../cloud/rooms.ts';
+import type { Room } from '../../cloud/rooms.ts';
 import { grantFor } from '../cloud.ts';
 import type { Company } from '../company.ts';
 import { hireBot, holidayCard, lunchCard } from './bot.ts';
@@ -20,13 +20,13 @@ export function seedShowcase({ cloud, people }: Company): Showcase {
   const members = [...people.values()].slice(0, 12).map(grantFor);
   hireBot(cloud);
 
-  /** Gives the stage on which the nth member speaks. What is said there is spread over the last hours. */
+  /** Gives the stage on which the nth member speaks. What is said there is spread over the last hour. */
   function stream(name: string, fill: (as: (member: number) => Stage, room: Room) => void): Room {
     const room = cloud.rooms.stream(name, 'PRIVATE', members[0]!);
-    Object.assign(room.record, { generateSystemMessages: false });
+    room.record.generateSystemMessages = false;
     for (const { userId } of members.slice(1)) cloud.rooms.join(room, userId, members[0]!);
     fill((member) => ({ cloud, room, from: members[member % members.length]! }), room);
-    for (const [age, message] of room.messages.toReversed().entries()) backdate(message, (age + 1) * 120_000);
+    backdate(room);
     // The author of the last message, and seven more.
     for (const member of [...room.members.values()].slice(0, 8))
       member.lastReadMessageDate = room.messages.at(-1)!.createdOn;
@@ -35,7 +35,7 @@ export function seedShowcase({ cloud, people }: Company): Showcase {
 
   return {
     press: stream('Press kit', (as, room) => {
-      Object.assign(room.record, { generateSystemMessages: true });
+      room.record.generateSystemMessages = true;
       for (const sample of [samples.photo, samples.PDF, samples.video]) sample(as(1));
     }),
     venue: stream('Launch venue', showVenue),
@@ -43,10 +43,14 @@ export function seedShowcase({ cloud, people }: Company): Showcase {
   };
 }
 
-function backdate(message: Message, age: number): void {
-  const wasEdited = message.modifiedOn !== message.createdOn;
-  message.createdOn = new Date(Date.now() - age).toISOString();
-  message.modifiedOn = wasEdited ? new Date(Date.now() - age + 30_000).toISOString() : message.createdOn;
+/** A message every two minutes, from an hour before the room was made. */
+function backdate({ record, messages }: Room): void {
+  for (const [at, message] of messages.entries()) {
+    const time = Date.parse(record.createdOn) - 3_600_000 + at * 120_000;
+    const wasEdited = message.modifiedOn !== message.createdOn;
+    message.createdOn = new Date(time).toISOString();
+    message.modifiedOn = new Date(wasEdited ? time + 30_000 : time).toISOString();
+  }
 }
 
 function showVenue(as: (member: number) => Stage): void {
@@ -96,6 +100,7 @@ function planLaunch(as: (member: number) => Stage, room: Room): void {
       messageId,
     });
 
+  backdate(room);
   const { createdBy, createdOn, body } = question;
   post(as(1), typeOf('quoted-message'), {
     cite: { messageId: question.messageId, createdBy, createdOn, body },

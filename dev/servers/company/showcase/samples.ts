@@ -44,7 +44,7 @@ export function store({ room, from }: Stage, displayName: string, bytes: Buffer)
 export function share(stage: Stage, displayName: string, bytes: Buffer): Message {
   const { cloud, room, from } = stage;
   const id = store(stage, displayName, bytes);
-  if (Reflect.get(room.record, 'generateSystemMessages')) {
+  if (room.record.generateSystemMessages) {
     const notice = { lookupCode: 'attachment-add', data: [`@${from.userId}`, id] };
     return post({ ...stage, from: { ...from, userId: 'system' } }, typeOf('system-message'), notice);
   }

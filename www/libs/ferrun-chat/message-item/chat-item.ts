@@ -381,8 +381,8 @@ export class ChatItem extends BaseElement {
   protected override firstUpdated(): void {
     if (this.previewMode) return;
     const stop = watchSight(this, this.view?.maincontent, (sight) => {
+      if (sight === 'away' && this.#sight !== 'away') this.options.close();
       this.#sight = sight;
-      if (sight === 'away') this.options.close();
       this.#applyTabOrder();
     });
     this.signal.addEventListener('abort', stop);

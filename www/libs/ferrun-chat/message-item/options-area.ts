@@ -66,7 +66,7 @@ export class OptionsArea {
     if (!inside.some((element) => element.contains(target))) this.close();
   }
 
-  /** Escape closes the newest of the two; the arrows move through the one that has the focus. */
+  /** Enter on the item opens the bar, Escape closes the newest of the two, and the arrows move through the one that has the focus. */
   press(event: KeyboardEvent): void {
     const target = event.target as Element;
     const within = this.#floating().find((element) => element.contains(target));
@@ -74,6 +74,8 @@ export class OptionsArea {
     if (event.key === 'Escape' && this.#floating().length) {
       if (this.state === 'menu') this.toggleMenu();
       else this.close();
+    } else if (event.key === 'Enter' && target.matches('.chat-item')) {
+      this.open();
     } else if (within && step) {
       const buttons = [...within.querySelectorAll<HTMLElement>('button:enabled')];
       buttons.at((buttons.indexOf(target as HTMLElement) + step) % buttons.length)?.focus();

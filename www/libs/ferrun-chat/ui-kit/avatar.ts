@@ -4,6 +4,9 @@ import { BaseElement, define } from '../../elements/base.ts';
 import { rem } from './svg.ts';
 import { getAvatarClassById, getInitials } from './user-util.ts';
 
+/** The ids of one account often begin alike. */
+const endOf = (id = '') => String(Number.parseInt(id.slice(-4), 16));
+
 /** A person's picture over their initials. It is as large as `--avatar` says. */
 export class VxAvatar extends BaseElement {
   static override properties = {
@@ -36,7 +39,7 @@ export class VxAvatar extends BaseElement {
         @error=${() => (this.broken = imgSrc)}
       />`;
     return html`<span
-      class="${getAvatarClassById(this.userId ?? '', true)} ${this.useCxPresence ? 'presence-cx' : ''}"
+      class="${getAvatarClassById(endOf(this.userId), true)} ${this.useCxPresence ? 'presence-cx' : ''}"
       style=${styleMap({ fontSize: size ? rem(size) : undefined })}
       data-presence=${ucPresence ?? nothing}
       aria-hidden="true"

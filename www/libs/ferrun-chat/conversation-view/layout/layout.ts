@@ -9,7 +9,7 @@ import { icon } from '../../ui-kit/svg.ts';
 import { goToLatest, headerSearch } from '../list/modes.ts';
 import { markReadIfSeen } from '../live/reading.ts';
 import { getRemoteText } from '../live/typing.ts';
-import { activateSelectMessagesMode } from '../selection.ts';
+import { activateSelectMessagesMode, deleteMessages } from '../selection.ts';
 import type { View } from '../state.ts';
 import { banners } from './banners.ts';
 import { messageList } from './message-list.ts';
@@ -88,6 +88,14 @@ function footer(view: View) {
     <span role="status">${t('wz_chat.selectedCount', { count: view.messageDeleteList.length })}</span>
     <button type="button" @click=${() => activateSelectMessagesMode(view, false)}>
       ${t('wz_chat.cancel')}
+    </button>
+    <button
+      type="button"
+      class="danger"
+      ?disabled=${!view.messageDeleteList.length || view.isOffline}
+      @click=${() => deleteMessages(view)}
+    >
+      ${t('wz_chat.delete')}
     </button>
   </div>`;
 }

@@ -8,6 +8,7 @@ import { clearFirstUnread } from '../live/reading.ts';
 import { typingNotifier } from '../live/typing.ts';
 import type { View } from '../state.ts';
 import type { Composer } from './composer.ts';
+import { editLastOwnMessage } from './edit-last.ts';
 import { sendTypedMessage } from './send.ts';
 
 /** A text field with the cited message above it: Enter sends, Shift+Enter begins a new line. */
@@ -106,6 +107,7 @@ export class PlainComposer implements Composer {
   };
 
   #pressed = (event: KeyboardEvent): void => {
+    if (event.key === 'ArrowUp' && !this.text) return editLastOwnMessage(this.#view, event);
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
     event.preventDefault();
     this.#send();

@@ -15,8 +15,6 @@ import { editableText, editedBody, limitOf } from './edited-body.ts';
 /** A view has one open editor at most. */
 const openEditors = new WeakMap<ItemView, Editor>();
 
-export const editModeOpen = (view: ItemView): boolean => openEditors.has(view);
-
 interface Session {
   view: ItemView;
   box: HTMLElement;
@@ -66,7 +64,7 @@ export class Editor {
     ended.abort();
     this.#owner.detectChanges();
     if (!hadFocus) return;
-    if (opener instanceof HTMLElement && opener.isContentEditable) opener.focus();
+    if (opener instanceof HTMLElement && opener.matches('textarea, [contenteditable]')) opener.focus();
     else this.#owner.focus();
   }
 
@@ -200,7 +198,7 @@ export class Editor {
     } catch (error) {
       if (signal.aborted) return;
       owner.report('wz_chat.errorSavingEditedMessage', `${source}: Error saving message`, error);
-      if (owner.isConnected && !owner.isReadOnly && !editModeOpen(owner.view!)) void this.open(text);
+      if (owner.isConnected && !owner.isReadOnly && !openEditors.has(owner.view!)) void this.open(text);
     }
     if (!signal.aborted) this.saving = undefined;
     owner.detectChanges();

@@ -82,7 +82,8 @@ export function bar(item: ChatItem, controls: Control[]) {
     role="toolbar"
     aria-label=${t('wz_chat.messageOptions')}
   >
-    ${controls.map((control) => (control === 'reactions' ? quickReactions(item) : button(item, control)))}
+    ${controls.includes('reactions') ? quickReactions(item) : nothing}
+    <div>${controls.map((control) => (control === 'reactions' ? nothing : button(item, control)))}</div>
   </div>`;
 }
 
@@ -101,7 +102,7 @@ function quickReactions(item: ChatItem) {
         ${emoji(reaction, item.hasEmojiPictures)}
       </button>`,
   );
-  return html`${quick}<span class="message-option-emoji-last"></span>`;
+  return html`<div>${quick}<span class="message-option-emoji-last"></span></div>`;
 }
 
 function button(item: ChatItem, control: keyof typeof buttons) {

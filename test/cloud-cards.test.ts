@@ -1,0 +1,180 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Room } from '../dev/servers/cloud/rooms.ts';
+import type { allSamples } from '../dev/servers/company/showcase/index.ts';
+import { typeOf } from '../dev/servers/company/showcase/samples.ts';
+import { useBrowser } from './browser.ts';
+import { assign, chatLibrary } from './chat-library.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany({ showcase: true });
+const browser = useBrowser(company.browserArgs);
+const { open, stream, newStream, grant, addressOf } = chatLibrary(company, browser);
+
+const patient = { dialogVisibleTimeout: 600_000 };
+const adaptive = 'application/vnd.microsoft.card.adaptive';
+const where = (room: Room) => ({ from: 'bob', stream: room.record.name! });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+function streamWith(...samples: (keyof typeof allSamples)[]): Room {
+  const room = newStream();
+  for (const sample of samples) company.servers.actions.postSample({ ...where(room), sample });
+  return room;
+}
+
+test('the bot’s buttons post, open and call their webhooks, and only the platform gets the token', async () => {
+  const { actions, arrivals } = company.servers;
+  const room = streamWith('lunch card');
+  const members = `https://chat.api.dravix.example/2017-09-01/conversations/${room.record.conversationId}/participants`;
+  const buttons = [
+    {
+      action: 'http-post',
+      title: 'Show menu',
+      targetUrl: members,
+      payload: { userId: grant('carla').userId },
+    },
+    { action: 'open-link', title: 'Trick', targetUrl: 'javascript:alert(1)' },
+  ];
+  actions.postRaw({ ...where(room), contentType: typeOf('action-card'), body: { buttons } });
+  const page = await open('ann', room, patient);
+  const draft = page.getByRole('textbox', { name: 'Type a message' });
+  await page.locator('img[data-e2e=action-card-image]').waitFor();
+  await draft.fill('A draft');
+  await page.evaluate('window.opened = []; window.open = (...given) => void opened.push(given.join(" ")); 0');
+
+  await press(page, 'Count me in');
+  await expect.poll(() => room.messages.at(-1)!.body).toBe('I am in for lunch');
+  await press(page, 'Not today');
+  await page.locator('.quote-cite').getByText('Pumpkin curry').waitFor();
+
+  for (const title of ['Call the kitchen', 'The week’s menu', 'Trick']) await press(page, title);
+  await page.getByText('“Trick” is not supported here.').waitFor();
+  await page
+    .locator('ferrun-chat')
+    .evaluate((element) =>
+      element.addEventListener('onActionCardOpenLink', (event) =>
+        (event as CustomEvent<Event>).detail.preventDefault(),
+      ),
+    );
+  await press(page, 'The week’s menu');
+  expect(await page.evaluate('opened')).toEqual([
+    'tel:+49 30 5550 142 _blank noopener,noreferrer',
+    'https://kitchen.example/menu _blank noopener,noreferrer',
+  ]);
+
+  await press(page, 'Yesterday was good');
+  await expect
+    .poll(() => arrivals.of('bot rating').map(({ headers }) => headers?.authorization))
+    .toEqual([undefined]);
+
+  await press(page, 'Show menu');
+  await page.getByRole('dialog').getByText(`POST ${members}`).waitFor();
+  await press(page, 'Cancel');
+
+  // The second order finds the thumb there, and leaves it.
+  const webhook = 'workflow POST /webhooks/:';
+  company.servers.troubles.make({ at: webhook, answer: { status: 401 }, times: 1 });
+  for (const orders of [1, 2]) {
+    await press(page, 'Order the curry');
+    await expect.poll(() => page.getByText('one pumpkin curry').count()).toBe(orders);
+    await page.getByRole('button', { name: 'Thumbs up: 1' }).waitFor();
+  }
+  const [refused, repeated] = arrivals.of(webhook);
+  expect([refused!.status, repeated!.status]).toEqual([401, 200]);
+  expect(repeated!.headers!.authorization).not.toBe(refused!.headers!.authorization);
+  expect(room.members.has(grant('carla').userId)).toBe(false);
+  expect(await draft.evaluate((box) => (box as HTMLTextAreaElement).value ?? box.textContent)).toBe(
+    'A draft',
+  );
+
+  await assign(page, { hostOffline: true });
+  await page.getByRole('button', { name: 'Count me in', disabled: true }).waitFor();
+});
+
+test('one clip plays at a time, a video plays after a failed download, and files keep their names', async () => {
+  const { arrivals, troubles, actions } = company.servers;
+  const room = streamWith('voice clip', 'voicemail', 'spreadsheet', 'large photo');
+  const bytes = 'chat GET /conversations/:/attachments/:';
+  const before = arrivals.of(bytes).length;
+  const page = await open('ann', room, patient);
+  const clip = page.getByRole('group', { name: 'Audio: Voice note.wav' });
+  const voicemail = page.getByRole('group', { name: 'Audio: Voicemail' });
+  // However long the test takes, no clip ends by itself.
+  await page.getByText('This picture is a bit large.').waitFor();
+  await page
+    .locator('app-audio-card')
+    .evaluateAll((cards) => cards.forEach((card) => (Reflect.get(card, 'audio').loop = true)));
+
+  const release = troubles.make({ at: bytes, hold: true, times: 1 });
+  await clip.getByRole('button', { name: 'Play' }).dblclick();
+  await expect.poll(() => arrivals.of(bytes).length).toBe(before + 1);
+  release();
+  await clip.getByRole('button', { name: 'Pause' }).waitFor();
+  await clip.locator('canvas').first().waitFor();
+  await voicemail.getByRole('button', { name: 'Play' }).click();
+  await voicemail.getByRole('button', { name: 'Pause' }).waitFor();
+  await clip.getByRole('button', { name: 'Play' }).waitFor();
+  expect(arrivals.of(bytes).length).toBe(before + 1);
+
+  await press(page, 'Click to expand (3.01 MB)');
+  await page.locator('img[data-image-name="Poster, full size.jpg"]').waitFor();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByText('Launch budget.xlsx').click(),
+  ]);
+  const sheet = [...room.files.values()].find(
+    ({ meta }) => meta.displayName === download.suggestedFilename(),
+  );
+  expect(await readFile(await download.path())).toEqual(sheet?.bytes);
+
+  troubles.make({ at: bytes, answer: { status: 503 }, times: 1 });
+  actions.postSample({ ...where(room), sample: 'video' });
+  const video = page.getByRole('group', { name: 'Video: Teaser.webm' });
+  await video.scrollIntoViewIfNeeded();
+  await video.getByText('The video could not be loaded.').waitFor();
+  await video.locator('video').evaluate((element: HTMLVideoElement) => (element.loop = true));
+  await press(page, 'Play video');
+  await press(page, 'Turn sound off');
+  await video.getByRole('button', { name: 'Turn sound on' }).waitFor();
+
+  const player = await page
+    .locator('app-audio-card')
+    .last()
+    .evaluateHandle((card) => Reflect.get(card, 'audio'));
+  expect(await player.evaluate((audio) => audio.paused)).toBe(false);
+  await assign(page, { conversationId: stream('Press kit').record.conversationId });
+  await page.getByRole('button', { name: 'Picture: View from the venue.jpg' }).locator('img').waitFor();
+  await expect.poll(() => player.evaluate((audio) => audio.paused)).toBe(true);
+});
+
+test('an Adaptive Card is drawn under the page’s policy and changes when it is answered; a changed renderer never runs', async () => {
+  const room = streamWith('holiday card');
+  const link = {
+    type: 'TextRun',
+    text: 'A trap',
+    selectAction: { type: 'Action.OpenUrl', url: 'javascript:alert(1)' },
+  };
+  for (const body of [
+    { type: 'AdaptiveCard', version: '1.4', body: [{ type: 'RichTextBlock', inlines: [link] }] },
+    'no JSON',
+  ])
+    company.servers.actions.postRaw({ ...where(room), contentType: adaptive, body });
+  const fallback = `This message can’t be shown here (${adaptive}).`;
+
+  const page = await open('ann', room);
+  await page.getByText('A trap').waitFor();
+  await page.getByText(fallback).waitFor();
+  await press(page, 'Approve');
+  await page.getByText('Approved by Ann').waitFor();
+  expect(await page.locator('a[href^=javascript], button:text("Decline")').count()).toBe(0);
+  expect(await page.locator('script[src*=adaptivecards]').count()).toBe(1);
+
+  const tampered = await browser.newPage();
+  await tampered.route('**/adaptivecards.min.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: 'window.ran = true' }),
+  );
+  await tampered.goto(addressOf('ann', room));
+  await expect.poll(() => tampered.getByText(fallback).count()).toBe(3);
+  expect(await tampered.evaluate('window.ran')).toBeUndefined();
+});
