@@ -18,6 +18,8 @@ const bench: Bench = async () => {
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: voiceArgs });
   try {
     const page = await browser.newPage({ bypassCSP: true });
+    // The compiler names functions with this, also in those that are sent to the page.
+    await page.addInitScript('window.__name = (named) => named');
     await giveVoice(page, 'ann');
     await page.goto(`http://localhost:${servers.port}/`);
     await page.getByRole('button', { name: 'Accept' }).click();
