@@ -4,11 +4,12 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import type { CallUiEvent } from '../../calls/ui/state.ts';
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
-import { setClass } from '../../core/dom/elements.ts';
+import { ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { slots } from '../../core/slots.ts';
+import { isInputFocused } from '../../core/utils/page.ts';
 import { onKeyboardShowing, setMenuVisiblity } from '../../core/view/menu-visibility.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
@@ -34,6 +35,7 @@ export class CallPages {
   private showsRinging = false;
   /** What the pages have last been laid out for. */
   private layout = '';
+  private isBesideList = false;
 
   constructor(main: MainView) {
     this.main = main;
@@ -139,15 +141,27 @@ export class CallPages {
     const layout = `${hasBanner} ${this.inCall.minimised} ${METRICS.isSplitScreenWithCall()}`;
     if (layout === this.layout) return;
     this.layout = layout;
+    this.keepListInSight(METRICS.isSplitScreenWithCall() && (this.showsRinging || !this.inCall.minimised));
     Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
     Messenger.sendBroadcastMessage({ name: 'resize', fromBanner: true });
   }
 
+  /**
+   * A call takes the place of the pages beside the list, and they wait behind it. One in which the user writes moves
+   * over the list instead, as those do that are opened during the call.
+   */
+  private keepListInSight(isBeside: boolean): void {
+    if (isBeside === this.isBesideList) return;
+    this.isBesideList = isBeside;
+    for (const { page } of this.main.pageStack) {
+      const isWrittenIn = isInputFocused(true) && page.contains(document.activeElement);
+      setClass(page, 'behind-call', isBeside && !isWrittenIn);
+    }
+  }
+
   /** The contacts are open for a call that waits for a number. A press on the banner gives that up. */
   showPickingBanner(): void {
-    const cancel = document.createElement('button');
-    cancel.className = 'picking-banner';
-    cancel.textContent = `${Locale.S.Transfer} – ${Locale.S.Cancel}`;
+    const cancel = ce('button', 'picking-banner', `${Locale.S.Transfer} – ${Locale.S.Cancel}`);
     this.main.controls.banner.replaceChildren(cancel);
   }
 

@@ -98,6 +98,10 @@ export abstract class PageHost extends View {
     if (flushSubPageStack) void this.popPages();
     const shown = this.matchPageFromStack(request);
     const origin = options.origin?.el;
+    if (shown?.page.matches('.behind-call')) {
+      shown.page.classList.remove('behind-call');
+      this.cover();
+    }
     if (shown && shown === this.activePage()) {
       if (origin) setOriginElement(origin);
       return;
@@ -285,7 +289,7 @@ export abstract class PageHost extends View {
 
   /** What lies below the top page, once it has arrived, is neither drawn nor read out and takes no focus. */
   protected cover(): void {
-    const top = this.activePage();
+    const top = this.activePage()?.page.matches('.behind-call') ? undefined : this.activePage();
     const rest = (element: HTMLElement, isCovered: boolean) => {
       element.inert = isCovered;
       setClass(element, 'covered-page', isCovered);

@@ -274,6 +274,10 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
     this.rename.focus();
   }
 
+  toggleParticipants(): void {
+    this.participants?.toggle();
+  }
+
   updateSecureState(): void {
     this.updateInformationStyling();
   }

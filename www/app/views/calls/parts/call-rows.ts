@@ -39,6 +39,8 @@ export class CallRows {
     const rows = entries.map(rowOf).toSorted((a, b) => Number(Boolean(b.type)) - Number(Boolean(a.type)));
     this.list.show(rows);
 
+    this.openLoneConference(before);
+
     const gone = before.filter(({ callV2 }) => !rows.some((row) => row.callV2 === callV2));
     const wasIncoming = gone.some(({ callV2 }) => callV2?.direction === CALL_DIRECTION.INCOMING);
     if (before.length > 1 && wasIncoming) refreshMissedCalls();
@@ -49,7 +51,13 @@ export class CallRows {
     this.primary = primary;
   }
 
-  scrollToPrimary(): void {
+  /** With the screen to itself, a conference shows who takes part, until the user folds them away. */
+  private openLoneConference(before: readonly Row[]): void {
+    const [only, ...others] = this.list.items;
+    if (others.length === 0 && only?.type && only.key !== before[0]?.key) this.list.rowAt(0)?.toggleParticipants();
+  }
+
+  private scrollToPrimary(): void {
     this.list.frame.querySelector('li.primary-call')?.scrollIntoView({ block: 'nearest' });
   }
 
