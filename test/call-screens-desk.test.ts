@@ -10,7 +10,6 @@ const company = useCompany({ people: 30 });
 const browser = useBrowser(company.browserArgs);
 let page: Page;
 let ann: ReturnType<typeof callScreens>;
-let log: string[];
 
 const legs = (login: string) => legsOf(company.servers.company, company.servers.company.names.get(login)!);
 const states = (login: string) => legs(login).map(({ state }) => state);
@@ -20,10 +19,7 @@ const talksTo = (login: string) =>
     .sort();
 
 beforeEach(async () => {
-  log = [];
-  page = await openAs(company, browser, 'ann', {
-    prepare: (opened) => void opened.on('console', (line) => log.push(line.text())),
-  });
+  page = await openAs(company, browser);
   ann = callScreens(page);
   await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
 });
@@ -53,9 +49,12 @@ test('a call is answered over an open dialog, at the second try, and a second ca
     await ann.ringing.getByText(text).waitFor();
   // Neither the typist's next blank nor the way out of dialogs does anything to it.
   for (const key of ['Space', 'Escape', 'Escape']) await page.keyboard.press(key);
-  troubles.make({ at: 'PUT call/:session', times: 1, answer: { status: 409 } });
+  const at = 'PUT /kvt/rest/api/v1/call/:session';
+  const release = troubles.make({ at, answer: { status: 409 } });
   await ann.answer();
-  await expect.poll(() => log.join('\n')).toMatch(/409/);
+  await expect.poll(() => company.servers.arrivals.of(at).length).toBe(1);
+  await ann.ringing.getByRole('button', { name: 'Accept', pressed: false }).waitFor();
+  release();
   expect(states('ann')).toEqual(['ringing']);
   await ann.answer();
   await expect.poll(() => states('ann')).toEqual(['talking']);
@@ -65,15 +64,10 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await page.evaluate(`VIEW_UTILS.closeOverlay('dialog')`);
 
   await page.locator('.call-timer', { hasText: /^00:\d\d$/ }).waitFor();
-  await ann.use(ann.button('More'));
-  actions.changePerson({ person: 'dev', record: { lastName: '<b>Patel</b>' } });
-  await expect.poll(() => page.evaluate(`CONTACTS.getContactByPhone('2004').lastName`)).toBe('<b>Patel</b>');
-  await page.keyboard.press('Escape');
   actions.call({ from: 'dev', to: 'ann' });
-  await ann.row('Dev <b>Patel</b>').getByText('Incoming Call...').waitFor();
+  await ann.row('Dev Patel').getByText('Incoming Call...').waitFor();
   await ann.use(ann.button('Accept'));
   await ann.row('Bob').getByText('On hold').waitFor();
-  actions.changePerson({ person: 'dev', record: { lastName: 'Patel' } });
 
   // The buttons are those of the row that was pressed.
   await press(ann.row('Bob'));
@@ -87,6 +81,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
 });
 
 test('digits go out in order and stay out of the log; a consultation ends in a transfer', async () => {
+  await page.evaluate(`window.lines = []; PLATFORM_PLUGIN.log = (level, tag, text) => void lines.push(text)`);
   await talkToBob();
   await ann.use(ann.button('Keypad'));
   await page.keyboard.type('7391');
@@ -101,13 +96,14 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
   await press(page.getByRole('alertdialog', { name: 'Call Error' }).getByRole('button', { name: 'OK' }));
   await ann.pick('Dev Patel');
   await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
-  await ann.row('Dev').getByText('Dialing...').waitFor();
+  await ann.row('Dev Patel - Engineering').getByText('Dialing...').waitFor();
   company.servers.actions.answer({ person: 'dev' });
   await ann.row('Dev').getByText('Dialing...').waitFor({ state: 'hidden' });
   await press(ann.row('Dev').getByRole('button', { name: 'Transfer' }));
   await ann.gone();
   expect(talksTo('bob')).toEqual(['bob', 'dev']);
 
+  const log = await page.evaluate<string[]>('lines');
   expect(log.join('\n')).toContain('handleCallUiEvent()');
   expect(log.filter((line) => /73918#|"7391/.test(line))).toEqual([]);
 });

@@ -107,6 +107,7 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   const key = (name: string) => pad.getByRole('button', { name, exact: true });
   const field = pad.getByRole('status');
   const shows = (text: string) => expect.poll(() => field.textContent()).toBe(text);
+  await page.evaluate(`PLATFORM_PLUGIN.hasMicPermission = async () => true`);
   await open();
   await press(key('0'));
   await holdDown(key('0'), () => shows('0+'));
@@ -118,7 +119,6 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await press(key('0'));
   await shows('2002');
   await press(pad.getByRole('button', { name: 'Call' }));
-  await press(page.getByRole('dialog').getByText('Desk'));
   await expect.poll(() => legsOf(all, all.names.get('bob')!).map(({ state }) => state)).toEqual(['ringing']);
 
   // A desk phone's call has no screen here, but it can be ended.

@@ -33,7 +33,7 @@ export function callScreens(page: Page) {
     async pick(name: string): Promise<void> {
       await picker.getByRole('textbox').fill(name);
       await press(picker.getByRole('option', { name }).first());
-      await picker.getByRole('heading', { name }).waitFor();
+      await picker.locator('.person-card', { hasText: name }).waitFor();
     },
     /** No call is left on the screen. */
     async gone(): Promise<void> {

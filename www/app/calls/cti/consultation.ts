@@ -47,6 +47,8 @@ function hold(call: CallV2): Source {
 /** The call rings or is answered. Gives its source when only this event has revealed that there is one. */
 export function followConsultation(occurrence: Occurrence, handler: string): Source | undefined {
   const { call, sessionId } = occurrence;
+  // Its start has cleared the contact, and a number that was right from the start brings none back.
+  if (!call.contact && call.updateContacts()) occurrence.lookup.callDataChanged = true;
   if (!call.consultLink) return checkLinkedCall(occurrence);
   if (!call.hasAction(CONSULT)) holdSource(call, `${handler}(${sessionId})`);
   return undefined;

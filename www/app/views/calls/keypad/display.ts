@@ -35,13 +35,19 @@ export class Display {
     if (this.hasCaret) this.show(moveCaret(this.field, to));
   }
 
+  /** What stands before the first change stays as it is. */
+  private redraw(text: string): void {
+    let same = 0;
+    while (same < text.length && text[same] === this.field.text[same]) same++;
+    const added = Array.from(text.slice(same), (character) => ce('span', 'kpd-digit', character));
+    for (const gone of this.digits.splice(same, Infinity, ...added)) gone.remove();
+    this.frame.trailingDigit.before(...added);
+  }
+
   show(field: DialText): void {
     const { display, trailingDigit, caret, back } = this.frame;
     const { text } = field;
-    if (text !== this.field.text) {
-      this.digits = text.split('').map((character) => ce('span', 'kpd-digit', character));
-      display.replaceChildren(...this.digits, trailingDigit);
-    }
+    this.redraw(text);
     this.field = field;
     const next = this.digits[field.caret] ?? trailingDigit;
     next.prepend(caret);

@@ -54,7 +54,8 @@ export class CallRows {
   /** With the screen to itself, a conference shows who takes part, until the user folds them away. */
   private openLoneConference(before: readonly Row[]): void {
     const [only, ...others] = this.list.items;
-    if (others.length === 0 && only?.type && only.key !== before[0]?.key) this.list.rowAt(0)?.toggleParticipants();
+    if (others.length === 0 && only?.type && only.key !== before[0]?.key)
+      this.list.rowAt(0)?.toggleParticipants();
   }
 
   private scrollToPrimary(): void {

@@ -1,0 +1,60 @@
+import { installBrowserHost } from '../www/host/index.ts';
+import { en } from '../www/lang/en.ts';
+import { setUp } from '../www/app/setup.ts';
+import { CALLS } from '../www/app/calls/index.ts';
+import { CallV2 } from '../www/app/calls/model/call.ts';
+import { broadcastCallEvent } from '../www/app/calls/model/events.ts';
+import { createDiv } from '../www/app/core/dom/elements.ts';
+import { kivo } from '../www/app/core/kivo.ts';
+import { Locale } from '../www/app/core/locale.ts';
+import { settings } from '../www/app/core/settings/tree.ts';
+import { pause } from '../www/app/core/utils/waiting.ts';
+import { ViewUtils } from '../www/app/core/view/view-utils.ts';
+import { View } from '../www/app/core/view/view.ts';
+import { MainView } from '../www/app/views/main/main-view.ts';
+
+async function openApp(): Promise<void> {
+  installBrowserHost();
+  setUp();
+  while (!ViewUtils.mainDiv) await pause(5);
+  Object.assign(Locale, en);
+  Object.assign(kivo, { log() {} });
+  settings.fullCTIEnabled = true;
+  new MainView({}, ViewUtils.mainDiv);
+}
+const opened = openApp();
+
+/** Milliseconds from the model's event until the caller's number is laid out. */
+async function ring(): Promise<number> {
+  await opened;
+  const number = String(Date.now());
+  const call = Object.assign(new CallV2(), { state: CALLS.CALL_STATE.RINGING, displayNumber: number });
+  const start = performance.now();
+  CALLS.currentCalls.push(call);
+  broadcastCallEvent('newCall', call);
+  while (document.querySelector<HTMLElement>('.inbound-number')?.innerText !== number) await pause(0);
+  const took = performance.now() - start;
+  CALLS.currentCalls.pop();
+  broadcastCallEvent('callCleared', call);
+  await pause(0);
+  return took;
+}
+
+/** Milliseconds in which a key shows in a field that has that many digits. */
+function pressKey(digits: number): number {
+  const view = View.loadView(
+    'phonekeypad',
+    { dtmf: true, number: '1'.repeat(digits) },
+    createDiv(document.body),
+  );
+  const start = performance.now();
+  view.container.querySelector<HTMLElement>('.kpd-key')!.click();
+  const took = performance.now() - start;
+  if (view.container.querySelectorAll('.kpd-digit').length !== digits + 1)
+    throw new Error('The key is missing');
+  view.unload();
+  return took;
+}
+
+export const stage = { ring, pressKey };
+Object.assign(globalThis, { stage });
