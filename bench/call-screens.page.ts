@@ -30,11 +30,11 @@ async function ring(): Promise<number> {
   const number = String(Date.now());
   const call = Object.assign(new CallV2(), { state: CALLS.CALL_STATE.RINGING, displayNumber: number });
   const start = performance.now();
-  CALLS.currentCalls.push(call);
+  Object.assign(CALLS, { currentCalls: [call] });
   broadcastCallEvent('newCall', call);
   while (document.querySelector<HTMLElement>('.inbound-number')?.innerText !== number) await pause(0);
   const took = performance.now() - start;
-  CALLS.currentCalls.pop();
+  Object.assign(CALLS, { currentCalls: [] });
   broadcastCallEvent('callCleared', call);
   await pause(0);
   return took;

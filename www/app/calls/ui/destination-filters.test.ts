@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { Locale } from '../../core/locale.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHONE } from '../dial/phone.ts';
@@ -22,6 +24,7 @@ function callOn(id: number, state: number, more: object = {}): CallUiEntry {
 }
 
 beforeEach(() => {
+  Object.assign(Locale, en);
   ui.entries = [];
   Object.assign(USER, { account: {}, activeSipPhoneDest: undefined, isTelephonyPresenceEnabled: () => true });
 });

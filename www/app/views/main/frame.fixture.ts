@@ -8,7 +8,9 @@ import { Messenger, type Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import type { JSView } from '../../core/view/view.ts';
+import { setScreens, type JSView } from '../../core/view/view.ts';
+import { screens } from '../../application/screens.ts';
+import { standIns } from '../stand-in.ts';
 import { setUp } from '../../setup.ts';
 import { MainView } from './main-view.ts';
 
@@ -34,7 +36,8 @@ export async function prepareFrame(): Promise<void> {
   while (!ViewUtils.mainDiv) await moments();
   Object.assign(Locale, en);
   Object.assign(kivo, { log() {} });
-  Object.assign(globalThis, { viewprobe, viewstatuses: viewprobe, viewinboundCall: viewprobe });
+  Object.assign(globalThis, { viewprobe, viewstatuses: viewprobe });
+  setScreens({ ...screens, viewinboundCall: viewprobe }, standIns);
   Messenger.addAppMessageListener({
     onMessage: ({ name }) => void (answers.includes(name) && heard.push(name)),
   });

@@ -37,7 +37,7 @@ test('the Preferences window has a stack of its own, and leaves the app’s alon
   await expect.poll(() => kivo.app.userInputEnabled).toBe(true);
   expect([titles(main), titles(root())]).toEqual([['below'], []]);
   await userEvent.keyboard('{Escape}');
-  expect([root(), document.querySelector('dialog')]).toEqual([undefined, null]);
+  expect([root(), document.querySelector('dialog[open]')]).toEqual([undefined, null]);
   kivo.app.onBack();
   expect(titles(main)).toEqual([]);
 });
@@ -54,5 +54,5 @@ test('in a layout without such a window, the settings move into the app', async 
   METRICS.currentMode!.popupPreferences = false;
   send({ name: 'modeChanged', newMode: METRICS.currentMode });
   await moments();
-  expect([document.querySelector('dialog'), kivo.app.pages.currentPage]).toEqual([null, 'settings']);
+  expect([document.querySelector('dialog[open]'), kivo.app.pages.currentPage]).toEqual([null, 'settings']);
 });

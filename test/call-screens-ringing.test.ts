@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { openAs } from './visit.ts';
+import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
+
+const company = useCompany({ softphones: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+/** Keeps the files that are playing over and over in `loops`. */
+const listen = `{
+  const { playSound, stopSound } = kivo;
+  window.loops = new Map();
+  kivo.playSound = (...values) => {
+    const sound = playSound(...values);
+    if (values[3]) loops.set(sound, values[0].replace(/.*\\//, ''));
+    return sound;
+  };
+  kivo.stopSound = (sound) => (loops.delete(sound), stopSound(sound));
+}`;
+
+test('the softphone rings, a second call knocks, and each sound ends with its reason', async () => {
+  const { actions } = company.servers;
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  const ann = callScreens(page);
+  const sounds = (...files: string[]) =>
+    expect.poll(() => page.evaluate('[...loops.values()]')).toEqual(files);
+  await switchSoftphoneOn(page);
+  await page.evaluate(listen);
+
+  actions.call({ from: 'elin', to: 'ann' });
+  await sounds('ringit.wav');
+  actions.hangUp({ person: 'elin' });
+  await sounds();
+
+  actions.call({ from: 'bob', to: 'ann' });
+  await sounds('ringit.wav');
+  await ann.ringing.getByText('Bob Hale - Sales').waitFor();
+  await ann.answer();
+  await ann.button('Keypad').waitFor();
+  await sounds();
+
+  actions.call({ from: 'dev', to: 'ann' });
+  await sounds('call_waiting.wav');
+  await ann.button('Accept').waitFor();
+  await ann.use(ann.button('End Call'));
+  await sounds();
+  await ann.row('Dev').waitFor({ state: 'hidden' });
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+});
