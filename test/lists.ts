@@ -31,6 +31,7 @@ export function listsOf(page: Page) {
       const id = await rowsIn(where).filter({ hasText: name }).first().getAttribute('id');
       await press(where.locator(`.slide-delete-box[aria-describedby="${id}"]`));
     },
+    editingEnded: () => page.locator('.slide-bar.activated').waitFor({ state: 'detached' }),
     done: (where: typeof list) => press(where.getByRole('button', { name: 'Done' })),
   };
 }

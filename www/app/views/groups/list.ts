@@ -89,8 +89,12 @@ class GroupsTab {
         this.query = query;
         this.deleteMode.cancel();
         return this.draw(true);
+      case 'unload':
+        this.isOpen = false;
+        return;
       case GROUPS.CHANGE_MESSAGE:
-        return this.refresh();
+        // By then the page of a group that is gone has left the pane.
+        return void setTimeout(this.refresh);
       case CONTACTS.CHANGE_MESSAGE:
         return void (this.query && this.refresh());
       case 'focusResults':

@@ -25,6 +25,7 @@ import { hasEmptyPane } from '../parts/row-list.ts';
 import { CallHistoryList, type HistorySource } from './list.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { contactActions } from '../../items/person/contact-actions.ts';
+import { CALL_UI_EVENT, CALL_VIEW } from '../../calls/ui/constants.ts';
 
 const [ALL, MISSED, MAILBOX] = [0, 1, 2];
 
@@ -139,8 +140,8 @@ class HistoryPage {
       case 'vmTabBadgeUpdated':
       case 'missedTabBadgeUpdated':
       case 'appForegrounded':
-      case 'callUiEvent':
-        if (message.isIdle && message.view === 'main') this.afterCall.delay(AFTER_CALL);
+      case CALL_UI_EVENT:
+        if (message.isIdle && message.view === CALL_VIEW.MAIN) this.afterCall.delay(AFTER_CALL);
         return this.showBadges();
       case 'updateCallHistoryQuery':
       case 'searchAllQuery':

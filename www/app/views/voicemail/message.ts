@@ -29,6 +29,7 @@ import { RowList } from '../parts/row-list.ts';
 import { MessageLoader, type LoadState } from './message-loader.ts';
 import { PlayerControls, type MessageFrame } from './player.ts';
 import { canSendInEmail, downloadFax, sendInEmail } from './sharing.ts';
+import { CALL_UI_EVENT, CALL_VIEW } from '../../calls/ui/constants.ts';
 
 export interface MessageInit {
   list: readonly VoicemailEntry[];
@@ -207,7 +208,7 @@ class MessagePage {
     if (outcome && !this.view.signal.aborted) autoDismissToast(Locale.S[outcome]);
   }
 
-  private onMessage({ name, type, msg, state, remove }: Message): void {
+  private onMessage({ name, type, msg, state, remove, view: callView }: Message): void {
     const { view, loader } = this;
     if (silencers.includes(name)) return this.player?.pause();
     switch (name) {
@@ -216,6 +217,8 @@ class MessagePage {
       case 'vmListUpdated':
         if (msg?.action !== 'vmDelete' || msg.recordingId !== this.entry.message.recordingID) return;
         return Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+      case CALL_UI_EVENT:
+        return void (type === 'viewChanged' && callView !== CALL_VIEW.MAIN && this.player?.pause());
       case 'hideVoicemail':
         return setClass(this.frame.player, 'hide-voicemail', remove);
       case 'networkStateChanged':

@@ -1,0 +1,153 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { listsOf, refusal } from './lists.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+afterEach(() => company.servers.troubles.end());
+
+async function openContacts(): Promise<[Page, ReturnType<typeof listsOf>]> {
+  const page = await openAs(company, browser, 'ann', { viewport: { width: 1440, height: 900 } });
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+  await page.evaluate('GROUPS.loaded()');
+  const lists = listsOf(page);
+  await lists.go('Contacts');
+  return [page, lists];
+}
+
+test('a group is made, filled, renamed and deleted; each step is refused once, and a second client follows', async () => {
+  const [[page, ann], [, other]] = await Promise.all([openContacts(), openContacts()]);
+  const refuse = (at: string) => company.servers.troubles.make({ at, times: 1, answer: refusal() });
+  const hear = async (text: string) => {
+    await ann.dialog.getByText(text).waitFor();
+    await ann.answer('OK');
+  };
+  const pick = async (...names: string[]) => {
+    for (const name of names) {
+      await ann.pane.getByRole('textbox').fill(name);
+      await press(ann.pane.getByRole('option', { name }));
+    }
+    await press(ann.pane.getByRole('button', { name: 'Done' }));
+  };
+  const members = (lists = ann) =>
+    lists.names(lists.pane).then((names) => names.map((name) => name.split(',')[0]));
+  await expect.poll(() => ann.names()).toEqual(['First aiders', 'Lunch', 'My team']);
+  // The administrator's group can only be read.
+  await ann.pane.getByRole('option', { name: 'Jonas Weber' }).waitFor();
+  expect(await ann.pane.getByRole('button', { name: 'More Button' }).count()).toBe(0);
+
+  await ann.fromListMenu('New Group');
+  const create = ann.pane.getByRole('button', { name: 'Create' });
+  await ann.pane.getByLabel('Group name').fill('Lunch');
+  await press(ann.pane.getByRole('button', { name: 'Add', exact: true }));
+  await page.getByRole('heading', { name: 'Add Participants' }).waitFor();
+  await pick('Dev Patel', 'Bob Hale', 'Kim Tanaka');
+  await press(ann.pane.getByRole('button', { name: /^Remove Kim/ }));
+  await press(create);
+  await hear('Group name already exists');
+  await ann.pane.getByLabel('Group name').fill('<b>Crew</b>');
+  refuse('addCorpContactGroup');
+  await press(create);
+  await hear('An unexpected error');
+  await create.dblclick();
+  await ann.pane.getByRole('heading', { name: '<b>Crew</b>' }).waitFor();
+  await expect.poll(members).toEqual(['Bob Hale', 'Dev Patel']);
+  expect(company.servers.arrivals.of('addCorpContactGroup')).toHaveLength(3);
+  await expect.poll(() => ann.row('Crew').allInnerTexts()).toEqual([expect.stringContaining('2 members')]);
+  await press(other.row('Crew'));
+  await expect.poll(() => members(other)).toEqual(['Bob Hale', 'Dev Patel']);
+
+  for (const isRefused of [true, false]) {
+    if (isRefused) refuse('editCorpContactGroupMembership');
+    await ann.fromPaneMenu('Add Contacts');
+    await page.getByRole('heading', { name: 'Add Contacts' }).waitFor();
+    await pick('Elin Strand');
+    if (isRefused) await hear('An unexpected error');
+    await expect.poll(members).toEqual(['Bob Hale', 'Dev Patel', ...(isRefused ? [] : ['Elin Strand'])]);
+  }
+  for (const isRefused of [true, false]) {
+    if (isRefused) refuse('removeCorpContactGroupMember');
+    await ann.fromPaneMenu('Delete');
+    await ann.mark(ann.pane, /Bob Hale/);
+    await ann.done(ann.pane);
+    await hear('Delete group member?');
+    if (isRefused) await hear('An unexpected error');
+    await ann.editingEnded();
+    await expect.poll(members).toEqual([...(isRefused ? ['Bob Hale'] : []), 'Dev Patel', 'Elin Strand']);
+  }
+  await expect.poll(() => members(other)).toEqual(['Dev Patel', 'Elin Strand']);
+
+  await ann.fromPaneMenu('Rename');
+  await ann.dialog.getByRole('textbox').fill('Zoo');
+  await ann.answer('Save');
+  await other.pane.getByRole('heading', { name: 'Zoo' }).waitFor();
+  await page.getByPlaceholder('Search or Dial').fill('pat');
+  await expect.poll(() => ann.names()).toEqual(['Lunch', 'Zoo']);
+  await page.getByPlaceholder('Search or Dial').fill('');
+  await page.keyboard.press('Escape');
+  await ann.row('My team').waitFor();
+
+  for (const isRefused of [true, false]) {
+    if (isRefused) refuse('removeCorpContactGroup');
+    await ann.fromListMenu('Delete Groups');
+    await ann.mark(ann.list, /Zoo/);
+    if (!isRefused) await ann.mark(ann.list, /Lunch/);
+    expect(await ann.list.locator('.slide-delete-box').count()).toBe(3);
+    await ann.done(ann.list);
+    await hear(isRefused ? 'delete Zoo?' : 'delete Zoo and Lunch?');
+    if (isRefused) await hear('An unexpected error');
+    await ann.editingEnded();
+    if (isRefused) await ann.row('Zoo').waitFor();
+  }
+  for (const lists of [ann, other])
+    await expect.poll(() => lists.names()).toEqual(['First aiders', 'My team']);
+  await other.pane.getByRole('heading', { name: 'First aiders' }).waitFor();
+});
+
+test('a card is there before its full record, follows presence, and shows what was done together', async () => {
+  const [page, ann] = await openContacts();
+  const { actions } = company.servers;
+  const values = () => ann.pane.locator('.detail-value').allInnerTexts();
+  const open = async (name: string) => {
+    await press(ann.row(name));
+    await ann.pane.getByRole('heading', { name }).waitFor();
+  };
+  await ann.tab('Corporate');
+  await page.evaluate(`{
+    const load = CONTACTS.getFullContactById;
+    const held = new Promise((resolve) => (window.release = resolve));
+    CONTACTS.getFullContactById = (id) => held.then(() => load(id));
+  }`);
+  await open('Jonas Weber');
+  await expect.poll(values).toContain('(2) 010');
+  await open('Bob Hale');
+  const bobs = ['2002', '+49305552002', '+4917155510001', 'bob@uc.test', 'bob@uc.test', '1 member'];
+  await expect.poll(() => values().then((all) => all.slice(0, bobs.length))).toEqual(bobs);
+  const line = ann.pane.getByRole('listitem').filter({ hasText: 'Mobile' });
+  await line.focus();
+  await page.evaluate('release()');
+  await ann.pane.getByText('Not in on Fridays').waitFor();
+  expect(await ann.pane.getByText('Head of Support').count()).toBe(0);
+
+  const chat = ann.pane
+    .getByRole('listitem')
+    .filter({ has: page.getByRole('img', { name: /^Start a chat/ }) });
+  await expect.poll(() => chat.getAttribute('class')).not.toContain('inactive');
+  actions.changePerson({ person: 'bob', now: { signedIn: false, message: 'Gone <i>fishing</i>' } });
+  await ann.pane.getByText('Gone <i>fishing</i>').waitFor();
+  await expect.poll(() => chat.getAttribute('class')).toContain('inactive');
+  expect(await line.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  actions.leaveMessage({ from: 'bob', to: 'ann', seconds: 65 });
+  await ann.tab('Activity');
+  await expect.poll(() => ann.pane.locator('.activity-list li').first().innerText()).toContain('(1:05)');
+  const numbers = await ann.pane.locator('.activity-texts > :first-child').allInnerTexts();
+  expect(new Set(numbers)).toEqual(new Set(['2002']));
+
+  await open('Grace Okoro');
+  await ann.pane.getByText('Organisation').waitFor();
+  expect(await ann.pane.innerHTML()).not.toContain('17155510006');
+});

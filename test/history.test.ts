@@ -1,0 +1,230 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { listsOf, refusal } from './lists.ts';
+import { openAs, press } from './visit.ts';
+import { callScreens } from './call-screens.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+afterEach(() => {
+  company.servers.troubles.end();
+  company.servers.actions.setCompany({ voiceMailType: 'Selvane' });
+});
+
+const AUDIO = 'GET /kvt/fs/voicemail/message.mp3';
+
+const account = (login: string) =>
+  accountOf(company.servers.company, company.servers.company.names.get(login)!);
+
+/** Lays an analyser behind whatever plays, and keeps the loudest that it has heard. */
+function listen(): void {
+  const heard = Object.assign(window, { loudest: 0, player: undefined as HTMLMediaElement | undefined });
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    if (this.src.startsWith('blob:') && heard.player !== this) {
+      heard.player = this;
+      const context = new AudioContext();
+      const analyser = context.createAnalyser();
+      context.createMediaElementSource(this).connect(analyser);
+      const samples = new Float32Array(analyser.fftSize);
+      setInterval(() => {
+        analyser.getFloatTimeDomainData(samples);
+        heard.loudest = Math.max(heard.loudest, ...samples);
+      }, 20);
+    }
+    return play.call(this);
+  };
+}
+
+async function open(login: string): Promise<[Page, ReturnType<typeof listsOf>]> {
+  const page = await openAs(company, browser, login, {
+    viewport: { width: 1440, height: 900 },
+    prepare: (opened) => opened.addInitScript(listen),
+  });
+  await expect.poll(() => page.evaluate('MODEL.isLateStartFinished() && CONTACTS.isSyncDone()')).toBe(true);
+  return [page, listsOf(page)];
+}
+
+test('a missed call leaves a message: from the badges to the tone, sought and deleted', async () => {
+  const { actions } = company.servers;
+  Object.assign(account('ann'), { calls: [], voicemail: [] });
+  const [page, ann] = await open('ann');
+  const badge = (name: string) => page.getByRole('tab', { name }).locator('.tab-badge').textContent();
+  actions.call({ from: 'bob', to: 'ann' });
+  await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(1);
+  actions.toMailbox({ person: 'ann' });
+  actions.hangUp({ person: 'bob' });
+  // Long enough not to end while the test looks at it.
+  account('ann').voicemail[0]!.length = 120;
+  await expect.poll(() => page.getByRole('menuitem', { name: 'Phone' }).innerText()).toContain('2');
+
+  await callScreens(page).gone();
+  await ann.go('Phone');
+  await ann.pane.getByRole('heading', { name: 'Bob Hale' }).waitFor();
+  await expect.poll(() => Promise.all([badge('Missed'), badge('Voicemail')])).toEqual(['1', '1']);
+  await ann.tab('Missed');
+  await expect.poll(() => badge('Missed')).toBe('');
+  // The server's "since" includes the call that is listed.
+  await page.evaluate('CALL_LOGS.fetchCallLogs("MISSED")');
+  expect(await ann.names()).toEqual(['Bob Hale']);
+
+  const release = company.servers.troubles.make({ at: AUDIO, hold: true });
+  await ann.tab('Voicemail');
+  await expect.poll(() => company.servers.arrivals.of(AUDIO).length).toBe(1);
+  expect(await ann.list.locator('.unread').count()).toBe(1);
+  release();
+  await press(ann.pane.getByRole('button', { name: 'Play' }));
+  await expect.poll(() => page.evaluate('loudest')).toBeGreaterThan(0.001);
+  await expect.poll(() => badge('Voicemail')).toBe('');
+  await expect.poll(() => ann.list.locator('.unread').count()).toBe(0);
+
+  actions.call({ from: 'dev', to: 'ann' });
+  await expect.poll(() => page.evaluate('player.paused')).toBe(true);
+  actions.hangUp({ person: 'dev' });
+  await callScreens(page).gone();
+  const bar = ann.pane.getByRole('slider');
+  await bar.fill('0.5');
+  await expect.poll(() => page.evaluate('Math.round(player.currentTime)')).toBe(60);
+  await bar.press('ArrowRight');
+  await ann.pane.getByText('1:02').waitFor();
+
+  company.servers.troubles.make({ at: 'deleteQxmMessage', times: 1, answer: refusal() });
+  for (const left of [1, 0]) {
+    await press(ann.pane.getByRole('button', { name: 'Delete' }));
+    await ann.answer('OK');
+    await expect.poll(() => company.servers.arrivals.of('deleteQxmMessage').length).toBe(2 - left);
+    await expect.poll(() => ann.rows().count()).toBe(left);
+  }
+  await ann.list.getByText('No Voicemail messages').waitFor();
+  await ann.pane.waitFor({ state: 'detached' });
+});
+
+test('two quick deletions and a refused one; a second client follows', async () => {
+  const [[page, bob], [otherPage, other]] = await Promise.all([open('bob'), open('bob')]);
+  const { calls } = account('bob');
+  for (const lists of [bob, other]) await lists.go('Phone');
+  const count = (lists = bob) => lists.rows().count();
+  await expect.poll(count).toBe(calls.length);
+  // A client that is still fetching takes that for its answer to a deletion.
+  for (const each of [page, otherPage]) await each.evaluate('CALL_LOGS.fetchAllCallLogs().then(() => {})');
+
+  const deletion = 'POST /kvt/rest/api/v1/me/calllogs/deletelist';
+  company.servers.troubles.make({ at: deletion, times: 1, answer: { status: 502, body: 'No JSON' } });
+  for (const gone of [0, 2]) {
+    await bob.fromListMenu('Delete');
+    for (const _ of [1, 2]) {
+      const left = await count();
+      await bob.mark(bob.list, /./);
+      await expect.poll(count).toBe(left - 1);
+    }
+    await bob.done(bob.list);
+    await bob.answer('OK');
+    await bob.editingEnded();
+    await expect.poll(count).toBe(calls.length - gone);
+  }
+  await expect.poll(() => count(other)).toBe(calls.length - 2);
+
+  // The second comes while the lists are still being compared with the server's.
+  await page.evaluate(`(async () => {
+    for (const { sessionUuid, type } of CALL_LOGS.getAllCallLogs().slice(0, 2)) await CALL_LOGS.deleteCallLogs([sessionUuid], type);
+  })()`);
+  await expect.poll(count).toBe(calls.length - 4);
+  await bob.fromListMenu('Delete All');
+  await bob.answer('OK');
+  await bob.list.getByText('No Call History').waitFor();
+});
+
+test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens the mailbox', async () => {
+  const [page, hugo] = await open('hugo');
+  const { troubles, arrivals } = company.servers;
+  const enter = async (pin: string) => {
+    await hugo.dialog.getByRole('textbox').fill(pin);
+    await hugo.answer('Verify');
+  };
+  await hugo.go('Phone');
+  await hugo.tab('Voicemail');
+  await enter('9999');
+  await hugo.dialog.getByText('Verification failed').waitFor();
+  await hugo.answer('OK');
+  await press(hugo.list.getByRole('button', { name: 'Enter PIN' }));
+  await enter('1234');
+  await expect.poll(() => hugo.rows().count()).toBe(6);
+  expect(account('hugo').info.vmPassword).toBe('1234');
+
+  const before = arrivals.of('getQxmMessages').length;
+  const release = troubles.make({ at: 'getQxmMessages', hold: true });
+  await page.evaluate('void VOICEMAIL.fetchVoiceMailMessages()');
+  await expect.poll(() => arrivals.of('getQxmMessages').length).toBe(before + 1);
+  await page.evaluate(
+    'void (window.verdict = VOICEMAIL.verifyPin("2008", false, "9999").then(() => "passed", () => "refused"))',
+  );
+  release();
+  expect(await page.evaluate('verdict')).toBe('refused');
+
+  // What is no sound says so, and can be tried again.
+  troubles.make({ at: AUDIO, times: 1, answer: { headers: { 'Content-Type': 'text/html' }, body: '<p>' } });
+  await press(hugo.rows().nth(4));
+  await hugo.pane.getByRole('alert').getByText('Voicemail Error:').waitFor();
+  await press(hugo.pane.getByRole('button', { name: 'Refresh' }));
+  await hugo.pane.getByRole('button', { name: 'Play', disabled: false }).waitFor();
+
+  // A forwarded message is read inside the one that holds it.
+  account('hugo').voicemail[4]!.child![0]!.read = 0;
+  await page.evaluate('VOICEMAIL.fetchVoiceMailMessages()');
+  await page.evaluate('VOICEMAIL.markVMAsRead(VOICEMAIL.getVoiceMailMessages()[4].message.child[0])');
+  const stored =
+    'DATASTORE.getVoiceMails().then((all) => [all.length, all[4].message.child[0].read, VOICEMAIL.getVoicemailCount()])';
+  expect(await page.evaluate(stored)).toEqual([6, true, 2]);
+
+  await press(hugo.rows().nth(5));
+  const opened = page.context().waitForEvent('request', (request) => request.url().endsWith('/fax.pdf'));
+  await press(hugo.pane.getByRole('button', { name: 'Download' }));
+  await opened;
+  await page.bringToFront();
+
+  // Safari plays from decoded data, with the same controls.
+  account('hugo').voicemail[3]!.length = 100;
+  await page.evaluate('kivo.platformData.BF = "safari"');
+  await press(hugo.rows().nth(3));
+  await hugo.pane.getByText('1:40').waitFor();
+  await hugo.pane.getByRole('slider').fill('0.6');
+  await press(hugo.pane.getByRole('button', { name: 'Play' }));
+  await hugo.pane.getByText(/^1:(0[1-9]|[1-3]\d)$/).waitFor();
+
+  // Here each mark asks at once.
+  await hugo.fromListMenu('Delete Voicemail');
+  await hugo.mark(hugo.list, /./);
+  await hugo.answer('OK');
+  await expect.poll(() => account('hugo').voicemail.length).toBe(5);
+  await hugo.done(hugo.list);
+  await hugo.editingEnded();
+  await expect.poll(() => hugo.rows().count()).toBe(5);
+});
+
+test('other kinds of mailbox are called, or shown in a frame', async () => {
+  const { actions } = company.servers;
+  actions.setCompany({ voiceMailType: 'Avst' });
+  const [page, elin] = await open('elin');
+  const reopen = async () => {
+    await elin.go('Contacts');
+    await elin.go('Phone');
+    await elin.tab('Voicemail');
+  };
+  await reopen();
+  await elin.list.frameLocator('iframe').getByText('Northlight mailbox').waitFor();
+  expect(await elin.list.locator('iframe').getAttribute('allow')).toBe('microphone https://uc.test');
+  await page.evaluate('settings.voiceMailServer = "javascript://%0Aalert(1)"');
+  await reopen();
+  await elin.list.getByText('Connection failure').waitFor();
+  expect(await elin.list.locator('iframe').count()).toBe(0);
+
+  actions.setCompany({ voiceMailType: 'Embedded' });
+  await expect.poll(() => page.evaluate('USER.account.voiceMailType')).toBe('Embedded');
+  await reopen();
+  await press(elin.list.getByRole('button', { name: 'Call Voicemail' }));
+  await expect.poll(() => company.servers.company.names.get('elin')!.now.phone).toBe('in a call');
+  actions.hangUp({ person: 'elin' });
+});

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { listsOf, refusal } from './lists.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'android', shell: true });
+const browser = useBrowser(company.browserArgs);
+
+test('a colleague goes into the phone’s address book, without the number that she keeps private', async () => {
+  const page = await openAs(company, browser);
+  const ann = listsOf(page);
+  await page.evaluate(
+    'void (PLATFORM_PLUGIN.hasContactsPermission = async () => true, zamPlugin.hasPermissions = () => true)',
+  );
+  await ann.go('Contacts');
+  await ann.row('Lunch').waitFor();
+  await press(ann.row('Lunch'));
+  await ann.pane.getByRole('option', { name: 'Grace Okoro' }).waitFor();
+  await press(ann.pane.getByRole('option', { name: 'Grace Okoro' }));
+  await ann.pane.getByText('Organisation').waitFor();
+  await ann.fromPaneMenu('Add to Personal');
+  const numbers = 'shell.hands.addressBook.entries().at(-1).phoneNumbers.map(({ value }) => value)';
+  await expect.poll(() => page.evaluate(numbers)).toEqual(['2007', '+49305552007']);
+  await press(ann.pane.getByRole('button', { name: 'More Button' }));
+  await page.getByRole('menuitem', { name: 'Add to Personal', disabled: true }).waitFor();
+});
+
+test('groups, calls and messages are there without a server, also after a list has failed', async () => {
+  const page = await openAs(company, browser);
+  const ann = listsOf(page);
+  await expect.poll(() => page.evaluate('MODEL.isLateStartFinished() && CONTACTS.isSyncDone()')).toBe(true);
+  company.servers.troubles.make({ at: 'getCallLogs', answer: refusal() });
+  await ann.go('Phone');
+  await page.evaluate('CALL_LOGS.fetchAllCallLogs(true)');
+  await expect.poll(() => ann.rows().count()).toBe(24);
+  const calls = await ann.names();
+  await ann.fromListMenu('Delete');
+  await press(ann.list.getByRole('button', { name: 'Cancel' }));
+  await ann.tab('Missed');
+  await expect.poll(() => page.evaluate('CALL_LOGS.getCallHistoryCount()')).toBe(0);
+  await ann.tab('Voicemail');
+  await press(ann.rows().first());
+  await ann.pane.getByRole('button', { name: 'Play', disabled: false }).waitFor();
+  await page.evaluate(
+    'SETTINGS.save().then(() => Promise.all([DATASTORE.getAllCallHistory(), DATASTORE.getVoiceMails()])).then(() => {})',
+  );
+
+  company.servers.troubles.make({ cut: true });
+  await page.reload();
+  await expect.poll(() => page.evaluate('globalThis.kivo?.app?.launchedWithoutServer')).toBe(true);
+  await ann.go('Contacts');
+  await expect.poll(() => ann.names()).toEqual(['First aiders', 'Lunch', 'My team']);
+  await ann.row(/Lunch.*5 members/s).waitFor();
+  await ann.go('Phone');
+  await expect.poll(() => ann.names()).toEqual(calls);
+  expect(await page.evaluate('CALL_LOGS.getCallHistoryCount()')).toBe(0);
+  await ann.tab('Voicemail');
+  await expect.poll(() => ann.rows().count()).toBe(6);
+  expect(await ann.list.locator('.unread').count()).toBe(1);
+});

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Locale } from '../../core/locale.ts';
+import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
+import type { CallServerKind } from '../../server/user/account-record.ts';
+import { user } from '../../server/user/state.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { setPeerPrefixes } from '../../store/numbers/peer-prefixes.ts';
+import { en } from '../../../lang/en.ts';
+import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
+import { markMissed, recent, unlisted } from './process.ts';
+import { CallQuery } from './query.ts';
+import { setServerVersion } from '../../server/settings/known-version.ts';
+
+Object.assign(Locale, en);
+const peer = { id: 'cN#1', _searchList: [['8201', true, 'phone']] };
+Object.assign(CONTACTS, { getContactById: (id: string) => (id === peer.id ? peer : null) });
+
+const call = (record: Partial<CallRecord>) => new CallLogItem({ id: '1', type: 'MISSED', ...record });
+const at = (id: string, date: Date, unread = false) => call({ id, date: date.toISOString(), unread });
+const ids = (calls: readonly CallLogItem[]) => calls.map(({ id }) => id).join('');
+
+beforeEach(() => void (user.account = { extensionLength: 4 }));
+
+test.each([
+  ['31 March', new Date(2025, 2, 31, 12), new Date(2025, 0, 1)],
+  ['30 April, two months after a short one', new Date(2025, 3, 30, 23, 59), new Date(2025, 1, 1)],
+  ['1 January', new Date(2025, 0, 1), new Date(2024, 10, 1)],
+])('on %s the history begins at local midnight of the 1st', (_day, now, first) => {
+  const calls = [at('a', new Date(first.getTime() - 1)), at('b', first), call({ id: 'c' }), at('d', now)];
+  expect(ids(recent(calls, now))).toBe('dbc');
+});
+
+test.each([
+  [0, false, 'abc', 'abc'],
+  [2000, false, 'a', 'ab'],
+  [2000, true, 'a', 'b'],
+  [3000, false, '', 'b'],
+])(
+  'counted until %i, watching: %s, the new ones are "%s" and the unread "%s"',
+  (until, isWatching, fresh, unread) => {
+    // The server calls c unread, which the user has seen here.
+    const arrived = [at('a', new Date(3000)), at('b', new Date(2000)), at('c', new Date(1000), true)];
+    const listed = [at('b', new Date(2000), true), at('c', new Date(1000))];
+    expect(ids(markMissed(arrived, listed, until, isWatching))).toBe(fresh);
+    expect(ids(arrived.filter((each) => each.unread))).toBe(unread);
+  },
+);
+
+test('a listed call is not added again, but another leg of its session is', () => {
+  const [listed, leg] = [call({ id: 'a', sessionUuid: 's' }), call({ id: 'b', sessionUuid: 's' })];
+  expect(ids(unlisted([leg, call({ id: 'a' })], [listed]))).toBe('b');
+});
+
+test.each([
+  ['PT5.000S', '(00:05)'],
+  ['PT2M3.000S', '(02:03)'],
+  ['PT1H2M3.000S', '(01:02:03)'],
+  ['PT1H5.000S', '(01:00:05)'],
+  ['PT0.000S', undefined],
+  ['(01:23)', '(01:23)'],
+  [undefined, undefined],
+])('the duration %s is shown as %s', (duration, shown) => {
+  expect(call({ duration }).duration).toBe(shown);
+});
+
+test.each<[CallServerKind, string, CallListType, string, string | undefined, string]>([
+  ['VORLUND_7710', '9.0', 'OUTGOING', '1234', undefined, '-1234'],
+  ['VORLUND_7710', '9.0', 'MISSED', '1234', undefined, '1234'],
+  ['VORLUND_8820', '7.3', 'MISSED', '1234', undefined, '-1234'],
+  ['VORLUND_8820', '7.2', 'MISSED', '1234', undefined, '1234'],
+  ['VORLUND_8820', '9.0', 'MISSED', '-201', peer.id, '8201'],
+  ['VORLUND_8820', '9.0', 'MISSED', '202', peer.id, '-8202'],
+  ['VORLUND_8820', '9.0', 'MISSED', '2020', peer.id, '-2020'],
+  ['VORLUND_8820', '9.0', 'MISSED', '', undefined, ''],
+])(
+  '%s %s: a call %s with "%s" of %s is dialled back as "%s"',
+  (pbxType, version, type, phoneNumber, contactId, dialled) => {
+    user.account.pbxType = pbxType;
+    setServerVersion(version);
+    setPeerPrefixes({ N: '8' });
+    expect(call({ type, phoneNumber, contactId }).getNumber()).toBe(dialled);
+  },
+);
+
+test('having dialled an unpublished number doesn’t tell whose it is', () => {
+  setUnpublished('5550', true);
+  const dialled = call({ type: 'OUTGOING', phoneNumber: '5550', firstName: 'Grace', contactId: peer.id });
+  expect(handOut(dialled)).toMatchObject({ unpublished: true, firstName: '5550', contact: undefined });
+  expect(dialled.firstName).toBe('Grace');
+  expect(new CallQuery('555').matches(call({ phoneNumber: '5550' }))).toBe(false);
+});
+
+test('a call without anything has a name, and is stored with its fields in their order', () => {
+  const stored = storedRecord(call({}));
+  expect(stored.firstName).toBe('Unknown caller');
+  expect(Object.keys(stored).join(' ')).toBe(
+    'id type firstName lastName phoneNumber contactId device duration date time sessionUuid unread companyName',
+  );
+});
+
+test('a search needs every word, and marks the first name only', () => {
+  const found = call({ firstName: 'Mary Anna', lastName: 'Lee', phoneNumber: '2001' });
+  expect(new CallQuery('an lee 200').matches(found)).toBe(true);
+  expect(found.highlightSection).toEqual({ firstName: [{ start: 5, end: 7 }] });
+  expect(new CallQuery('an bob').matches(found)).toBe(false);
+});

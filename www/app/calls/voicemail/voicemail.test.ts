@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { ErrorResponseError } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { user } from '../../server/user/state.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { useDatastore } from '../../store/datastore.ts';
+import { fileTypeOf, secureAddress, shownAddress, transformVoicemailUrl } from './address.ts';
+import { SyncError, syncErrorOf } from './errors.ts';
+import { VOICEMAIL } from './index.ts';
+import { mailbox } from './mailbox.ts';
+import { withNodePrefix, type VoicemailMessage } from './message.ts';
+
+const refusal = (code: string, ...parameter: string[]) =>
+  new ErrorResponseError({ apperror: { code, message: { parameters: { parameter } } } });
+const message = (id: number, read = 0) => ({
+  recordingID: id,
+  receivedDate: new Date(id * 1000).toISOString(),
+  read,
+});
+
+/** What the server answers, in turn; the last one again and again. */
+let answers: unknown[];
+let asked: number;
+let announced: string[];
+let isLoggedIn: boolean;
+
+beforeEach(() => {
+  [answers, asked, announced, isLoggedIn] = [[], 0, [], true];
+  user.account = { contactID: 'c1', voiceMailType: 'Selvane', voiceMailbox: '2001', vmPassword: '1234' };
+  Object.assign(mailbox, { entries: [], unread: 0, error: 0, newest: undefined });
+  useDatastore({ populateVoiceMails: async () => {} } as never);
+  Object.assign(SETTINGS, { isLoggedIn: () => isLoggedIn });
+  Object.assign(CONTACTS, { getContactByPhone: () => null, isObfuscatedNumber: () => false });
+  Object.assign(NOTIFICATIONS, {
+    notifyVoicemail: (fresh: VoicemailMessage[]) =>
+      announced.push(...fresh.map(({ recordingID }) => recordingID)),
+  });
+  Object.assign(SERVICES, {
+    async startVoicemailSession() {
+      const answer = answers[Math.min(asked++, answers.length - 1)];
+      if (!Array.isArray(answer)) throw answer;
+      return answer;
+    },
+  });
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+test('a busy server is asked every ten seconds, one round at a time, until it answers', async () => {
+  answers = [refusal('SYSTEM_BUSY'), refusal('SYSTEM_BUSY'), [message(1)]];
+  expect(await VOICEMAIL.fetchVoiceMailMessages()).toBe(SyncError.SYSTEM_BUSY);
+  void VOICEMAIL.fetchVoiceMailMessages();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(asked).toBe(2);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([asked, VOICEMAIL.getVoicemailCount()]).toEqual([3, 1]);
+});
+
+test('the rounds end when the user signs out', async () => {
+  answers = [refusal('SYSTEM_BUSY')];
+  await VOICEMAIL.fetchVoiceMailMessages();
+  isLoggedIn = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked).toBe(1);
+});
+
+test('a refused PIN is not tried again until one is verified', async () => {
+  answers = [refusal('GENERIC', 'Invalid passcode'), []];
+  await Promise.all([VOICEMAIL.fetchVoiceMailMessages(), VOICEMAIL.fetchVoiceMailMessages()]);
+  await VOICEMAIL.fetchVoiceMailMessages();
+  expect([asked, VOICEMAIL.isVoicemailSetup()]).toEqual([1, false]);
+  await VOICEMAIL.verifyPin('2001', false, '1234');
+  expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
+});
+
+test('only what has come since the first list is announced, oldest first and once', async () => {
+  answers = [[message(1)], [message(3), message(1), message(4, 1), message(2)]];
+  for (const _ of [1, 2, 3]) await VOICEMAIL.fetchVoiceMailMessages();
+  expect(announced).toEqual(['2', '3']);
+});
+
+test.each([
+  [3, 3, 2],
+  [0, -1, -1],
+])('with %i unread, "some" gives %i and one less %i', (count, some, less) => {
+  VOICEMAIL.setVoicemailCount(count);
+  VOICEMAIL.setVoicemailCount(-1);
+  expect(VOICEMAIL.getVoicemailCount()).toBe(some);
+  VOICEMAIL.decrementVoicemailCount();
+  expect(VOICEMAIL.getVoicemailCount()).toBe(less);
+});
+
+test.each([
+  [refusal('GENERIC', 'x', 'Error: MAILBOX LOCKED', 'Invalid passcode'), 'LOCKED'],
+  [refusal('GENERIC', 'Invalid Passcode'), 'PIN'],
+  [refusal('SYSTEM_BUSY', 'Invalid passcode'), 'SYSTEM_BUSY'],
+  [new ErrorResponseError({ apperror: {} }), 'GENERAL'],
+  [undefined, 'GENERAL'],
+])('the failure number %# has its kind', (error, kind) => {
+  expect(SyncError[syncErrorOf(error)]).toBe(kind);
+});
+
+test.each([
+  [
+    'Selvane',
+    'https://h/message.wav?id=7&encoding=gsm610',
+    'https://h/message.mp3?id=7&encoding=mp3',
+    '.mp3',
+  ],
+  ['Selvane', 'https://h/other?id=7&encoding=mp3', 'https://h/other?id=7&encoding=mp3', undefined],
+  ['DUVO', 'https://h/message.wav?id=7', 'https://h/message.wav?id=7', '.mp3'],
+] as const)('%s plays %s from %s', (voiceMailType, given, played, type) => {
+  user.account.voiceMailType = voiceMailType;
+  expect([transformVoicemailUrl(given), fileTypeOf(played)]).toEqual([played, type]);
+});
+
+test('only web addresses are used, over https, and logs see no secret of them', () => {
+  const addresses = ['http://h/fax.pdf', 'javascript://%0Aalert(1)', 'nonsense'];
+  expect(addresses.map(secureAddress)).toEqual(['https://h/fax.pdf', undefined, undefined]);
+  expect(shownAddress('https://ann:pw@h/message.mp3?pin=1234#x')).toBe('https://h/message.mp3');
+});
+
+test.each([
+  ['2001', '82001'],
+  ['8001', '8001'],
+  ['20011', '20011'],
+  ['****', '****'],
+  ['', ''],
+])('on a node with the prefix 8, the caller "%s" is "%s"', (callerID, prefixed) => {
+  expect(withNodePrefix(callerID, '8', 5)).toBe(prefixed);
+});

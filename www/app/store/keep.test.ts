@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { Deferred } from '../core/deferred.ts';
+import { useDatastore } from './datastore.ts';
+import { keep } from './keep.ts';
+
+test('of the states that wait, only the newest is written, also after a save that failed', async () => {
+  const written: unknown[] = [];
+  const first = new Deferred();
+  const replaceValueArray = async (_id: number, items: unknown[]) =>
+    written.push(items) === 1 && first.promise;
+  useDatastore({ getInitPromise: async () => {}, replaceValueArray } as never);
+  const failing = keep('Groups', [1, 2, 3]);
+  await expect.poll(() => written).toHaveLength(1);
+  const later = [keep('Groups', [1, 2]), keep('Groups', [1])];
+  first.reject(new Error('full'));
+  await expect(failing).rejects.toThrow('full');
+  await Promise.all(later);
+  expect(written).toEqual([[1, 2, 3], [1]]);
+});
