@@ -27,7 +27,7 @@ test('the list follows each key, and a card covers it until it is left', async (
   const counts = (text: string) =>
     page.evaluate((typed) => {
       const { CONTACTS } = globalThis as unknown as typeof globals;
-      const first = document.querySelector('.contact-row:not([hidden])');
+      const first = document.querySelector('.contacts .virtual-list .contact-row:not([hidden])');
       return [Number(first?.ariaSetSize), CONTACTS.getContacts(typed).length];
     }, text);
   let typed = '';
