@@ -65,7 +65,7 @@ export abstract class Walkthrough {
     });
     followSwipes(element, (way) => this.goToPage(this.index + way));
     // Nothing below a dialog can be pressed, and a call must be answered.
-    on('showInboundCallPage', () => this.finish(), life.signal);
+    on('overlays', ({ overlays }) => overlays.inboundcall && this.finish(), life.signal);
     this.draw();
   }
 

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { tile } from './tiles.ts';
+import { openAs, press } from './visit.ts';
+import { giveVoice, voiceArgs } from './voice.ts';
+
+const company = useCompany({ people: 20, softphones: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+test('a call ends the tour; the footer mutes it, and switches the softphone and the phone to call with', async () => {
+  const page = await openAs(company, browser, 'ann', { keepsTour: true, prepare: (opened) => giveVoice(opened, 'ann') });
+  const footer = page.getByRole('contentinfo');
+  const calls = callScreens(page);
+  const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
+  await tour.waitFor();
+  await expect.poll(() => page.evaluate('PSP.isPSPReady() && CONTACTS.isSyncDone()')).toBe(true);
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await tour.waitFor({ state: 'detached' });
+  await calls.answer();
+  await press(footer.getByRole('button', { name: 'Mute', disabled: false }));
+  await footer.getByRole('button', { name: 'Mute', pressed: true }).waitFor();
+  // The call has the place of the tiles, which move beside it.
+  await page.getByRole('main').locator(tile(page, 'Carla')).waitFor();
+  await page.waitForTimeout(1500); await page.screenshot({ path: '/tmp/shots/home/call.png' }); //SHOT
+  company.servers.actions.hangUp({ person: 'bob' });
+  await footer.getByRole('button', { name: 'Mute' }).waitFor({ state: 'detached' });
+  await page.locator('.subpage').locator(tile(page, 'Carla')).waitFor();
+
+  await press(footer.getByRole('button', { name: 'Call Using' }));
+  await press(page.getByRole('combobox', { name: 'Call Using' }));
+  await press(page.getByRole('option', { name: /^Desk/ }));
+  await footer.getByRole('button', { name: /: Desk/ }).waitFor();
+  await press(page.getByRole('switch', { name: 'Softphone', checked: true, disabled: false }));
+  await page.getByRole('status').filter({ hasText: 'Disabled' }).waitFor();
+  await page.getByRole('switch', { name: 'Softphone', checked: false, disabled: false }).waitFor();
+  await page.screenshot({ path: '/tmp/shots/home/footer.png' }); //SHOT
+});
