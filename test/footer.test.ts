@@ -4,7 +4,7 @@ import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { tile } from './tiles.ts';
 import { openAs, press } from './visit.ts';
-import { giveVoice, voiceArgs } from './voice.ts';
+import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
 const company = useCompany({ people: 20, softphones: true });
 company.browserArgs.push(...voiceArgs);
@@ -16,7 +16,7 @@ test('a call ends the tour; the footer mutes it, and switches the softphone and 
   const calls = callScreens(page);
   const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
   await tour.waitFor();
-  await expect.poll(() => page.evaluate('PSP.isPSPReady() && CONTACTS.isSyncDone()')).toBe(true);
+  await switchSoftphoneOn(page);
   company.servers.actions.call({ from: 'bob', to: 'ann' });
   await tour.waitFor({ state: 'detached' });
   await calls.answer();

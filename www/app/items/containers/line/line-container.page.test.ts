@@ -154,7 +154,7 @@ test('the menu asks its row when it opens, copies what was selected, and stays a
       each.ariaDisabled ? `(${text(each)})` : text(each),
     );
   await userEvent.click(frame, { button: 'right' });
-  expect(entries()).toEqual(['(Call 2001)', '(Chat)', '(Email)', 'Contact', '(Add to home)', '(Copy)']);
+  expect(entries()).toEqual(['(Call 2001)', '(Chat)', '(Email)', 'Contact', 'Add to home', '(Copy)']);
   await userEvent.keyboard('{Escape}');
   expect(entries()).toEqual([]);
 
