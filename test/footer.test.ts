@@ -11,7 +11,10 @@ company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
 test('a call ends the tour; the footer mutes it, and switches the softphone and the phone to call with', async () => {
-  const page = await openAs(company, browser, 'ann', { keepsTour: true, prepare: (opened) => giveVoice(opened, 'ann') });
+  const page = await openAs(company, browser, 'ann', {
+    keepsTour: true,
+    prepare: (opened) => giveVoice(opened, 'ann'),
+  });
   const footer = page.getByRole('contentinfo');
   const calls = callScreens(page);
   const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
@@ -24,17 +27,15 @@ test('a call ends the tour; the footer mutes it, and switches the softphone and 
   await footer.getByRole('button', { name: 'Mute', pressed: true }).waitFor();
   // The call has the place of the tiles, which move beside it.
   await page.getByRole('main').locator(tile(page, 'Carla')).waitFor();
-  await page.waitForTimeout(1500); await page.screenshot({ path: '/tmp/shots/home/call.png' }); //SHOT
   company.servers.actions.hangUp({ person: 'bob' });
   await footer.getByRole('button', { name: 'Mute' }).waitFor({ state: 'detached' });
   await page.locator('.subpage').locator(tile(page, 'Carla')).waitFor();
 
-  await press(footer.getByRole('button', { name: 'Call Using' }));
+  await press(footer.locator('.headset-on'));
   await press(page.getByRole('combobox', { name: 'Call Using' }));
   await press(page.getByRole('option', { name: /^Desk/ }));
   await footer.getByRole('button', { name: /: Desk/ }).waitFor();
   await press(page.getByRole('switch', { name: 'Softphone', checked: true, disabled: false }));
   await page.getByRole('status').filter({ hasText: 'Disabled' }).waitFor();
   await page.getByRole('switch', { name: 'Softphone', checked: false, disabled: false }).waitFor();
-  await page.screenshot({ path: '/tmp/shots/home/footer.png' }); //SHOT
 });

@@ -152,6 +152,10 @@ test('the server is told of whom the list shows, once it rests', async () => {
       });
   /** Long enough for a frame that nobody should have sent. */
   const rest = () => page.waitForTimeout(700);
+  // Who stood beside the list before is let go.
+  const { name: first } = (await visibleRows())[1]!;
+  await row(first).first().click();
+  await title(first).waitFor();
   await expect.poll(told).not.toEqual([]);
   await rest();
   heard = company.servers.arrivals.all.length;
@@ -171,7 +175,7 @@ test('the server is told of whom the list shows, once it rests', async () => {
   // One message for all the way. The user stays, and so does whose card is open.
   await expect.poll(told).not.toEqual([]);
   await rest();
-  const rows = await page.locator('.contact-row:not([hidden])').count();
+  const rows = await page.locator('.virtual-list .contact-row:not([hidden])').count();
   expect(told()).toEqual([`+${rows} -${rows - 2}`]);
   heard = company.servers.arrivals.all.length;
   await search().fill('carla mendes');
@@ -193,9 +197,11 @@ test('with the keyboard alone, somebody is found, opened and left', async () => 
   await page.keyboard.press('b');
   const active = page.locator('.active-row .line-name');
   await expect.poll(() => active.innerText()).toMatch(/^B/);
-  const first = await active.innerText();
+  // Two may have the same name.
+  const place = () => page.locator('.active-row').getAttribute('aria-posinset');
+  const first = await place();
   await page.keyboard.press('ArrowDown');
-  await expect.poll(() => active.innerText()).not.toBe(first);
+  await expect.poll(place).not.toBe(first);
   const chosen = await active.innerText();
   await page.keyboard.press('Enter');
   await title(chosen).waitFor();

@@ -13,6 +13,7 @@ import { anchorOf, POPUP_W } from './anchor.ts';
 import { isFailure } from './softphone-texts.ts';
 import { UserInteraction } from './user-interaction.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 /** In pixels: without a remote extension, and with one. */
 const [POPUP_H, TALL_POPUP_H] = [160, 230];
@@ -47,8 +48,8 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
 
 /** For a phone that it didn't know at the time, the model has stored no kind. */
 function callUsingType(): unknown {
-  const stored = SETTINGS.get('callUsingType');
-  return stored && stored !== 'undefined' ? stored : PHONE.getDeviceLabel(SETTINGS.get('callUsing'));
+  const stored = settings.callUsingType;
+  return stored && stored !== 'undefined' ? stored : PHONE.getDeviceLabel(settings.callUsing);
 }
 
 function troubleText(): string {

@@ -17,6 +17,7 @@ import { showToast } from '../../widgets/toasts.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { softphoneStateText } from './softphone-texts.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
+import { settings } from '../../core/settings/tree.ts';
 
 export interface UserInteractionOptions {
   /** The control follows the softphone and the phones until this ends. */
@@ -91,7 +92,7 @@ export class UserInteraction {
   async onSoftPhoneToggle(isOn: boolean): Promise<void> {
     if (!PSP.supported() || !PSP.isAudioSupported()) return this.showSoftphone();
     const line = webPage.webRTCSelectedId ?? NO_LINE;
-    if (PSP.isUsingWebPSP()) SETTINGS.set('selectedSipIndex', isOn ? (line >= 0 ? line : ANY_LINE) : NO_LINE);
+    if (PSP.isUsingWebPSP()) settings.selectedSipIndex = isOn ? (line >= 0 ? line : ANY_LINE) : NO_LINE;
     SETTINGS.set(USE_SOFTPHONE, isOn);
     this.isSwitching = true;
     this.softPhoneToggle.enable(false);
@@ -107,7 +108,7 @@ export class UserInteraction {
 
   async setCallUsingDropDown(): Promise<void> {
     const listing = ++this.listings;
-    const dialable = await PHONE.getDialableFrom(true, Boolean(SETTINGS.get('callUsingOverride')));
+    const dialable = await PHONE.getDialableFrom(true, Boolean(settings.callUsingOverride));
     if (listing !== this.listings) return;
     const phones = dialable.filter(isOffered).map((each) => ({
       name: each.clDisplayLabel || each.label || each.number || '',
@@ -141,7 +142,7 @@ function isOffered({ id, deviceType, number, convertedNumber }: Destination): bo
 }
 
 function callWith({ id }: Phone): void {
-  const isOverride = Boolean(SETTINGS.get('callUsingOverride'));
+  const isOverride = Boolean(settings.callUsingOverride);
   LOG.i(TAG, `Calling with ${id}, ${isOverride ? 'whatever the status' : 'in this status'}`);
   PHONE.setCallUsing(id as number, false, isOverride);
 }
