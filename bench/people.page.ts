@@ -4,17 +4,16 @@ import { lists, listTypes } from '../www/app/calls/history/lists.ts';
 import { Messenger } from '../www/app/core/bus.ts';
 import { kivo } from '../www/app/core/kivo.ts';
 import { Locale } from '../www/app/core/locale.ts';
-import { View } from '../www/app/core/view/view.ts';
+import { setScreens, View } from '../www/app/core/view/view.ts';
 import { SERVICES } from '../www/app/server/services/index.ts';
-import { setUp } from '../www/app/setup.ts';
 import { CONTACTS } from '../www/app/store/contacts/index.ts';
 import type { ContactFull } from '../www/app/store/contacts/types.ts';
 import { useDatastore } from '../www/app/store/datastore.ts';
 import { corporate } from '../www/app/store/directory/directory.ts';
 import { GROUPS } from '../www/app/store/groups/index.ts';
 import { en } from '../www/lang/en.ts';
-import { quendar } from '../www/host/quendar.ts';
-import { nativePlugin } from '../www/host/native-plugin.ts';
+import { screens } from '../www/app/application/screens.ts';
+import { defineItems } from '../www/app/items/index.ts';
 
 const frame = document.createElement('div');
 let view: View;
@@ -36,8 +35,10 @@ export const stage = {
   /** The first group has 500 members, the others 20. */
   async fill(people: string, calls: string, groups: number): Promise<void> {
     document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
-    Object.assign(globalThis, { Quendar: quendar, zamPlugin: nativePlugin });
-    setUp();
+    Object.assign(kivo, { app: { pages: {}, setViewDisabled: () => false }, logCheckpoint() {}, log() {} });
+    Messenger.setViewTree(View.sendBroadcastMessage);
+    setScreens(screens);
+    defineItems();
     Object.assign(Locale, en);
     kivo.v = { w: innerWidth, h: innerHeight };
     frame.style.height = `${innerHeight}px`;

@@ -46,7 +46,11 @@ const opened = async () => {
   return cards.splice(0).join();
 };
 const open = (init = {}) => {
-  const view = new JSView('contacts', init, createDiv(document.body, '', ''));
+  const view = new JSView(
+    'contacts',
+    { selectTab: 'corpcontacts', ...init },
+    createDiv(document.body, '', ''),
+  );
   view.container.style.height = '600px';
   return view;
 };
@@ -150,7 +154,7 @@ test('other companies’ people are looked for once their tab is open', async ()
     [[{ ...person('Ann Outside'), isExternal: true } as never], ''],
   ];
   external = -1;
-  document.querySelectorAll<HTMLElement>('[role=tab]')[1]!.click();
+  document.querySelectorAll<HTMLElement>('[role=tab]')[2]!.click();
   for (const [found, text] of outcomes) {
     external = found;
     send({ name: 'extcontacts', type: 'list' });
