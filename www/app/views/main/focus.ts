@@ -15,5 +15,7 @@ export function focusCoveringPage(page: HTMLElement): void {
 /** Where the user was before a page covered it. On phones it could open the keyboard. */
 export function returnFocus(opener: Element | null): void {
   if (!METRICS.STATIC_LAYOUT || document.activeElement !== document.body) return;
+  // The search's panel would spring open.
+  if (opener?.closest('[role=search]')) return;
   if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
 }

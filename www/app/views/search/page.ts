@@ -52,6 +52,8 @@ class SearchPage {
   /** Only the newest search draws. */
   private run = new AbortController();
   private isActive = false;
+  /** What the page behind is filtered by. Told again, it would lose its place. */
+  private told = '';
 
   constructor(view: JSView, hasCancel: boolean) {
     const { SAHint, SearchMoreServer, ClearRecentSearch, Cancel, SearchAll } = Locale.S;
@@ -172,13 +174,17 @@ class SearchPage {
     if (!clear) return;
     this.typing.cancel();
     this.setText('');
+    this.told = '';
     SEARCHES.clearQuery().catch(nullFunc);
     Messenger.postBroadcastMessage({ name: 'searchAllQuery', query: null, reset });
   }
 
   private refresh(): void {
     this.typing.cancel();
-    if (METRICS.STATIC_LAYOUT) Messenger.sendBroadcastMessage({ name: 'searchAllQuery', query: this.text });
+    if (METRICS.STATIC_LAYOUT && this.text !== this.told) {
+      this.told = this.text;
+      Messenger.sendBroadcastMessage({ name: 'searchAllQuery', query: this.text });
+    }
     if (this.isActive) this.search();
   }
 
