@@ -1,0 +1,150 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { setCurrentStatus } from './current.ts';
+import { addStatus } from './list.ts';
+import { forwardsTo, PBX_DEFAULT, TAG, type DynamicStatus } from './record.ts';
+import { getStatusById, statuses } from './state.ts';
+
+// A status that holds while the phone's own line is busy or the computer is locked, and the way back afterwards.
+
+const NONE = -1;
+
+/** Ids of statuses, in the settings: the way back outlives the app. */
+interface Memory {
+  busyState: number;
+  idleState: number;
+  /** The one that was made for calls. */
+  defaultBusyState?: number;
+}
+
+interface Cause {
+  setting: 'nativePhoneBusyState' | 'awayLockedState';
+  /** "returning": the way back has failed, and is tried again. */
+  state: 'off' | 'on' | 'returning';
+}
+
+const phone: Cause = { setting: 'nativePhoneBusyState', state: 'off' };
+const lock: Cause = { setting: 'awayLockedState', state: 'off' };
+
+/** What the latest event of either kind wants. */
+let target: DynamicStatus | null = null;
+let isDeviceLocked = false;
+
+const memoryOf = ({ setting }: Cause): Memory => (settings[setting] ??= { busyState: NONE, idleState: NONE, defaultBusyState: NONE });
+
+export function setNativePhoneBusyStatus(busy: boolean): void {
+  if (!settings.nativePhoneBusy) return;
+  const memory = memoryOf(phone);
+  // That is for the next call.
+  if (memory.busyState === NONE && memory.defaultBusyState === NONE) getPhoneBusyStatus().catch(nullFunc);
+  void follow(phone, busy);
+}
+
+export async function setAwayLockedStatus(locked: boolean): Promise<void> {
+  const memory = memoryOf(lock);
+  const { current } = statuses;
+  if (!current || (locked && memory.busyState === NONE)) return;
+  if (current.id === memory.busyState && memory.idleState === NONE) memory.idleState = current.id;
+  await follow(lock, locked);
+}
+
+async function follow(cause: Cause, isOn: boolean): Promise<void> {
+  const memory = memoryOf(cause);
+  const isNews = isOn !== (cause.state === 'on') || (!isOn && memory.idleState !== NONE);
+  cause.state = isOn ? 'on' : 'off';
+  if (!isNews) return;
+
+  const { current } = statuses;
+  const [busy, idle] = [getStatusById(memory.busyState), getStatusById(memory.idleState)];
+  if (isOn && current && busy && current.id !== busy.id) memory.idleState = current.id!;
+  if (!isOn && (!idle || ![busy?.id, idle.id].includes(current?.id))) {
+    LOG.d(TAG, 'The status was already changed elsewhere');
+    target = null;
+    return forget(memory);
+  }
+  target = isOn ? busy : idle;
+  void SETTINGS.save();
+  await apply(cause);
+}
+
+/** Sets again only for a newer event: two locked computers with different statuses would fight without end. */
+async function apply(cause: Cause): Promise<void> {
+  const memory = memoryOf(cause);
+  try {
+    while (target) {
+      const sent = target;
+      await setCurrentStatus(sent);
+      if (target === sent) target = null;
+    }
+    if (cause.state !== 'on') forget(memory);
+  } catch (error) {
+    LOG.w(TAG, `The status did not follow: ${stringifyError(error)}`);
+    if (cause.state === 'off' && memory.idleState !== NONE) cause.state = 'returning';
+  }
+}
+
+function forget(memory: Memory): void {
+  memory.idleState = NONE;
+  void SETTINGS.save();
+}
+
+export function retryReverts(): void {
+  if (phone.state === 'returning') setNativePhoneBusyStatus(false);
+  if (lock.state === 'returning') void setAwayLockedStatus(false);
+}
+
+/** A new configuration restarts the app also behind a locked screen. Otherwise somebody has started it. */
+export function restoreCauses(): void {
+  if (memoryOf(phone).idleState !== NONE) phone.state = 'on';
+  if (memoryOf(lock).idleState !== NONE && settings.applyingConfig) lock.state = 'on';
+}
+
+export async function revertLeftOverLock(): Promise<void> {
+  if (lock.state !== 'on' && memoryOf(lock).idleState !== NONE) await setAwayLockedStatus(false);
+}
+
+/** The id of the status for calls on the phone's own line, which is made if need be; -1 without one. */
+export async function getPhoneBusyStatus(): Promise<number> {
+  if (!statuses.list.length) return NONE;
+  const memory = memoryOf(phone);
+  if (getStatusById(memory.defaultBusyState)) return memory.defaultBusyState!;
+  memory.defaultBusyState = NONE;
+  const name = Locale.S.CallInitiated;
+  const { id = NONE } = statuses.list.find((status) => status.name === name) ?? (await addBusyStatus(name));
+  memory.defaultBusyState = id;
+  if (memory.busyState === NONE) memory.busyState = id;
+  void SETTINGS.save();
+  return id;
+}
+
+async function addBusyStatus(name: string): Promise<DynamicStatus> {
+  const destinations = await USER.getDestinations();
+  const rings = destinations.find(({ type }) => type === 'PRG') ?? destinations[0];
+  return addStatus({
+    id: 0,
+    callSourceId: 0,
+    numericId: 0,
+    name,
+    alternateName: name,
+    deviceSettings: { deviceSetting: ['DoNotDisturb'] },
+    availabilities: { availability: ['AvailableCall'] },
+    destinationIds: { destinationId: [Number(rings?.id ?? 0)] },
+    forwardList: forwardsTo(PBX_DEFAULT, PBX_DEFAULT),
+  });
+}
+
+export function setDeviceLocked(locked: boolean): void {
+  LOG.d('notification', `setDeviceLocked(${locked})`);
+  isDeviceLocked = locked;
+  if (locked) neighbours.Ferrun?.setDeviceLocked(true);
+}
+
+export function getDeviceLocked(): boolean {
+  return isDeviceLocked;
+}

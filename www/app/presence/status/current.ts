@@ -1,0 +1,76 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { checkHasResult } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { keep } from '../../store/keep.ts';
+import { followChange } from './effects.ts';
+import { refreshMenu } from './list.ts';
+import { StatusQueue } from './queue.ts';
+import { TAG, type DynamicStatus } from './record.ts';
+import { correctForwardStatusDestinations, namesRemoteExtension, reconcileRemoteExtension } from './repair.ts';
+import { replaceInList, statuses } from './state.ts';
+
+/** After so many failures in a row, a server is left alone for so many ms before each further try. */
+const QUICK_TRIES = 3;
+const REST = 180_000;
+
+let attempts = 0;
+const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
+
+export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
+  const status = checkHasResult<DynamicStatus>(await SERVICES.getCurrentStatus());
+  replaceInList(status.id, status);
+  takeCurrent(status);
+  correctForwardStatusDestinations(status.id);
+  if (build.osx) refreshMenu();
+  else Messenger.sendBroadcastMessage({ name: 'refreshStatus' });
+  if (noStore !== true) void keep('CurrentStatus', status);
+  return status;
+}
+
+export function takeCurrent(status: DynamicStatus): void {
+  const before = statuses.current;
+  statuses.current = status;
+  statuses.currentIsKnown.resolve();
+  followChange(status, before);
+}
+
+/** Settles once the server has it and has said so. */
+export function setCurrentStatus(status: DynamicStatus | null | undefined): Promise<void> {
+  if (status?.id) return queue.request(status);
+  LOG.e(TAG, `setCurrentStatus() invalid status: ${JSON.stringify(status)}`);
+  return Promise.reject(new Error('A status without an id cannot be set'));
+}
+
+async function send(status: DynamicStatus): Promise<void> {
+  if (!namesRemoteExtension(status) && attempts++ >= QUICK_TRIES) await pause(REST);
+  await tellServer(status);
+  attempts = 0;
+}
+
+async function tellServer(status: DynamicStatus): Promise<void> {
+  kivo.logCheckpoint(alt.checkpoint.StatusChanged);
+  if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
+  await SERVICES.setCurrentStatus(status.id!);
+  await fetchCurrentStatus();
+}
+
+/** The user has chosen in a Mac's menu, which knows only names. */
+export async function setCurrentStatusTo(name: string): Promise<void> {
+  if (!build.osx) return;
+  const status = statuses.list.find((each) => each.name === name);
+  if (status) await tellServer(status);
+  else kivo.log(`------ setCurrentStatusTo - NO MATCH: ${name}`);
+}
+
+/** The personal message. */
+export async function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
+  kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
+  await SERVICES.SetCurrentStatusIMInlineText(text);
+  return fetchCurrentStatus();
+}

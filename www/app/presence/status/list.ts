@@ -1,0 +1,91 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { getLangCode } from '../../core/utils/texts.ts';
+import { checkHasResult, checkHasResultMember } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { keep } from '../../store/keep.ts';
+import { retryReverts } from './automatic.ts';
+import { ringing, type DynamicStatus } from './record.ts';
+import { replaceInList, statuses } from './state.ts';
+
+/** Those in which the server names its default statuses, each with its countries, the usual one first. */
+const languages = {
+  en: ['US', 'UK', 'GB'],
+  fr: ['FR', 'CA'],
+  de: ['DE'],
+  es: ['ES', 'MX'],
+  da: ['DK'],
+  fi: ['FI'],
+  it: ['IT'],
+  nl: ['NL'],
+  pt: ['PT', 'BR'],
+  sv: ['SE'],
+  nb: ['NO'],
+  zh: ['TW', 'CN'],
+};
+
+/** The server tells of new defaults like of any change, which leads here again: they are asked for once a sync. */
+let hasAskedForDefaults = false;
+
+export function allowDefaults(): void {
+  hasAskedForDefaults = false;
+}
+
+/** Without a good answer the list stays as it is. */
+export async function fetchStatuses(noStore = false): Promise<DynamicStatus[]> {
+  const isAnswered = await askForList().then(() => true, nullFunc);
+  if (ringing(statuses.list[0]).length) {
+    retryReverts();
+    if (noStore !== true) store();
+  } else if (isAnswered && !hasAskedForDefaults) {
+    hasAskedForDefaults = true;
+    SERVICES.createDefaultStatuses(getLangCode(languages)).then(askForList).then(store, nullFunc);
+  }
+  return statuses.list;
+}
+
+async function askForList(): Promise<void> {
+  const list = checkHasResultMember(await SERVICES.getStatuses(), 'status');
+  if (!Array.isArray(list)) throw new TypeError('The statuses are no list');
+  statuses.list = list.filter((status) => typeof status?.id === 'number');
+}
+
+function store(): void {
+  if (build.osx) refreshMenu();
+  void keep('Statuses', statuses.list);
+}
+
+export async function addStatus(status: DynamicStatus): Promise<DynamicStatus> {
+  const added = checkHasResult<DynamicStatus>(await SERVICES.addStatus(status));
+  // The server's word of it may have been faster than its answer.
+  statuses.list = [...statuses.list.filter(({ id }) => id !== added.id), added];
+  store();
+  return added;
+}
+
+export async function updateStatus(status: DynamicStatus): Promise<DynamicStatus> {
+  const saved = checkHasResult<DynamicStatus>(await SERVICES.updateStatus(status));
+  replaceInList(status.id, saved);
+  store();
+  return saved;
+}
+
+export async function removeStatus(id: number): Promise<void> {
+  await SERVICES.removeStatus(id);
+  // It is gone, even if the list can't be had now.
+  statuses.list = statuses.list.filter((status) => status.id !== id);
+  await fetchStatuses();
+}
+
+/** A Mac's shell has them in a menu of its own. */
+interface MenuShell {
+  setPopupMenuOptions?(names: string[], isCurrent: boolean[]): void;
+}
+
+export function refreshMenu(): void {
+  const { list, current } = statuses;
+  (kivo as MenuShell).setPopupMenuOptions?.(list.map(({ name = '' }) => name), list.map(({ id }) => id === current?.id));
+  Messenger.sendBroadcastMessage({ name: 'refreshStatus' });
+}

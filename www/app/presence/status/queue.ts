@@ -1,0 +1,49 @@
+import { Deferred } from '../../core/deferred.ts';
+import type { DynamicStatus } from './record.ts';
+
+interface Request {
+  status: DynamicStatus;
+  done: Deferred;
+}
+
+/** What a request is refused with that a newer one has overtaken. Nothing has gone wrong. */
+export const REPLACED = Object.freeze({ replaced: true });
+
+/** One request is on the wire and one behind it. The last one wins, and each settles. */
+export class StatusQueue {
+  private pending: Request | undefined;
+  private waiting: Request | undefined;
+  private readonly send: (status: DynamicStatus) => Promise<unknown>;
+  private readonly isCurrent: (status: DynamicStatus) => boolean;
+
+  constructor(send: StatusQueue['send'], isCurrent: StatusQueue['isCurrent']) {
+    this.send = send;
+    this.isCurrent = isCurrent;
+  }
+
+  request(status: DynamicStatus): Promise<void> {
+    const { pending, waiting } = this;
+    if (waiting && waiting.status.id === status.id) return waiting.done.promise;
+    waiting?.done.reject(REPLACED);
+    this.waiting = undefined;
+    if (pending && pending.status.id === status.id) return pending.done.promise;
+    const request = { status, done: new Deferred() };
+    if (pending) this.waiting = request;
+    else void this.run(request);
+    return request.done.promise;
+  }
+
+  private async run(request: Request): Promise<void> {
+    this.pending = request;
+    try {
+      await this.send(request.status);
+      request.done.resolve();
+    } catch (error) {
+      request.done.reject(error);
+    }
+    const next = this.waiting;
+    this.pending = this.waiting = undefined;
+    if (next && this.isCurrent(next.status)) next.done.resolve();
+    else if (next) void this.run(next);
+  }
+}

@@ -1,0 +1,42 @@
+import { nullFunc } from '../../core/namespace.ts';
+import { bareNumber } from '../../server/user/device-texts.ts';
+import { oneNumberServiceActive } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { updateStatus } from './list.ts';
+import { PBX_DEFAULT, type DynamicStatus, type Forward } from './record.ts';
+import { statuses } from './state.ts';
+
+/** Calls can't be forwarded to a phone that rings together with the others. Without an id, all statuses are looked at. */
+export function correctForwardStatusDestinations(id?: number): void {
+  USER.getDestinations().then(() => {
+    if (!USER.accountHasMDUG()) return;
+    for (const status of statuses.list) if (id === undefined || status.id === id) correctForwards(status);
+  }, nullFunc);
+}
+
+function correctForwards(status: DynamicStatus): void {
+  const forwards = status.forwardList?.forward ?? [];
+  const isWrong = ({ destinationId }: Forward) => USER.isDestinationMDUG(destinationId);
+  if (status.isEditable === false || forwards.length < 2 || !forwards.some(isWrong)) return;
+  status.forwardList = { forward: forwards.map((each) => (isWrong(each) ? { ...each, destinationId: PBX_DEFAULT } : each)) };
+  updateStatus(status).catch(nullFunc);
+}
+
+export function namesRemoteExtension({ selectedRemoteExtension }: DynamicStatus): boolean {
+  return oneNumberServiceActive() && Boolean(selectedRemoteExtension && USER.fetchTerminalData().remoteExtensionList);
+}
+
+/** A number may have become one of the terminal's own since the status was saved, or have ceased to be. */
+export async function reconcileRemoteExtension(status: DynamicStatus): Promise<void> {
+  const wanted = status.selectedRemoteExtension;
+  const found = USER.destinations?.find(
+    ({ number, convertedNumber }) => bareNumber(number) === bareNumber(wanted) || convertedNumber === wanted,
+  );
+  const remote = found?.remoteExtension ? found : undefined;
+  const listed = USER.fetchTerminalData().remoteExtensionList?.find((each) => each === wanted || each === remote?.convertedNumber);
+  if (listed && status.userDefinedRE) {
+    await updateStatus({ ...status, userDefinedRE: false, selectedRemoteExtension: listed });
+  } else if (!listed && remote) {
+    await updateStatus({ ...status, userDefinedRE: true, selectedRemoteExtension: bareNumber(remote.number) });
+  }
+}

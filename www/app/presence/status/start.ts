@@ -1,0 +1,41 @@
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { restoreCauses, revertLeftOverLock } from './automatic.ts';
+import { fetchCalCredentials, loadCalCredentials } from './calendar.ts';
+import { fetchCurrentStatus, takeCurrent } from './current.ts';
+import { allowDefaults, fetchStatuses, refreshMenu } from './list.ts';
+import { correctForwardStatusDestinations } from './repair.ts';
+import { statuses } from './state.ts';
+
+/** From the device; the server is asked only for what that lacks. */
+export async function onStart(): Promise<void> {
+  restoreCauses();
+  try {
+    // A calendar that doesn't answer keeps nobody from their statuses.
+    await loadCalCredentials().catch(nullFunc);
+    statuses.list = await STORAGE.getStatuses().catch(() => fetchStatuses());
+    correctForwardStatusDestinations();
+    const current = await STORAGE.getCurrentStatus().catch(nullFunc);
+    if (current) takeCurrent(current);
+    else await fetchCurrentStatus();
+  } finally {
+    if (isMinServer('9.3')) SETTINGS.fetchAdminSettings().catch(nullFunc);
+  }
+}
+
+export async function startSync(): Promise<void> {
+  LOG.i('SYNC', 'statusModel sync START');
+  allowDefaults();
+  try {
+    await fetchStatuses();
+    await fetchCurrentStatus();
+    await revertLeftOverLock();
+    await fetchCalCredentials();
+    LOG.i('SYNC', 'statusModel sync COMPLETED');
+  } finally {
+    refreshMenu();
+  }
+}
