@@ -1,3 +1,5 @@
+import { PHOTO } from './store/photo.ts';
+import { STATUS } from './presence/status/index.ts';
 import { bridge } from './core/bridge/index.ts';
 import { CHATMODEL } from './chat/index.ts';
 import { NOTIFICATIONS } from './device/notices/index.ts';
@@ -130,6 +132,8 @@ export const globals = {
   PHONE_CACHE,
   IMAGE_CACHE,
   PRESENCE,
+  STATUS,
+  PHOTO,
   CALLS,
   PHONE,
   PHONE_UI,

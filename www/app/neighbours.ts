@@ -7,39 +7,6 @@ import type { Engine } from './softphone/front/engine.ts';
 import type { Destination } from './server/user/destination-record.ts';
 import type { ChatContent } from './items/chat/chat-content.ts';
 
-/** How the server reads the user's calendar. */
-export interface CalendarCredentials {
-  calserverType?: 'Google' | 'MSExchange';
-  googleCalendarId?: string;
-  primaryEmailAddr?: string;
-  credValid?: boolean;
-  /** 1: the calendar changes the status, and the user sees what it says of them. */
-  calstatusEnabled?: number | boolean;
-  advisoryEnabled?: number | boolean;
-}
-
-/** A status as the server keeps it: which phones ring, and where other calls go. */
-export interface UserStatus {
-  id?: number;
-  name?: string;
-  /** The phone that it calls with. A Kolbrek server keeps that in the description. */
-  callSourceId?: unknown;
-  description?: string;
-  /** The number that those who are called see. */
-  cliNumber?: string;
-  imStatus?: string;
-  availabilities?: { availability?: readonly string[] };
-  destinationIds?: { destinationId?: readonly number[] };
-  forwardList?: { forward?: readonly { id?: unknown; number?: string }[] };
-  /** The device that rings, or "ALL", and the name under which it is shown. */
-  unconditionalCtiDeviceId?: string | undefined;
-  logOffDeviceLabel?: string | undefined;
-  destinationNumber?: string;
-  selectedRemoteExtension?: string | undefined;
-  /** The remote extension is one that the user added. */
-  userDefinedRE?: boolean;
-}
-
 export interface MediaDevice {
   ID: string;
   Name?: string;
@@ -133,6 +100,13 @@ export interface Neighbours {
     /** The keystore's entry for the cloud chat. */
     readonly CONVERSATION_SETTINGS_KEY: string;
     loadConversationSettings(): unknown;
+    isSubscribedToPush(): boolean;
+    subscribeToPush(): Promise<unknown>;
+    unsubscribeFromPush(): Promise<unknown>;
+    setDeviceLocked(locked: boolean): void;
+    /** The user's picture on the platform. */
+    updateAvatar(picture: Uint8Array<ArrayBuffer>): Promise<unknown>;
+    deleteAvatar(): Promise<unknown>;
   } | null;
   /** Finds out that a call of the server's and one of the softphone's are the same, and makes them one. */
   CALL_MERGE: {
@@ -168,6 +142,7 @@ export interface Neighbours {
   PSP_HANDLER: { init(): void } | null;
   PUSH_HANDLER: {
     updateServerSettings(): void;
+    readonly ferrunPushSetupDeferred: { state: string };
     onWspConnected(connected: boolean): void;
     /** Takes the token by which the server reaches the device. */
     pushCallback?(token: object): void;
@@ -176,33 +151,15 @@ export interface Neighbours {
     /** Apple's second way to wake a softphone. */
     isAppleVoipV2(): boolean;
   } | null;
-  STATUS: {
-    setCurrentStatus(status: UserStatus): Promise<unknown>;
-    isAvailableVideo(): boolean;
-    setNativePhoneBusyStatus(inUse: boolean): void;
-    onStart(clean?: boolean): Promise<unknown>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    setCurrentStatusTo(id: number): unknown;
-    getDeviceLocked(): boolean;
-    /** The user doesn't want to be disturbed. */
-    isDND(): boolean;
-    getCalCredentials(): CalendarCredentials | undefined;
-    updateCalFeatureAccess(access: Record<string, unknown>): void;
-    getCurrentStatus(): UserStatus | undefined;
-    getStatuses(): readonly UserStatus[];
-    /** The device's copy may stay as it is. */
-    fetchStatuses(withoutStoring?: boolean): Promise<unknown>;
-    fetchCurrentStatus(): Promise<UserStatus | undefined>;
-    fetchCalCredentials(): Promise<unknown>;
-    updateStatus(status: UserStatus): Promise<unknown>;
-    /** Sets anew what depends on the device: locked, busy. */
-    connected(): void;
-  } | null;
   RINGGROUP: {
     getGroups(force: false, noPromise: true): readonly { groupNumber: string; groupName: string }[];
     startSync(): Promise<unknown>;
     /** False for a user who is away in every group. */
     globalToggle(): boolean | undefined;
+    /** One kind of call server answers with its only group. */
+    getGroups(force: boolean): Promise<{ globalGroupPresenceControl?: string; number?: string } | undefined>;
+    switchGlobal(): Promise<unknown>;
+    updatePresenceForTN8820(isPresent: boolean, number: string, group: string): Promise<unknown>;
   } | null;
   /** Cameras, microphones and speakers. */
   AVDEVICEMODEL: {
@@ -241,6 +198,8 @@ export interface Neighbours {
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
     getSchedules(force: boolean): Promise<unknown>;
+    /** Without asking anybody. */
+    heldSchedules(): readonly { statusId?: unknown }[];
   } | null;
   DAVAVA: {
     readonly CHANNEL_MEMBER: string;
@@ -270,6 +229,7 @@ export interface Neighbours {
     isEnabled(): boolean;
     /** Channels and meetings run in the service's web pages, not in native views. */
     useJsSdk(): boolean;
+    uploadUserProfilePicture(dataUrl: string): unknown;
     onChannelInvite: Notified;
     onChannelDelete: Notified;
     removeUserFromChannelLocally(id: string): void;
@@ -372,8 +332,6 @@ export interface Neighbours {
     reconfigureComponent(isActivated: boolean): void;
     launchNetworkHelper(): void;
   } | null;
-  /** Pictures for people and channels, as data addresses. */
-  PHOTO: { take(): Promise<string>; select(): Promise<string> } | null;
 }
 
 export const neighbours: Neighbours = {
@@ -383,7 +341,6 @@ export const neighbours: Neighbours = {
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
   PUSH_HANDLER: null,
-  STATUS: null,
   RINGGROUP: null,
   AVDEVICEMODEL: null,
   WHITELIST: null,
@@ -400,5 +357,4 @@ export const neighbours: Neighbours = {
   WZ_CHAT_VIEW: null,
   SELF_DEPLOYMENT: null,
   RAYBAUM: null,
-  PHOTO: null,
 };

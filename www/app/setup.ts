@@ -1,3 +1,5 @@
+import { UserContainer } from './views/user/user-container.ts';
+import { defineContainer } from './items/registry.ts';
 import { connectFloors } from './application/floors.ts';
 import { App } from './application/app.ts';
 import { bridge } from './core/bridge/index.ts';
@@ -34,6 +36,7 @@ export function setUp(): void {
     (initMsg, container, parent) => new ViewRoot(initMsg!, container, parent!),
   );
   defineItems();
+  defineContainer('USER', { UserContainer });
   on('davava-change', onChannelChange);
   kivo.app = new App();
   publishGlobals();

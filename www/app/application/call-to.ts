@@ -1,4 +1,4 @@
-import { neighbours } from '../neighbours.ts';
+import { STATUS } from '../presence/status/index.ts';
 import { PHONE_UI } from '../calls/dial/phone-ui.ts';
 import { MODEL } from './model/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -63,11 +63,10 @@ export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
     App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad', msg: { number } });
     return true;
   }
-  const { STATUS } = neighbours;
   const isLoggedIn = app.alreadyLoggedIn && MODEL.isStarted();
   LOG.i('phone', `handleCallToRequest (direct), logged in: ${isLoggedIn}, uiMode: ${uiMode}`);
   // Nobody is there to speak.
-  if (!number || STATUS?.getDeviceLocked()) return true;
+  if (!number || STATUS.getDeviceLocked()) return true;
   if (!isLoggedIn && isDesktop) return false;
   const isSoftphoneWanted = USER.isPspEnabled() && SETTINGS.get('general.use_softphone');
   const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;

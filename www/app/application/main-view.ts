@@ -1,5 +1,6 @@
+import { reportException } from '../core/namespace.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
-import { neighbours } from '../neighbours.ts';
+import { STATUS } from '../presence/status/index.ts';
 import { dialogBase } from '../widgets/dialog-base.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
@@ -37,7 +38,7 @@ export function showMainView(): void {
 export function installNativeMenu(app: App): void {
   app.nativeMenuItemHandlers[PREFERENCES] = showPreferences;
   kivo.onNativeMenuItem = (id) => app.onNativeMenuItem(id);
-  kivo.onPopupMenuOptionState = (id) => void neighbours.STATUS?.setCurrentStatusTo(id);
+  kivo.onPopupMenuOptionState = (name) => void STATUS.setCurrentStatusTo(name).catch(reportException);
 }
 
 function showPreferences(): void {

@@ -27,5 +27,5 @@ export interface AppMembers {
 
   onNativeMenuItem?: (id: number) => void;
   /** The user has chosen a status in the Mac's menu. */
-  onPopupMenuOptionState?: (statusId: number) => void;
+  onPopupMenuOptionState?: (name: string) => void;
 }

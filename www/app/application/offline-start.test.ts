@@ -1,3 +1,4 @@
+import { playModels } from './models.fixture.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../server/settings/device.fixture.ts';
 
@@ -32,7 +33,7 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers());
 
 test('models that fail, and one that is not done yet, keep nobody from the main view', async () => {
-  Object.assign(app.neighbours, {
+  await playModels({
     DAVAVA: { onStart: async () => {} },
     MEET_MODEL: { onStart: () => Promise.reject(new Error('The service is off')) },
     STATUS: { onStart: () => JSON.parse('?') },

@@ -1,6 +1,7 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
+import { STATUS } from '../presence/status/index.ts';
 import { CALLS } from '../calls/index.ts';
 import { PHONE } from '../calls/dial/phone.ts';
 import { handlePushMessage } from './model/dispatch.ts';
@@ -69,11 +70,11 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { STATUS, SCHEDULES } = neighbours;
+  const { SCHEDULES } = neighbours;
   const { DAVAVA, MEET_MODEL } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
-    attempt('statuses', () => STATUS?.onStart(false)),
+    attempt('statuses', () => STATUS.onStart()),
     attempt('groups', () => GROUPS.onStart(false)),
     attempt('chats', () => CHATMODEL.onStart(false)),
     attempt('voicemail', () => VOICEMAIL.onStart(false)),

@@ -1,4 +1,5 @@
 import { neighbours } from '../neighbours.ts';
+import { STATUS } from '../presence/status/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { USER } from '../server/user/index.ts';
 import { build } from '../core/build.ts';
@@ -73,10 +74,10 @@ async function isServerSlow(): Promise<boolean> {
 }
 
 function steps(throttle: boolean): Step[] {
-  const { STATUS, LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, DAVAVA, MEET_MODEL } = neighbours;
+  const { LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, DAVAVA, MEET_MODEL } = neighbours;
   return [
     { method: SETTINGS.startSync },
-    { method: async () => STATUS?.startSync() },
+    { method: async () => STATUS.startSync() },
     { method: async () => GROUPS.startSync(throttle) },
     { method: async () => LOCATIONS?.startSync() },
     { method: async () => SCHEDULES?.startSync() },

@@ -1,3 +1,6 @@
+import { viewmanageStatus } from '../views/status/manage.ts';
+import { viewcreatestatus } from '../views/status/editor.ts';
+import { viewstatuses } from '../views/status/list.ts';
 import { viewquillo } from '../views/chat/messages.ts';
 import { viewnewChat } from '../views/chat/conversation/index.ts';
 import { viewchat } from '../views/chat/list/index.ts';
@@ -68,6 +71,9 @@ export const screens = {
   viewphonevoicemail,
   viewphonecallhistory,
   viewlogin,
+  viewstatuses,
+  viewcreatestatus,
+  viewmanageStatus,
   viewheadermain,
 };
 

@@ -44,6 +44,8 @@ export const slots = {
   HOTKEY: null as HotkeyService | null,
   HEADSET: null as Headset | null,
   DAVAVA_BRIDGE: null as { meetCallback(meetId?: string, action?: string): void } | null,
+  /** A camera where the shell has none of its own. Gives a data address. */
+  TAKE_PHOTO: null as { run(): Promise<string> } | null,
   /** The listener of a page that talks to a frame in it. */
   handler: null as ((event: MessageEvent) => void) | null,
   /** Runs in place of `DATASTORE_IDB` where the object store is not sound. */

@@ -7,6 +7,7 @@ import type { MeetContainer } from './containers/line/meet-container.ts';
 import type { SearchContainer } from './containers/line/search-container.ts';
 import type { ContactInformation } from './person/contact-information-content.ts';
 import type { PresenceRequest } from './person/white-list-content.ts';
+import type { UserContainer } from '../views/user/user-container.ts';
 import type { ItemOptions, Person } from './records.ts';
 import type { CallRow } from './calls/call-content.ts';
 import type { GroupRecord } from './groups/group-content.ts';
@@ -42,6 +43,7 @@ export interface ContainerClasses {
   LINE: LineContainer;
   MEET: MeetContainer;
   SEARCH: SearchContainer;
+  USER: UserContainer;
   SHORTCUT: ShortcutContainer;
 }
 

@@ -1,9 +1,9 @@
+import { facts } from '../core/facts.ts';
 import '../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../lang/en.ts';
 import { Locale } from '../core/locale.ts';
-import { neighbours } from '../neighbours.ts';
 import { createNotificationDialog, createPickupCallNotifiDialog, NotificationDialog } from './banners.ts';
 import { dialogBase } from './dialog-base.ts';
 
@@ -44,10 +44,10 @@ test('an offer stays until it ends; dismissed twice, it goes once', () => {
 });
 
 test('nothing comes to who does not want to be disturbed', () => {
-  neighbours.STATUS = { isDND: () => true } as typeof neighbours.STATUS;
+  facts.isDND = () => true;
   createNotificationDialog({ title: 'Meeting' });
   expect(createPickupCallNotifiDialog({ title: 'Pick up' })).toBeUndefined();
-  neighbours.STATUS = null;
+  facts.isDND = () => false;
 });
 
 test('its buttons work over an open dialog', async () => {

@@ -1,4 +1,4 @@
-import { neighbours } from '../neighbours.ts';
+import { facts } from '../core/facts.ts';
 import { Messenger } from '../core/bus.ts';
 import { ce, createDiv, setClass } from '../core/dom/elements.ts';
 import { handleClick } from '../core/dom/events.ts';
@@ -35,7 +35,7 @@ function showNext(): void {
 }
 
 function enqueue<Banner extends NotificationDialog>(make: () => Banner): Banner | undefined {
-  if (neighbours.STATUS?.isDND()) return undefined;
+  if (facts.isDND()) return undefined;
   const banner = make();
   queue = [...queue, banner];
   showNext();

@@ -1,10 +1,10 @@
+import { facts } from '../core/facts.ts';
 import { build } from '../core/build.ts';
 import { ce, createDiv, setClass } from '../core/dom/elements.ts';
 import { Locale } from '../core/locale.ts';
 import { scrolling } from '../core/dom/scrolling.ts';
 import { slots } from '../core/slots.ts';
 import { sortStatusesAlphabetically } from '../core/utils/names.ts';
-import { neighbours } from '../neighbours.ts';
 import type { button } from './button.ts';
 import { Chooser } from './chooser.ts';
 import { DialogForm } from './dialog-form.ts';
@@ -56,7 +56,7 @@ export abstract class DialogLists extends DialogForm {
     const chooser = this.addList(block, 'dlg-option dlg-width-constrained', items);
     if (options.dialogName === Locale.S.Availability) {
       sortStatusesAlphabetically(items as { name?: string }[]);
-      const current = neighbours.STATUS?.getCurrentStatus()?.id;
+      const current = facts.currentStatusId();
       index = items.findIndex((item) => current !== undefined && (item as { id?: unknown }).id === current);
     }
     chooser.itemRenderFunc = renderItem;

@@ -1,3 +1,4 @@
+import { facts } from '../core/facts.ts';
 import '../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -5,7 +6,6 @@ import { ce } from '../core/dom/elements.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { activeOverlays, closeOverlay } from '../core/view/overlays.ts';
-import { neighbours } from '../neighbours.ts';
 import { en } from '../../lang/en.ts';
 import { dialogBase } from './dialog-base.ts';
 import { choiceListDialog, InfoDialog, OptionsDialog } from './dialogs.ts';
@@ -118,7 +118,7 @@ test('an empty list leaves the Cancel button; a second list answers for itself',
 });
 
 test('statuses come sorted, with the current one marked', () => {
-  neighbours.STATUS = { getCurrentStatus: () => ({ id: 2 }) } as typeof neighbours.STATUS;
+  facts.currentStatusId = () => 2;
   const items = [
     { id: 1, name: 'Working' },
     { id: 2, name: 'At home' },
@@ -134,7 +134,6 @@ test('statuses come sorted, with the current one marked', () => {
     Locale.S.ManageStatus,
   ]);
   expect([chooser.isSelected(0), chooser.index, heard.mock.calls]).toEqual([true, 0, []]);
-  neighbours.STATUS = null;
 });
 
 test('dialogs lie one over the other; Escape takes the newest', async () => {

@@ -4,6 +4,7 @@ import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { editDestinations } from '../../server/settings/destinations.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -70,9 +71,8 @@ function followCallThrough(before: string, now: string): void {
 
 /** The current status may ring a remote extension that has gone: a phone of the same number takes its place. */
 async function repairStatus(extensions: string[]): Promise<void> {
-  const { STATUS } = neighbours;
-  await STATUS?.fetchCurrentStatus();
-  const status = STATUS?.getCurrentStatus();
+  await STATUS.fetchCurrentStatus();
+  const status = STATUS.getCurrentStatus();
   const selected = status?.selectedRemoteExtension;
   if (!status || !selected || extensions.includes(selected)) return;
   const destination = USER.getDestinationList()?.find(
@@ -82,7 +82,7 @@ async function repairStatus(extensions: string[]): Promise<void> {
   if (!destination) return;
   status.selectedRemoteExtension = plain(destination.number);
   status.userDefinedRE = true;
-  await STATUS!.updateStatus(status);
+  await STATUS.updateStatus(status);
 }
 
 interface NumberConversion {

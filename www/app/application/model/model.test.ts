@@ -1,3 +1,4 @@
+import { playModels } from '../models.fixture.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
@@ -49,8 +50,7 @@ afterEach(() => void vi.useRealTimers());
 test('one change of the status is fetched once, however often it is told', async () => {
   let finish = () => {};
   const fetching = () => new Promise<void>((resolve) => (finish = resolve));
-  Object.assign(
-    app.neighbours,
+  await playModels(
     models({ STATUS: { fetchStatuses: fetching, fetchCurrentStatus: undefined } }),
   );
   notify(2006, { id: 'a' });
@@ -127,7 +127,7 @@ test('the status goes on with the phone behind a remote extension that has gone'
   const status = { selectedRemoteExtension: '4001', userDefinedRE: false };
   const known = { activeDevice: 'dev!3', selectedRemoteExtension: '4001', remoteExtensionList: ['4001'] };
   const STATUS = { fetchCurrentStatus: undefined, getCurrentStatus: status, updateStatus: undefined };
-  Object.assign(app.neighbours, models({ STATUS }));
+  await playModels(models({ STATUS }));
   app.settings.currentServerVersion = { value: '9.6' };
   USER.account = { pbxType: 'KOLBREK_TQ_SEVEN' };
   Object.assign(USER, {

@@ -5,6 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
@@ -52,7 +53,7 @@ const notifications: Record<number, (message: any) => unknown> = {
   2009: (message) => {
     if (PSP.supported()) PSP.registrationChanged(message);
   },
-  2015: () => neighbours.STATUS?.fetchCalCredentials(),
+  2015: () => STATUS.fetchCalCredentials(),
 
   // Team channels and meetings
   2019: (message) => neighbours.DAVAVA?.onChannelInvite(message),
@@ -168,8 +169,8 @@ async function refreshStatus(id?: string): Promise<void> {
   }
   if (id) inProgress.add(id);
   try {
-    await neighbours.STATUS?.fetchStatuses();
-    await neighbours.STATUS?.fetchCurrentStatus();
+    await STATUS.fetchStatuses();
+    await STATUS.fetchCurrentStatus();
   } finally {
     if (id) inProgress.delete(id);
   }

@@ -2,6 +2,7 @@ import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
@@ -31,13 +32,12 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
 
 function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
-  const { STATUS } = neighbours;
   // The server reports the desk phones' calls afresh.
   run('calls', () => CALLS.clearCtiCalls());
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
-  run('status', () => STATUS?.connected());
+  run('status', () => STATUS.connected());
   if (!isUpdatePending) return;
   LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
   isUpdatePending = false;

@@ -2,6 +2,7 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { DIALER } from '../../calls/dial/dialer.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -31,7 +32,7 @@ export const localStart = (clean: boolean): Step[] => [
   step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
   step('schedules', () => neighbours.SCHEDULES?.onStart()),
   step('call history', () => CALL_LOGS.onStart(clean)),
-  step('statuses', () => neighbours.STATUS?.onStart()),
+  step('statuses', () => STATUS.onStart()),
 ];
 
 /** What the client can't work without asks the server. */
@@ -51,7 +52,7 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
 export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   step(
     'statuses',
-    () => neighbours.STATUS?.startSync(),
+    () => STATUS.startSync(),
     () => PHONE.startSync(),
   ),
   step('groups', () => GROUPS.startSync(throttle)),

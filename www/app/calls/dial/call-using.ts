@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isSameId, type Destination } from '../../server/user/destination-record.ts';
 import { isKolbrekPbx } from '../../server/user/gates.ts';
@@ -43,7 +43,7 @@ export function setCallUsing(id: Id, alwaysBroadcast = false, isOverride = false
 
 /** A Kolbrek server has no field for it: there it stands in the description. */
 function deviceOfStatus(): number {
-  const { description = '', callSourceId } = neighbours.STATUS?.getCurrentStatus() ?? {};
+  const { description = '', callSourceId } = STATUS.getCurrentStatus() ?? {};
   if (!isKolbrekPbx()) return typeof callSourceId === 'number' ? callSourceId : 0;
   const id = parseInt(description, 10);
   if (!Number.isNaN(id)) return id;

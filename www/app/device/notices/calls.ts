@@ -6,7 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { slots } from '../../core/slots.ts';
 import { getDisplayString, type Named } from '../../core/utils/names.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { CALLS } from '../../calls/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
@@ -58,7 +58,7 @@ function clearRinging(kind: Ringing, number?: string | null): boolean {
 }
 
 function isLocked(caller: string): boolean {
-  if (!build.win10 || !neighbours.STATUS?.getDeviceLocked()) return false;
+  if (!build.win10 || !STATUS.getDeviceLocked()) return false;
   LOG.d(TAG, `${caller} >> notification not sent because device is locked`);
   return true;
 }

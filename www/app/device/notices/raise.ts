@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { flash, stopFlashing, TAG } from './flashing.ts';
 import { getNotificationSetting, traitsOf, type Entry, type Kind, type NoticeId } from './kinds.ts';
 import { mergedNotice, singleNotice, type Notice } from './wording.ts';
@@ -13,7 +13,7 @@ const groupedNotifications = new Map<Kind, Entry[]>();
 export const standing = (kind: Kind): readonly Entry[] => groupedNotifications.get(kind) ?? [];
 
 export function raise(type: Kind, id: NoticeId, text: string, options: Entry['options'] = {}): void {
-  if (neighbours.STATUS?.isDND()) return;
+  if (STATUS.isDND()) return;
   LOG.d(TAG, `Raising a notice of type ${type}`);
   const entry = { type, id, text, options: { ...(build.osx && { bounceType: 1 }), ...options } };
   if (getNotificationSetting(type, 'notification') === false) {

@@ -1,3 +1,4 @@
+import { STATUS } from '../../presence/status/index.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -104,11 +105,8 @@ test('a basic user sees neither status nor message, and nobody their own calenda
   held.login = 'ann';
   expect(content.getSecondLineSecondaryContent()).toBe('');
   const settings = { calstatusEnabled: 1, advisoryEnabled: true };
-  neighbours.STATUS = { getCalCredentials: () => settings } as Partial<
-    typeof neighbours.STATUS
-  > as typeof neighbours.STATUS;
+  STATUS.getCalCredentials = () => settings;
   expect(content.getSecondLineSecondaryContent()).toBe('In appt all day');
-  neighbours.STATUS = null;
 });
 
 test.each<[typed: string, reversed: boolean, first: number[], second: [string, number[]]]>([

@@ -1,6 +1,6 @@
 import { createCalCode } from '../../core/utils/calendar.ts';
 import { Locale } from '../../core/locale.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { PRESENCE } from '../../presence/index.ts';
@@ -38,6 +38,6 @@ export function presenceTexts(contact: Person | null, presence: PresenceRecord |
 /** The user sees their own calendar only where they want to. */
 function showsCalendar({ login }: Person): boolean {
   if (login !== getUserLogin()) return true;
-  const { calstatusEnabled, advisoryEnabled } = neighbours.STATUS?.getCalCredentials() ?? {};
+  const { calstatusEnabled, advisoryEnabled } = STATUS.getCalCredentials() ?? {};
   return !isBasicUser() && Number(calstatusEnabled) === 1 && Number(advisoryEnabled) === 1;
 }

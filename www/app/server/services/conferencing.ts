@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { soapEnvelope, type Elements } from '../http/xml.ts';
@@ -38,7 +38,7 @@ export const conferencingOperations = define({
         email: account.collabUsername,
         number: dialOutNumber(),
         name: account.displayName,
-        im: neighbours.STATUS?.getCurrentStatus()?.imStatus === 'Idle',
+        im: STATUS.getCurrentStatus()?.imStatus === 'Idle',
       }),
       participants: { participantInfo: participants.filter(({ email }) => email).map(attendee) },
     });

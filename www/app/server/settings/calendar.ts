@@ -1,8 +1,10 @@
+import { nullFunc } from '../../core/namespace.ts';
+import { lacksAddress } from '../../presence/status/calendar.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
@@ -17,18 +19,17 @@ export function applyCalendarAccess({
     `calendar changes modified by server: calendar integration = ${enableCalendarIntegration}advisory = ${enableCalendarAdvisory}`,
   );
   Messenger.postBroadcastMessage({ name: 'calSettingsChangeNotif' });
-  const credentials = neighbours.STATUS?.getCalCredentials();
-  neighbours.STATUS?.updateCalFeatureAccess({
+  const credentials = STATUS.getCalCredentials();
+  void STATUS.updateCalFeatureAccess({
     calstatusEnabled: enableCalendarIntegration,
     advisoryEnabled: enableCalendarAdvisory === true && credentials?.credValid === true,
     calserverType: credentials?.calserverType,
-  });
+  }).catch(nullFunc);
 }
 
 export function warnWithoutCalendar(): void {
-  const credentials = neighbours.STATUS?.getCalCredentials();
-  const address = { Google: 'googleCalendarId', MSExchange: 'primaryEmailAddr' } as const;
-  if (credentials?.calserverType && !credentials[address[credentials.calserverType]]) {
+  const credentials = STATUS.getCalCredentials();
+  if (credentials && lacksAddress(credentials)) {
     DialogUtils.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
   }
 }

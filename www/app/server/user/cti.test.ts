@@ -1,7 +1,8 @@
+import { STATUS as statusModel } from '../../presence/status/index.ts';
+import type { DynamicStatus } from '../../presence/status/record.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { namespace } from '../../core/namespace.ts';
-import { neighbours, type UserStatus } from '../../neighbours.ts';
 import { SERVICES } from '../services/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
@@ -14,7 +15,7 @@ import { held } from './state.ts';
 interface Phones {
   devices: CtiDevice[];
   labels: CtiDeviceLabel[];
-  statuses: UserStatus[];
+  statuses: DynamicStatus[];
   remoteExtensions: string[];
   activeDevice: string;
   isDown: boolean;
@@ -75,13 +76,13 @@ beforeEach(() => {
     getStatuses: () => server.statuses,
     fetchStatuses: async () => {},
     getCurrentStatus: () => server.statuses[0],
-    async updateStatus(status: UserStatus) {
+    async updateStatus(status: DynamicStatus) {
       const { id, logOffDeviceLabel, unconditionalCtiDeviceId } = status;
       server.statuses = structuredClone(server.statuses);
       tell(`status ${id} rings ${logOffDeviceLabel} ${unconditionalCtiDeviceId}`);
     },
   };
-  Object.assign(neighbours, { STATUS });
+  Object.assign(statusModel, STATUS);
   Object.assign(kivo, namespace, { app: {} });
   Object.assign(held, structuredClone(before));
   replaceSettings({ currentServerVersion: { value: '9.6' } });

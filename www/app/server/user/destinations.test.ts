@@ -1,7 +1,7 @@
+import { STATUS } from '../../presence/status/index.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
-import { neighbours } from '../../neighbours.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Destination } from './destination-record.ts';
 import { USER } from './index.ts';
@@ -27,7 +27,7 @@ beforeEach(() => {
   Object.assign(USER, { account: { pbxType: 'VORLUND_7710' }, destinations: undefined, presence: undefined });
   held.rights = { Presence: true };
   Object.assign(PSP, { supported: () => true, isPSPActive: () => true, isUsingWebPSP: () => false });
-  Object.assign(neighbours, { STATUS: null });
+  STATUS.getCurrentStatus = () => null;
   replaceSettings({});
 });
 
@@ -122,7 +122,7 @@ test.each([
 
 test('phones ring in the status’s order; what shares a place comes last', () => {
   const destinationIds = { destinationId: [7, 9, 3] };
-  Object.assign(neighbours, { STATUS: { getCurrentStatus: () => ({ destinationIds }) } });
+  STATUS.getCurrentStatus = () => ({ destinationIds });
   USER.destinations = [{ id: 3 }, { id: 13, clDestId: 3 }, { id: 5 }, { id: '7' }];
   expect(ids(USER.getInboundDestinations())).toEqual(['7', 3, 13]);
   expect(USER.destinations.map(({ clIsInboundActive }) => clIsInboundActive)).toEqual([

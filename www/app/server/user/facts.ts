@@ -1,3 +1,4 @@
+import { STATUS } from '../../presence/status/index.ts';
 import type { facts } from '../../core/facts.ts';
 import { isRayBaumActivated } from './gates.ts';
 import { getUserLogin } from './login.ts';
@@ -8,6 +9,8 @@ import { user } from './state.ts';
 export const accountFacts: Omit<typeof facts, 'callAudioPath' | 'callCount'> = {
   userLogin: getUserLogin,
   isTelephonyOnlyMode,
+  isDND: () => STATUS.isDND(),
+  currentStatusId: () => STATUS.getCurrentStatus()?.id,
   controlsRingGroups: () => Boolean(user.account.allowGroupPresenceControl) && !isBasicUser(),
   needsEmergencyWarning: () => Boolean(user.account.e911WarningFlags),
   isRayBaumActivated,

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { editDestinations } from '../settings/destinations.ts';
 import type { CtiDevice } from './cti-records.ts';
 import { isSameId, type Destination } from './destination-record.ts';
@@ -40,7 +40,7 @@ export function splitRemoteDevice(devices: CtiDevice[]): CtiDevice[] {
 
 /** Marks what the user's own numbers are good for. Gives the remote extensions among them. */
 function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<string> {
-  const statuses = neighbours.STATUS?.getStatuses() ?? [];
+  const statuses = STATUS.getStatuses();
   const selected = new Set(statuses.map(({ selectedRemoteExtension }) => selectedRemoteExtension));
   const forwards = statuses.flatMap(({ forwardList }) => forwardList?.forward ?? []);
   const found = new Set<string>();
@@ -55,7 +55,7 @@ function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<stri
       const isSelected =
         forms.some((form) => selected.has(form)) || forms.includes(held.terminal.selectedRemoteExtension);
       if (isSelected) Object.assign(destination, { deviceType: 'RemoteExtension', dialableFrom: true });
-    } else if (forwards.some((forward) => isForwardTo(forward, destination))) {
+    } else if (forwards.some((forward) => isSameId(forward.destinationId, destination.id))) {
       destination.deviceType = 'ForwardType';
     }
   }
@@ -65,10 +65,6 @@ function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<stri
 /** How the call server may write the number. */
 function formsOf({ number, convertedNumber }: Destination): string[] {
   return [convertedNumber ?? '', bareNumber(number)].filter(Boolean);
-}
-
-function isForwardTo(forward: { id?: unknown; number?: string }, destination: Destination): boolean {
-  return isSameId(forward.id, destination.destinationId) && forward.number === destination.number;
 }
 
 /** Without the device behind them, no number can be a remote extension. */

@@ -1,5 +1,5 @@
+import type { DynamicStatus } from '../../presence/status/record.ts';
 import { expect, test } from 'vitest';
-import type { UserStatus } from '../../neighbours.ts';
 import { repair, type KnownDevices } from './status-repair.ts';
 
 const known: KnownDevices = {
@@ -22,14 +22,14 @@ const known: KnownDevices = {
   multiplicity: false,
 };
 
-const rings = (id?: string, label?: string, more: UserStatus = {}): UserStatus => ({
+const rings = (id?: string, label?: string, more: DynamicStatus = {}): DynamicStatus => ({
   unconditionalCtiDeviceId: id,
   logOffDeviceLabel: label,
   selectedRemoteExtension: undefined,
   ...more,
 });
 
-test.each<[string, UserStatus, UserStatus]>([
+test.each<[string, DynamicStatus, DynamicStatus]>([
   ['fits', rings('dev!3', 'Corner desk'), rings('dev!3', 'Corner desk')],
   ['rings everything', rings('ALL', 'Desk'), rings('ALL', 'Desk')],
   ['rings nothing of its own', rings(undefined, 'Desk'), rings(undefined, 'Desk')],

@@ -1,5 +1,6 @@
+import type { DynamicStatus } from '../../presence/status/record.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours, type UserStatus } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import { isSameId, type Destination } from './destination-record.ts';
 import { bareNumber, baseKey } from './device-texts.ts';
@@ -21,8 +22,6 @@ export interface KnownDevices {
  * a status that has been repaired is left alone.
  */
 export function repairStatuses(devices: readonly CtiDevice[]): void {
-  const { STATUS } = neighbours;
-  if (!STATUS) return;
   const ownNumbers = (user.destinations ?? []).filter(({ remoteExtension }) => remoteExtension);
   const known = { devices, ownNumbers, labels: held.labels, multiplicity: held.csta.multiplicity };
   const current = STATUS.getCurrentStatus();
@@ -42,7 +41,7 @@ export function repairStatuses(devices: readonly CtiDevice[]): void {
 let toldAgain = '';
 
 /** The current status rings one device, and the call server alerts another: saving the status again tells it. */
-function ringsElsewhere({ id, unconditionalCtiDeviceId: wanted }: UserStatus, devices: readonly CtiDevice[]) {
+function ringsElsewhere({ id, unconditionalCtiDeviceId: wanted }: DynamicStatus, devices: readonly CtiDevice[]) {
   const { activeDevice } = held.terminal;
   const isWrong =
     activeDevice && activeDevice !== wanted && devices.some(({ deviceId }) => deviceId === wanted);
@@ -55,14 +54,14 @@ function ringsElsewhere({ id, unconditionalCtiDeviceId: wanted }: UserStatus, de
 }
 
 /** What must change in a status; nothing when it fits the devices. */
-export function repair(status: UserStatus, known: KnownDevices): Partial<UserStatus> | undefined {
+export function repair(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const moved = followDevice(status, known);
   const renamed = followName({ ...status, ...moved }, known);
   return moved || renamed ? { ...moved, ...renamed } : undefined;
 }
 
 /** The device has gone: another may have come in its place. */
-function followDevice(status: UserStatus, known: KnownDevices): Partial<UserStatus> | undefined {
+function followDevice(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const { unconditionalCtiDeviceId: gone, logOffDeviceLabel: label } = status;
   const { devices, ownNumbers, labels } = known;
   const isThere = (id: string) =>
@@ -89,7 +88,7 @@ function followDevice(status: UserStatus, known: KnownDevices): Partial<UserStat
 }
 
 /** The device is there, under a name that may have changed. */
-function followName(status: UserStatus, known: KnownDevices): Partial<UserStatus> | undefined {
+function followName(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const { unconditionalCtiDeviceId: id, logOffDeviceLabel: label, userDefinedRE } = status;
   const own =
     userDefinedRE && known.ownNumbers.find((each) => each.clCtiId === id && isSelected(each, status));
@@ -105,12 +104,12 @@ function followName(status: UserStatus, known: KnownDevices): Partial<UserStatus
   return { logOffDeviceLabel: name, ...deselected(known) };
 }
 
-function isSelected({ number, convertedNumber }: Destination, { selectedRemoteExtension }: UserStatus) {
+function isSelected({ number, convertedNumber }: Destination, { selectedRemoteExtension }: DynamicStatus) {
   const forms = [bareNumber(number), bareNumber(convertedNumber)];
   return Boolean(selectedRemoteExtension) && forms.includes(selectedRemoteExtension!);
 }
 
 /** A status that rings another device starts without a remote extension, unless several may be in use. */
-function deselected({ multiplicity }: KnownDevices): Partial<UserStatus> {
+function deselected({ multiplicity }: KnownDevices): Partial<DynamicStatus> {
   return multiplicity ? {} : { selectedRemoteExtension: undefined };
 }

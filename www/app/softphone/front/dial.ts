@@ -6,6 +6,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -130,5 +131,5 @@ export function onPhoneInUse(inUse: boolean): void {
   if (!isSystemCall) engine()?.onPhoneInUse?.(inUse);
   if (!build.android || !settings.nativePhoneBusy || !isMinServer('7.3.')) return;
   WSP.sendNativePhoneBusy(inUse);
-  neighbours.STATUS?.setNativePhoneBusyStatus(inUse);
+  STATUS.setNativePhoneBusyStatus(inUse);
 }

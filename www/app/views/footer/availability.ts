@@ -1,10 +1,15 @@
+import { format } from '../../core/namespace.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { REPLACED } from '../../presence/status/queue.ts';
+import type { DynamicStatus } from '../../presence/status/record.ts';
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours, type UserStatus } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { OptionsDialog } from '../../widgets/dialogs.ts';
@@ -15,15 +20,15 @@ const MANAGE = 0;
 
 /** Has one of the user's statuses chosen, and sets it. Without a callback, their ring groups show as well. */
 export class AvailabilityChooser {
-  private readonly onChosen: ((status: UserStatus) => void) | undefined;
+  private readonly onChosen: ((status: DynamicStatus) => void) | undefined;
 
-  constructor(onChosen?: (status: UserStatus) => void) {
+  constructor(onChosen?: (status: DynamicStatus) => void) {
     const { Availability, ManageStatus } = Locale.S;
     this.onChosen = onChosen;
-    const statuses = neighbours.STATUS?.getStatuses().filter(({ id }) => id !== MANAGE) ?? [];
+    const statuses = STATUS.getStatuses().filter(({ id }) => id !== MANAGE) ?? [];
     const options = [...statuses, { id: MANAGE, name: ManageStatus }];
     // The dialog sorts the list itself.
-    new OptionsDialog<UserStatus>(
+    new OptionsDialog<DynamicStatus>(
       Availability,
       options,
       (index) => void this.choose(options[index]),
@@ -36,35 +41,38 @@ export class AvailabilityChooser {
     );
   }
 
-  private async choose(status?: UserStatus): Promise<void> {
+  private async choose(status?: DynamicStatus): Promise<void> {
     if (status?.id === MANAGE) {
       Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses', minimiseCall: true });
     } else if (status && (await this.updateStatus(status))) this.onChosen?.(status);
   }
 
-  /** Tells whether the status is in force now. */
-  async updateStatus(status: UserStatus): Promise<boolean> {
-    const { STATUS } = neighbours;
-    if (!STATUS || WSP.getStatus() !== WSP.WSP_Success) return false;
-    LOG.i(TAG, `Setting the status ${status.name}`);
-    try {
-      await STATUS.setCurrentStatus(status);
-    } catch (error) {
-      LOG.w(TAG, `The status was not set: ${stringifyError(error)}`);
-      return false;
-    }
-    if (build.ios && !neighbours.Ferrun?.getIsEnabled()) followWithPushes(status);
-    return true;
-  }
+  readonly updateStatus = applyStatus;
 }
 
-function drawRow(row: HTMLElement, { id, name = '' }: UserStatus): void {
+/** Sets what the user has chosen, and says so if that fails. Tells whether the status is in force now. */
+export async function applyStatus(status: DynamicStatus): Promise<boolean> {
+  LOG.i(TAG, `User initiating status change to ${status.name}`);
+  try {
+    if (WSP.getStatus() !== WSP.WSP_Success) throw new Error('Network down');
+    await STATUS.setCurrentStatus(status);
+  } catch (error) {
+    if (error === REPLACED) return false;
+    LOG.w(TAG, `The status was not set: ${stringifyError(error)}`);
+    showToast(format(Locale.S.StatusNotSet, status.name), Locale.S.DravixError);
+    return false;
+  }
+  if (build.ios && !neighbours.Ferrun?.getIsEnabled()) followWithPushes(status);
+  return true;
+}
+
+function drawRow(row: HTMLElement, { id, name = '' }: DynamicStatus): void {
   if (id === MANAGE) ce('span', 'manage-status-pres', `${name} >>`, row);
   else ce('span', 'avail-stat pres-stat', name, row);
 }
 
 /** A phone that sleeps is woken for chats only in a status that takes them. */
-function followWithPushes({ availabilities }: UserStatus): void {
+function followWithPushes({ availabilities }: DynamicStatus): void {
   const takesChats = Boolean(availabilities?.availability?.includes('AvailableIM'));
   if (takesChats === SETTINGS.get('notify.chat')) return;
   SETTINGS.set('notify.chat', takesChats);

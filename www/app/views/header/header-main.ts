@@ -10,7 +10,7 @@ import { hasScreen, type JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { icon } from '../../widgets/icon.ts';
 import { channelsButton } from './channels-button.ts';
-import { ownUser } from './own-user.ts';
+import { ownUser } from '../user/own-user.ts';
 
 interface HeaderMainInit {
   /** No search box. */
@@ -38,7 +38,7 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   const search = findsAll ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
   const endSearch = () => search?.sendMessage({ name: 'endSearch' });
   if (search) handleClick(createDiv(view.container, 'headermain-blocker'), endSearch);
-  if (!init.noAvatarBlock) ownUser(statusBlockContainer, view.signal);
+  if (!init.noAvatarBlock) ownUser(statusBlockContainer, 'createUI', view.signal);
   const showFullscreen = fullscreenToggle(toggleContainer);
   const showChannels = channelsButton(frame.detailsContainer);
 

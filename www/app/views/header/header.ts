@@ -17,7 +17,7 @@ import { CustomContextMenu } from '../../widgets/context-menu.ts';
 import { iconElement, type Icon } from '../../widgets/icon.ts';
 import { Tooltip } from '../../widgets/tooltip.ts';
 import { leavePage } from './leave-page.ts';
-import { ownUser } from './own-user.ts';
+import { ownUser } from '../user/own-user.ts';
 import { showChatUpdateOnNetwork } from './reconnect-notice.ts';
 
 /** Something that a page offers in its header. */
@@ -93,7 +93,7 @@ export class Header extends View {
     this.options = init.options ?? {};
     this.controls = ViewUtils.initElement(container, templates.header);
     this.titleElem = this.controls.title;
-    if (!METRICS.STATIC_LAYOUT) ownUser(this.controls.userBlockWrapper, this.signal);
+    if (!METRICS.STATIC_LAYOUT) ownUser(this.controls.userBlockWrapper, 'createHeaderUI', this.signal);
     this.labelButtons();
     this.listen();
     this.updateHeader(init.title ?? '');

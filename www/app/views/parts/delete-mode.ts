@@ -23,6 +23,8 @@ export interface DeleteModeOptions<Item> {
   draw(): void;
   /** What the user is asked about one, or about several. */
   question(items: Item[]): string;
+  /** False where none of them is going to go: `remove` then only says why. */
+  needsQuestion?(items: Item[]): boolean;
   /** Tells the user of a failure itself. The rows stay away until it has settled. */
   remove(items: Item[]): Promise<unknown>;
   canDelete?(item: Item): boolean;
@@ -89,7 +91,8 @@ export class DeleteMode<Item> {
     const { question, remove, oneByOne } = this.options;
     if (this.state !== 'marking') return;
     const items = oneByOne ? [] : this.slider.deletedItems();
-    if (items.length === 0 || !(await confirmDelete(question(items)))) return this.cancel();
+    if (items.length === 0) return this.cancel();
+    if (this.options.needsQuestion?.(items) !== false && !(await confirmDelete(question(items)))) return this.cancel();
     this.state = 'deleting';
     this.list.marks.inert = true;
     await remove(items).catch(nullFunc);

@@ -1,14 +1,14 @@
-import { build } from '../core/build.ts';
-import { Locale } from '../core/locale.ts';
-import { LOG } from '../core/log.ts';
-import { neighbours } from '../neighbours.ts';
-import { choiceListDialog } from './dialogs.ts';
+import { build } from '../../core/build.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { PHOTO } from '../../store/photo.ts';
+import { choiceListDialog } from '../../widgets/dialogs.ts';
 
 /** Asks for a new picture, from the camera or from those that are there, and hands it on. */
 export class ImageSelect {
   constructor(onPicture: (picture: string) => void) {
-    const existing = { label: Locale.S.SelectPhoto, ask: () => neighbours.PHOTO?.select() };
-    const taken = { label: Locale.S.TakePhoto, ask: () => neighbours.PHOTO?.take() };
+    const existing = { label: Locale.S.SelectPhoto, ask: () => PHOTO.select() };
+    const taken = { label: Locale.S.TakePhoto, ask: () => PHOTO.take() };
     const ways = build.browser ? [existing] : [taken, existing];
     const onSelect = async (index: number) => {
       try {

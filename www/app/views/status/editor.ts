@@ -1,0 +1,177 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { CHATMODEL } from '../../chat/index.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, on } from '../../core/bus.ts';
+import { setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { reportException } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
+import { blocksCalls, offers, type DynamicStatus } from '../../presence/status/record.ts';
+import { isDualModeChat } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { button } from '../../widgets/button.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { Input } from '../../widgets/input.ts';
+import { Toggle } from '../../widgets/toggle.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { readRoutingAccount, type RoutingAccount } from './routing/account.ts';
+import { preselect, type Picks } from './routing/preselect.ts';
+import { RoutingSection, type EditorFrame } from './routing/section.ts';
+import { ringingIds, toStatus, type Form } from './routing/to-status.ts';
+
+interface EditorInit {
+  /** None for a new one. */
+  item?: DynamicStatus;
+  type?: unknown;
+}
+
+const refusals: Partial<Record<string, TextKey>> = {
+  FAILED_ADD_STATUS_NAME_EXIST: 'StatusAlreadyExists',
+  FAILED_EDIT_STATUS_NAME_EXIST: 'StatusAlreadyExists',
+  FAILED_ADD_STATUS_MAX_LIMIT_REACHED: 'MaxStatusesExceeded',
+};
+
+/** Makes a status or changes one: its name, where calls go, and whether it takes chats and video. */
+export function viewcreatestatus(view: JSView, init: EditorInit = {}): void {
+  const frame = ViewUtils.initElement(view.container, templates.createstatus);
+  stdHeader(view, { title: init.item ? Locale.S.EditStatus : Locale.S.NewStatus });
+  kivo.logCheckpoint(alt.checkpoint.ViewCreateStatus);
+  onKeyboardShowing(true);
+  view.signal.addEventListener('abort', () => onKeyboardShowing(false));
+
+  const editor = new StatusEditor(view, frame, init);
+  const refresh = () => void editor.refresh().catch(reportException);
+  on('refreshDestination', refresh, view.signal);
+  on(USER.CHANGE_MESSAGE, ({ type }) => type === USER.DESTINATIONS_UPDATED && refresh(), view.signal);
+  // The soft keyboard has taken the field's place.
+  const isWritingReply = () => build.ios && frame.newIMRespContainer.contains(document.activeElement);
+  on('resize', () => isWritingReply() && frame.content.scrollTo(0, frame.content.scrollHeight), view.signal);
+  refresh();
+}
+
+class StatusEditor {
+  private readonly view: JSView;
+  private readonly frame: EditorFrame;
+  private readonly name: Input;
+  private readonly reply: Input;
+  private readonly switches: Record<'blocksCalls' | 'takesChats' | 'takesVideo', Toggle>;
+  private readonly section: RoutingSection;
+  private readonly done: button;
+  private readonly isManaged: boolean;
+  private status: DynamicStatus | undefined;
+  private account: RoutingAccount | undefined;
+  private picks: Picks = {};
+  private isSaving = false;
+
+  constructor(view: JSView, frame: EditorFrame, { item, type }: EditorInit) {
+    const { EnterStatusName, EnterAutoReply, DoNotDisturb, AcceptMessages, AcceptVideoCalls } = Locale.S;
+    this.view = view;
+    this.frame = frame;
+    this.status = item;
+    this.isManaged = item?.isEditable === false;
+    this.name = new Input(frame.newStatusNameContainer, '', EnterStatusName, STATUS.STATUS_MAX_LENGTH);
+    this.reply = new Input(frame.newIMRespContainer, '', EnterAutoReply);
+    this.name.setValue(item?.name ?? '');
+    this.reply.setValue(item?.imResponseText ?? '');
+    this.name.setDisabled(this.isManaged || Boolean(USER.account.teamworkMode));
+    this.reply.setDisabled(this.isManaged);
+    handleEvent(this.name.input, 'input', () => this.show());
+    this.switches = {
+      blocksCalls: this.addSwitch(frame.onoffswitchDnd, DoNotDisturb, blocksCalls(item)),
+      takesChats: this.addSwitch(frame.onoffswitchMessages, AcceptMessages, offers(item, 'AvailableIM')),
+      takesVideo: this.addSwitch(frame.onoffswitchVideo, AcceptVideoCalls, offers(item, 'AvailableVideo')),
+    };
+    const addNumber = () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'myNumbers', type });
+    this.section = new RoutingSection(frame, (picks) => this.pick(picks), addNumber);
+    new button(Locale.S.Cancel, null, frame.buttons, () => this.close());
+    this.done = new button(Locale.S.Done, null, frame.buttons, () => void this.save(), true);
+    this.done.enable(false);
+    this.name.onReturn = this.reply.onReturn = () => this.done.onClick();
+
+    frame.nonTeamwork.hidden = Boolean(USER.account.teamworkMode);
+    frame.chatSection.hidden = frame.autoReplySection.hidden = !hasServerChat();
+    frame.chatAndVideo.hidden = USER.isTelephonyOnlyMode();
+    setClass(frame.content, 'non-editable', this.isManaged);
+  }
+
+  private addSwitch(place: HTMLElement, label: string, checked: boolean): Toggle {
+    const toggle = new Toggle(place, () => this.show(), '', '', '', { checked });
+    toggle.outer.ariaLabel = label;
+    toggle.enable(!this.isManaged);
+    return toggle;
+  }
+
+  /** Reads the account anew. What the user has picked stays, as far as it is still there. */
+  async refresh(): Promise<void> {
+    const isFirst = !this.account;
+    this.account = await readRoutingAccount();
+    if (this.view.signal.aborted) return;
+    this.show();
+    const { hasMoved, hasLostForward } = preselect(this.account, this.status);
+    if (isFirst && hasLostForward && this.status) STATUS.correctForwardStatusDestinations(this.status.id);
+    // Once the user has begun, only they save.
+    if (isFirst && hasMoved && !this.isManaged) await this.save(true);
+  }
+
+  private pick(picks: Picks): void {
+    this.picks = { ...this.picks, ...picks };
+    this.show();
+  }
+
+  private get form(): Form {
+    const { blocksCalls, takesChats, takesVideo } = this.switches;
+    return {
+      name: this.name.getValue(),
+      reply: this.reply.getValue(),
+      blocksCalls: blocksCalls.checked,
+      takesChats: takesChats.checked,
+      takesVideo: takesVideo.checked,
+    };
+  }
+
+  private show(): void {
+    const { account, isManaged, form, picks, section } = this;
+    if (!account) return;
+    const routing = preselect(account, this.status, picks);
+    section.show(account, routing, { blocksCalls: form.blocksCalls, isManaged });
+    const notice = section.hasFreeChoice ? Locale.S.SettingsManagedOrg : Locale.S.NonEditableStatus;
+    this.frame.nonEditableStatus.textContent = isManaged ? notice : '';
+    const hasSomething = isManaged ? section.hasFreeChoice && (picks.caller ?? picks.remote) : ringingIds(account, routing).length;
+    this.done.enable(Boolean(!this.isSaving && form.name.trim() && hasSomething));
+  }
+
+  private async save(staysOpen = false): Promise<void> {
+    const { account, status } = this;
+    const record = toStatus(account!, status, preselect(account!, status, this.picks), this.form);
+    this.isSaving = true;
+    this.show();
+    try {
+      this.status = await (status ? STATUS.updateStatus(record) : STATUS.addStatus(record));
+      Messenger.sendBroadcastMessage({ name: 'updateStatusList' });
+      if (!staysOpen) return this.close();
+    } catch (error) {
+      if (!status) kivo.logMessage(`The status was not made: ${stringifyError(error)}`);
+      const code = (error as { data?: { apperror?: { code?: string } } }).data?.apperror?.code ?? '';
+      DialogUtils.showToast(Locale.S[refusals[code] ?? 'UnexpectedError'], Locale.S.DravixError);
+    }
+    this.isSaving = false;
+    this.show();
+  }
+
+  private close(): void {
+    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+  }
+}
+
+/** Only the company's own server turns chats away, or answers them. */
+function hasServerChat(): boolean {
+  return CHATMODEL.getRegistered() && (!neighbours.Ferrun?.getIsEnabled() || isDualModeChat());
+}

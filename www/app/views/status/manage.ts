@@ -1,0 +1,26 @@
+import { createDiv } from '../../core/dom/elements.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { hasScreen, type JSView } from '../../core/view/view.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { TabbedPage } from '../../widgets/tabs.ts';
+import { stdHeader } from '../header/std-header.ts';
+
+const tabs: [title: TextKey, page: string][] = [
+  ['Statuses', 'statuses'],
+  ['Locations', 'selectLocation'],
+  ['TimeSettings', 'schedules'],
+];
+
+/** The statuses, and the places and times at which they set themselves. It opens where the user left it. */
+export function viewmanageStatus(view: JSView, { header }: { header?: string } = {}): void {
+  const frame = createDiv(view.container, 'manage-status');
+  if (header === 'true') stdHeader(view, { title: Locale.S.ManageStatus });
+  const page = new TabbedPage(frame, (index) => {
+    settings.statusTab = index;
+    void SETTINGS.save();
+  });
+  const standing = tabs.filter(([, name]) => hasScreen(name));
+  for (const [title, name] of standing) page.addSubView(view, Locale.S[title], name, { isTab: true });
+  page.tabs.show(standing[settings.statusTab] ? settings.statusTab : 0);
+}

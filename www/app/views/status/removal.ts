@@ -1,0 +1,41 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
+import { neighbours } from '../../neighbours.ts';
+import { STATUS } from '../../presence/status/index.ts';
+import { TAG, type DynamicStatus } from '../../presence/status/record.ts';
+import { isSameId } from '../../server/user/destination-record.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+
+export const isScheduled = ({ id }: DynamicStatus): boolean =>
+  Boolean(neighbours.SCHEDULES?.heldSchedules().some(({ statusId }) => isSameId(statusId, id)));
+
+/** "'A', 'B' and 'C'" */
+function namesOf(statuses: readonly DynamicStatus[]): string {
+  const names = statuses.map(({ name }) => `'${name}'`);
+  const last = names.pop()!;
+  return names.length ? format(Locale.S.UserXAndUserY, names.join(', '), last) : last;
+}
+
+/** Removes those that nothing needs, and says why the others stay. */
+export async function removeStatuses(marked: readonly DynamicStatus[]): Promise<void> {
+  const { S } = Locale;
+  const scheduled = marked.filter(isScheduled);
+  const others = marked.filter((status) => !isScheduled(status));
+  const free = others.filter(({ id }) => id !== STATUS.getCurrentStatus()?.id);
+  const failed: DynamicStatus[] = [];
+  for (const status of free.toReversed()) await STATUS.removeStatus(status.id!).catch(() => failed.unshift(status));
+
+  const areSeveral = scheduled.length + failed.length > 1;
+  const reasons = [
+    scheduled.length && format(scheduled.length > 1 ? S.StatusesNotDeleted : S.StatusNotDeleted, namesOf(scheduled)),
+    failed.length && format(S.StatusRemovalFailed, namesOf(failed)),
+  ].filter(Boolean);
+  const title = reasons.length ? (areSeveral ? S.DeleteStatusesError : S.DeleteStatusError) : S.DravixError;
+  if (free.length < others.length) {
+    LOG.w(TAG, 'The current status cannot be deleted');
+    reasons.push(S.CannotDeleteCurrentStatus);
+  }
+  // One toast would take the place of the other.
+  if (reasons.length) DialogUtils.showToast(reasons.join('\n'), title);
+}

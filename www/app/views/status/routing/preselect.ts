@@ -1,0 +1,114 @@
+import { Locale } from '../../../core/locale.ts';
+import { forwardOf, ringing, type DynamicStatus } from '../../../presence/status/record.ts';
+import { isSameId } from '../../../server/user/destination-record.ts';
+import { bareNumber } from '../../../server/user/device-texts.ts';
+import type { RoutingAccount } from './account.ts';
+import { callerOptions, callUsingOptions, forwardOptions, isAllDevices, isLine, isRemote, memberOptions, pbxDefault, remoteOptions, RING_GROUP, ringOptions, type Option } from './options.ts';
+
+/** A list, and what is chosen in it. An empty one has nothing chosen. */
+export interface Choice {
+  options: Option[];
+  chosen: Option | undefined;
+}
+
+export const choiceNames = ['callUsing', 'remote', 'ring', 'busy', 'noAnswer', 'caller'] as const;
+export type ChoiceName = (typeof choiceNames)[number];
+
+export interface Routing extends Record<ChoiceName, Choice> {
+  members: { option: Option; isOn: boolean }[];
+  /** The status names a device that has come back under another line, which is chosen in its place. */
+  hasMoved: boolean;
+  /** It forwards to something that is no longer offered. */
+  hasLostForward: boolean;
+}
+
+/** What the user has changed in the editor. It outlives the lists, which follow the account. */
+export interface Picks extends Partial<Record<ChoiceName, Option>> {
+  members?: readonly Option['id'][];
+}
+
+const withId = (options: readonly Option[], id: unknown) => options.find((option) => isSameId(option.id, id));
+
+/** A line may have the id of the phone for which "all devices" stands. */
+const again = (options: readonly Option[], pick?: Option) =>
+  pick && options.find((option) => isSameId(option.id, pick.id) && option.deviceType === pick.deviceType);
+
+/** Builds all lists, and chooses in each what the user has picked, else what the status says, else the first. */
+export function preselect(account: RoutingAccount, status: DynamicStatus | undefined, picks: Picks = {}): Routing {
+  const choose = (name: ChoiceName, options: Option[], stored: Option | undefined): Choice => ({
+    options,
+    chosen: again(options, picks[name]) ?? stored ?? options[0],
+  });
+  const remotes = remoteOptions(account);
+  const extension = status ? status.selectedRemoteExtension : account.terminal.selectedRemoteExtension;
+  const remote = choose('remote', remotes, remotes.find((option) => hasNumber(option, extension)));
+  /** What has named a remote extension follows the choice of another. */
+  const choosePhone = (name: ChoiceName, options: Option[], stored: Option | undefined): Choice => {
+    const wanted = picks[name] ?? stored;
+    return remote.chosen && wanted && isRemote(wanted) ? { options, chosen: remote.chosen } : choose(name, options, stored);
+  };
+
+  const ring = storedRing(account, status, ringOptions(account, remote.chosen), remotes);
+  const phones = callUsingOptions(account, remote.chosen);
+  const forwards = forwardOptions(account);
+  const [busy, noAnswer] = [withId(forwards, forwardOf(status, 'Busy')), withId(forwards, forwardOf(status, 'NoAns'))];
+  const callers = callerOptions(account);
+  const ringingIds = picks.members ?? ringing(status);
+  return {
+    remote,
+    ring: choosePhone('ring', ring.options, ring.chosen),
+    callUsing: choosePhone('callUsing', phones, storedPhone(account, status, [...phones, ...remotes])),
+    busy: choose('busy', forwards, busy),
+    noAnswer: choose('noAnswer', forwards, noAnswer),
+    caller: choose('caller', callers, withId(callers, status?.cliNumber)),
+    members: memberOptions(account).map((option) => ({ option, isOn: ringingIds.some((id) => isSameId(id, option.id)) })),
+    hasMoved: Boolean(ring.hasMoved),
+    hasLostForward: !busy || !noAnswer,
+  };
+}
+
+function hasNumber({ number, originalNumber }: Option, wanted: string | undefined): boolean {
+  return Boolean(wanted) && [number, originalNumber, bareNumber(originalNumber)].includes(wanted);
+}
+
+function storedPhone(account: RoutingAccount, status: DynamicStatus | undefined, options: Option[]): Option | undefined {
+  const id = Number(account.isKolbrek ? status?.description : status?.callSourceId);
+  const { selectedRemoteExtension, remoteExtensionList } = account.terminal;
+  const isOnlyRemote = account.hasOneNumber && id && !remoteExtensionList && status?.selectedRemoteExtension === selectedRemoteExtension;
+  return (isOnlyRemote && options.find(isRemote)) || withId(options, id);
+}
+
+type StoredRing = Choice & { hasMoved?: boolean };
+
+function storedRing(account: RoutingAccount, status: DynamicStatus | undefined, options: Option[], remotes: Option[]): StoredRing {
+  if (!status) return { options, chosen: undefined };
+  if (memberOptions(account).some(({ id }) => ringing(status).some((each) => isSameId(each, id)))) {
+    return { options, chosen: withId(options, RING_GROUP) };
+  }
+  const rung = withId(options, ringing(status)[0]);
+  if (account.hasOneNumber && status.unconditionalCtiDeviceId) return storedLine(account, status, options, remotes, rung);
+  const chosen = rung ?? options.find(isAllDevices);
+  return { options: chosen || !account.hasAdminSettings ? options : [pbxDefault(), ...options], chosen };
+}
+
+/** A device's id is its line, "/" and the device itself. */
+const deviceOf = (id = ''): string | undefined => /\/(.*)/s.exec(id)?.[1];
+
+function storedLine(account: RoutingAccount, status: DynamicStatus, options: Option[], remotes: Option[], rung?: Option): StoredRing {
+  const { unconditionalCtiDeviceId: id = '', logOffDeviceLabel, selectedRemoteExtension } = status;
+  if (rung?.type === 'Other') return { options, chosen: rung };
+  if (id.includes('ALL')) return { options, chosen: options.find(isAllDevices) };
+  const isOnRemote = id === account.remoteDeviceId;
+  const chosen =
+    isOnRemote && remotes.length && selectedRemoteExtension
+      ? remotes.find((option) => hasNumber(option, selectedRemoteExtension))
+      : options.find((option) => isLine(option) && option.clCtiId === id);
+  if (chosen || !logOffDeviceLabel) return { options, chosen };
+
+  const moved = deviceOf(id) && options.find(({ clCtiId }) => deviceOf(clCtiId) === deviceOf(id));
+  if (moved) return { options, chosen: moved, hasMoved: true };
+  if (isOnRemote) return { options, chosen: undefined };
+  const label = `${logOffDeviceLabel} (${Locale.S.LoggedOff})`;
+  const offline = { id: 'offline', type: 'ctiDevice', clCtiId: id, label, isOffline: true };
+  return { options: [...options, offline], chosen: offline };
+}

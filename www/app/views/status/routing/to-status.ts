@@ -1,0 +1,61 @@
+import { forwardsTo, type DynamicStatus } from '../../../presence/status/record.ts';
+import { bareNumber } from '../../../server/user/device-texts.ts';
+import type { RoutingAccount } from './account.ts';
+import { isAllDevices, isLine, isRemote, mainPhone, RING_GROUP } from './options.ts';
+import type { Routing } from './preselect.ts';
+
+/** What the editor's fields and switches say. */
+export interface Form {
+  name: string;
+  reply: string;
+  blocksCalls: boolean;
+  takesChats: boolean;
+  takesVideo: boolean;
+}
+
+/** The ids of the destinations that ring. A line rings by way of the user's number. */
+export function ringingIds(account: RoutingAccount, { ring: { chosen }, members }: Routing): number[] {
+  if (!chosen) return [];
+  if (chosen.id === RING_GROUP) return members.filter(({ isOn }) => isOn).map(({ option }) => Number(option.id));
+  return [Number(isLine(chosen) ? (mainPhone(account)?.id ?? 0) : chosen.id)];
+}
+
+/** The record for the server, made anew from what is on the page. */
+export function toStatus(account: RoutingAccount, before: DynamicStatus | undefined, routing: Routing, form: Form): DynamicStatus {
+  const phone = String(routing.callUsing.chosen?.id ?? 0);
+  const caller = routing.caller.chosen;
+  const destinationId = ringingIds(account, routing);
+  const available = { AvailableCall: destinationId.length > 0, AvailableIM: form.takesChats, AvailableVideo: form.takesVideo };
+  return {
+    id: before?.id ?? 0,
+    ...(account.isKolbrek ? { description: phone } : { callSourceId: phone }),
+    ...(caller && { cliNumber: String(caller.id) }),
+    ...(caller && account.pbxType === 'KOLBREK_TQ_SEVEN' && { cliNumberType: caller.type ?? '' }),
+    numericId: 0,
+    name: form.name,
+    alternateName: before?.alternateName || form.name,
+    ...(form.reply && { imResponseText: form.reply }),
+    ...(account.hasOneNumber && oneNumberFields(account, before, routing, form)),
+    deviceSettings: { deviceSetting: form.blocksCalls ? ['DoNotDisturb'] : [] },
+    availabilities: { availability: Object.entries(available).flatMap(([name, isOn]) => (isOn ? name : [])) },
+    destinationIds: { destinationId },
+    forwardList: forwardsTo(Number(routing.busy.chosen?.id ?? 0), Number(routing.noAnswer.chosen?.id ?? 0)),
+  };
+}
+
+function oneNumberFields(account: RoutingAccount, before: DynamicStatus | undefined, routing: Routing, form: Form): DynamicStatus {
+  const [ring, remote] = [routing.ring.chosen, routing.remote.chosen];
+  if (!ring || ring.id === RING_GROUP) return {};
+  const fields: DynamicStatus = { destinationNumber: mainPhone(account)?.number ?? before?.destinationNumber };
+  if (remote) {
+    fields.userDefinedRE = !account.terminal.remoteExtensionList?.includes(remote.number ?? '');
+    fields.selectedRemoteExtension = fields.userDefinedRE ? bareNumber(remote.originalNumber) : remote.number;
+  }
+  if (isLine(ring) || (isRemote(ring) && ring.number !== ring.clCtiId)) {
+    fields.logOffDeviceLabel = ring.label.split('(')[0]!.trim();
+    fields.unconditionalCtiDeviceId = ring.clCtiId;
+  } else if ((isAllDevices(ring) || ring.type === 'SoftPhone' || ring.type === 'ctiDevice') && !form.blocksCalls) {
+    fields.unconditionalCtiDeviceId = 'ALL';
+  }
+  return fields;
+}

@@ -1,0 +1,70 @@
+import { on } from '../../core/bus.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { STATUS } from '../../presence/status/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { icon, type IconName } from '../../widgets/icon.ts';
+
+/** The user's personal message. It goes to the server when the field is left, by Enter or otherwise. */
+export function messageField(container: HTMLElement, signal: AbortSignal): void {
+  const { EnterAMessage, Edit, Delete } = Locale.S;
+  const field = ce('input', 'personal-message', '', container);
+  Object.assign(field, { placeholder: EnterAMessage, ariaLabel: EnterAMessage, readOnly: true });
+  const addButton = (image: IconName, label: string, press: () => void) => {
+    const made = Object.assign(ce('button', 'header-btn', '', container), { type: 'button', ariaLabel: label, title: label });
+    ce('span', icon(image), '', made);
+    handleEvent(made, 'click', press);
+    return made;
+  };
+  const pencil = addButton('edit', Edit, begin);
+  const cross = addButton('close', Delete, () => {
+    field.value = '';
+    pencil.focus();
+    void send();
+  });
+  /** Texts that the server has yet to answer. */
+  let unanswered = 0;
+
+  function begin(): void {
+    field.readOnly = false;
+    field.focus();
+  }
+
+  function end(): void {
+    if (!field.readOnly) void send();
+  }
+
+  function fill(): void {
+    if (field.readOnly && !unanswered) field.value = STATUS.getCurrentStatus()?.imInlineText ?? '';
+    cross.disabled = !field.value;
+  }
+
+  async function send(): Promise<void> {
+    field.readOnly = true;
+    unanswered++;
+    await STATUS.setCurrentStatusIMInlineText(field.value).catch(() => DialogUtils.showToast(Locale.S.MessageNotSet, Locale.S.DravixError));
+    unanswered--;
+    fill();
+  }
+
+  handleEvent(field, 'click', begin);
+  handleEvent(field, 'input', fill);
+  handleEvent(field, 'blur', end);
+  handleEvent(field, 'paste', (event) => {
+    if (field.readOnly) return;
+    event.preventDefault();
+    field.value = event.clipboardData?.getData('text/plain') ?? '';
+    fill();
+  });
+  handleEvent(field, 'keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    if (field.readOnly) begin();
+    else end();
+  });
+  on('refreshStatus', fill, signal);
+  // A field that goes with its pop-up doesn't say that it was left.
+  signal.addEventListener('abort', end);
+  fill();
+}

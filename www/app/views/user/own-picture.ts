@@ -1,0 +1,75 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
+import { convertDataURIToBinary } from '../../core/text/bytes.ts';
+import { stringifyError } from '../../core/utils/records.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { ImageSelect } from '../../items/person/image-select.ts';
+import { neighbours } from '../../neighbours.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { PHOTO } from '../../store/photo.ts';
+import type { ContextAction } from '../../widgets/context-menu.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { ImageSelectDialog } from '../../widgets/dialogs.ts';
+
+export const TAG = 'UserContainer';
+
+type OnPicture = (dataUrl: string) => void;
+
+/** A phone's choice of where a picture comes from. */
+export class ImageSelectMob {
+  constructor(onPicture: OnPicture) {
+    const { ChoosePictureMob, PhotoLibraryMob, TakePhotoMob, Cancel } = Locale.S;
+    const ways = [PHOTO.select, PHOTO.take];
+    const onSelect = (index: number) => {
+      LOG.d('ImageSelect', `Selected button index: ${index}`);
+      ways[index]?.().then(onPicture, nullFunc);
+    };
+    new ImageSelectDialog(ChoosePictureMob, [PhotoLibraryMob, TakePhotoMob, Cancel], onSelect, null, { closeOnClick: true });
+  }
+}
+
+export function choosePicture(onPicture: OnPicture): void {
+  LOG.d(TAG, 'Change picture option clicked.');
+  if (METRICS.STATIC_LAYOUT) new ImageSelect(onPicture);
+  else new ImageSelectMob(onPicture);
+}
+
+export function pictureActions(hasPicture: boolean, onPicture: OnPicture): ContextAction[] {
+  const disabled = kivo.app.launchedWithoutServer;
+  const browse: ContextAction = { label: Locale.S.Browse, icon: 'image', disabled, fn: () => choosePicture(onPicture) };
+  const remove = () => {
+    LOG.d('App', 'Delete picture option clicked.');
+    PHOTO.deletePhoto().then(onPicture, nullFunc);
+  };
+  return hasPicture ? [browse, { label: Locale.S.Remove, icon: 'delete', disabled, fn: remove }] : [browse];
+}
+
+/** The empty text removes the picture. Tells whether the server has taken it. */
+export async function sendPicture(dataUrl: string): Promise<boolean> {
+  try {
+    await SERVICES.setAccountPicture(dataUrl && bytesToHex(convertDataURIToBinary(dataUrl)).toUpperCase());
+  } catch (error) {
+    LOG.e(TAG, `changePictureCallback -> Failed to set avatar. Error: ${stringifyError(error)}`);
+    DialogUtils.showToast(Locale.S.PictureNotSet, Locale.S.DravixError);
+    return false;
+  }
+  LOG.i(TAG, 'changePictureCallback() - Account profile picture set successfully.');
+  if (build.browser) neighbours.DAVAVA?.uploadUserProfilePicture(dataUrl);
+  return true;
+}
+
+/** The cloud platform keeps a picture of its own. A picture that didn't load is no reason to delete it there. */
+export function followWithAvatar(picture?: { dataUrl: string; nextImageUrl: string }): void {
+  const { Ferrun } = neighbours;
+  const { pictureUrl, _isComposite } = USER.contact ?? { _isComposite: true };
+  const address = picture?.nextImageUrl ?? (pictureUrl || _isComposite ? undefined : null);
+  if (!Ferrun?.getIsEnabled() || address === undefined || address === SETTINGS.get('oldPictureUrl')) return;
+  const change = picture ? Ferrun.updateAvatar(convertDataURIToBinary(picture.dataUrl)) : Ferrun.deleteAvatar();
+  change.then(() => SETTINGS.set('oldPictureUrl', address), reportException);
+}
