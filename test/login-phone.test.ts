@@ -89,9 +89,7 @@ test('a changed password ends in one notice, and then in the login, also without
 
 test('typed credentials open nothing while the server is away', async () => {
   await deploy();
-  await press(ann());
-  await press(page.getByRole('menuitem', { name: 'Log out' }));
-  await press(button('OK'));
+  await page.evaluate('void SETTINGS.factoryReset(true)');
   await wait(() => page.getByLabel('Enter Email or Login ID').isVisible(), 1000);
   killServer();
   await page.getByLabel('Enter Email or Login ID').fill('eve');

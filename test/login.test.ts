@@ -108,8 +108,7 @@ test('a user of this page never sees what the one before has left', async () => 
   await expect.poll(stored).toBe('Ann');
   await skipTour(page);
   await person(page, 'Ann Reed').click();
-  await page.getByRole('menuitem', { name: 'Log out' }).click();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Logout' }).click();
   await logIn(page, 'bob');
   await person(page, 'Bob').waitFor();
   await expect.poll(stored).toBe('Bob');

@@ -61,8 +61,7 @@ test('who signs out has to sign in at the platform again', async () => {
 
   await skipTour(page);
   await person(page, 'Carla Mendes').click();
-  await page.getByRole('menuitem', { name: 'Log out' }).click();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Logout' }).click();
   await goToPlatform(page);
   await page.getByLabel('Password').waitFor();
   expectExchanged(0);

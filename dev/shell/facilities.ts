@@ -1,3 +1,4 @@
+import { ownLine, screenLock, statusMenu } from './facilities/status.ts';
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
 import type { Facility } from './shell.ts';
@@ -9,4 +10,7 @@ export const facilities: Facility[] = [
   bridge,
   callScreen,
   addressBook,
+  screenLock,
+  statusMenu,
+  ownLine,
 ];

@@ -3,6 +3,7 @@ import { buildSettings } from '../../../www/start/settings.ts';
 import type { Company } from './company.ts';
 import type { Recording } from './mailbox.ts';
 import { numberInId, type Person } from './people.ts';
+import type { Terminal } from './terminal.ts';
 import { pick, randomRow } from './random.ts';
 import { seedShortcuts, type KeystoreEntry } from './keystore.ts';
 
@@ -22,6 +23,7 @@ export interface Status extends Fields {
   deviceSettings: { deviceSetting: string[] };
   availabilities: { availability: string[] };
   destinationIds: { destinationId: number[] };
+  forwardList: { forward: { destinationId: number; type: string }[] };
 }
 
 export interface CallEntry {
@@ -56,6 +58,8 @@ export interface Account {
   info: Fields;
   destinations: Destination[];
   statuses: Status[];
+  calendar: Fields;
+  terminal: Terminal;
   alarms: (Fields & { id: number })[];
   groups: Group[];
   /** No id is given out twice. */
@@ -99,6 +103,8 @@ function makeAccount(company: Company, person: Person): Account {
   const next = randomRow(numberInId(person));
   const others = [...company.people.values()].filter((other) => other !== person);
   const team = others.filter((other) => other.department === person.department).slice(0, 12);
+  const isAnn = person.login === 'ann';
+  const hasRingGroup = isAnn && company.softphones;
   // Hugo has never told a client his PIN, and Iris has none.
   const pin = person.login === 'iris' ? buildSettings.noVoicemailPin : '1234';
   return {
@@ -112,11 +118,16 @@ function makeAccount(company: Company, person: Person): Account {
         destTypes: { attribute: ['deskphone'] },
         dialableFrom: true,
         publish: true,
+        ...(hasRingGroup && { prgIndex: 1 }),
       },
       { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },
-      ...(company.softphones ? [makeSoftphone(person)] : []),
+      ...(company.softphones ? [{ ...makeSoftphone(person), prgIndex: hasRingGroup ? 2 : 0 }] : []),
+      ...(isAnn ? [{ id: 504, label: 'Voicemail', number: '6000', type: 'Voicemail', publish: false }] : []),
+      ...(hasRingGroup ? [{ id: 505, label: 'All my phones', number: `7${person.extension}`, type: 'PRG', publish: false }] : []),
     ],
-    statuses: standardStatuses(company.softphones),
+    statuses: [...standardStatuses(company.softphones), ...(isAnn ? [managedStatus()] : [])],
+    calendar: { serversideCalstatusEnabled: 1, calstatusEnabled: 0, advisoryEnabled: 0, calserverType: 'MSExchange', credValid: false },
+    terminal: { cordlessLine: 0, lastLine: 0 },
     alarms: [],
     groups: [
       group(7, 'My team', team),
@@ -177,15 +188,17 @@ const everything = ['AvailableCall', 'AvailableIM', 'AvailableVideo'];
 
 /** What every account begins with. The first rings a phone: a client takes a list without that for broken. */
 export function standardStatuses(softphones = false): Status[] {
-  // Calls are made with the first.
-  const phones = softphones ? [softphoneId, deskId] : [deskId];
+  const own = softphones ? [deskId, softphoneId] : [deskId];
   return [
-    status(1, 'In office', everything, phones),
+    status(1, 'In office', everything, own),
     status(2, 'On the road', ['AvailableCall', 'AvailableIM'], [502]),
-    status(3, 'Busy', ['AvailableCall', 'AvailableIM'], phones),
+    status(3, 'Busy', ['AvailableCall', 'AvailableIM'], own),
     status(4, 'Do not disturb', ['AvailableIM'], [deskId], ['DoNotDisturb']),
   ];
 }
+
+/** One that the organisation manages. */
+const managedStatus = (): Status => ({ ...status(20, 'Service desk', ['AvailableCall']), isEditable: false });
 
 function status(id: number, name: string, availability: string[], ring = [deskId], settings: string[] = []) {
   const forward = ['ForwardBusyInt', 'ForwardBusyExt', 'ForwardNoAnsInt', 'ForwardNoAnsExt'];
@@ -193,7 +206,7 @@ function status(id: number, name: string, availability: string[], ring = [deskId
     id,
     name,
     imStatus: 'Idle',
-    callSourceId: ring[0],
+    callSourceId: 0,
     isEditable: true,
     destinationIds: { destinationId: ring },
     deviceSettings: { deviceSetting: settings },

@@ -77,6 +77,8 @@ export interface Company {
   clientVersion: string;
   features: string[];
   adminSettings?: object;
+  /** How long a call rings before a status forwards it, in ms: 20 s when left out. */
+  noAnswerAfter?: number;
   /** The version of everybody's configuration; a client with a lower one fetches it anew. */
   configurationVersion: number;
   /** Milliseconds until the server answers a presence subscription. */

@@ -13,7 +13,7 @@ export function contactRecord(person: Person): object {
     lastName: person.lastName,
     companyName: 'Northlight',
     // Whoever has no picture has no address for one.
-    ...(person.picture !== undefined && { pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image` }),
+    ...(person.picture !== undefined && { pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image${version(person)}` }),
     ...(person.id !== WITHOUT_MAIL && {
       primaryEmail: person.address,
       emails: { email: [{ address: person.address, name: 'Work', preferred: true }] },
@@ -131,4 +131,9 @@ export function changeList(company: Company, stamp?: unknown): object {
 export function removals(company: Company, since: number): object {
   const gone = [...company.removed].filter(([, at]) => at > since).map(([id]) => id);
   return gone.length ? { deletion: true, deleted: { contactId: gone } } : {};
+}
+
+/** Each picture that somebody sends has an address of its own, or nobody would load it anew. */
+function version({ picture, pictureChanged }: Person): string {
+  return Buffer.isBuffer(picture) ? `?v=${pictureChanged.getTime()}` : '';
 }

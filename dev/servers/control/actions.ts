@@ -1,3 +1,4 @@
+import { statusActions } from './status-actions.ts';
 import { chatActions } from './chat-actions.ts';
 import { changeUser } from '../cloud/directory.ts';
 import { allLegs, callIn, deflect, dial, hangUp, pickUp, ringGroup } from '../company/calls/index.ts';
@@ -112,6 +113,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     },
 
     ...chatActions(company, personOf),
+    ...statusActions(company, personOf),
 
     shortcuts: ({ person }: { person: string }) => [
       ...accountOf(company, personOf(person)).keystore.values(),
@@ -152,6 +154,8 @@ export function makeActions(company: Company, troubles: Troubles) {
       configurationVersion?: number;
       presenceDelay?: number;
       eventsFirst?: boolean;
+      /** Such as `enableAddStatus`. */
+      adminSettings?: object;
     }): void {
       Object.assign(company, settings);
       const { callServer, configurationVersion: configFileID } = settings;

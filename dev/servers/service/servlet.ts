@@ -1,3 +1,4 @@
+import { calendarOperations } from './operations/calendar.ts';
 import type { Operation as Work } from '../front/front.ts';
 import { json, type Answer } from '../front/messages.ts';
 import { accountOperations } from './operations/account.ts';
@@ -14,6 +15,7 @@ const operations: Operations = {
   ...groupOperations,
   ...phoneOperations,
   ...statusOperations,
+  ...calendarOperations,
   ...voicemailOperations,
 };
 

@@ -1,15 +1,19 @@
+import { callerOf, forwardOf, routeOf, type Route } from './routing.ts';
 import { findDesk, type Company } from '../company.ts';
 import type { Person } from '../people.ts';
 import { isDnd, statusOf } from '../presence.ts';
 import { fieldsOf } from './events.ts';
 import { move, type MoveName } from './moves.ts';
 import { applyDialRules, isOutsideNumber, ringGroup, voicemailNumber } from './numbers.ts';
-import { deskOf, isReal, phonesOf, type Phone } from './phone.ts';
+import { deskOf, isReal, type Phone } from './phone.ts';
 import { isConnected, legsOf, otherLegs, otherParties, partnerOf } from './records.ts';
 import type { Call, Identity, Leg, Party } from './records.ts';
 
 /** As many as an agent keeps waiting. */
 const MOST_CALLS = 20;
+
+/** In ms. */
+const NO_ANSWER = 20_000;
 
 export interface Dialling {
   /** The leg that was put aside for this call. */
@@ -27,7 +31,7 @@ export function dial(
   phone = deskOf(person),
   how?: Dialling,
 ): Leg {
-  return callFrom(company, { number: person.extension, person }, phone, number, how);
+  return callFrom(company, callerOf(company, person), phone, number, how);
 }
 
 /** Lets somebody outside call. */
@@ -90,16 +94,39 @@ function addLeg(company: Company, party: Party, phone: Phone): Leg {
 function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?: Person): void {
   const cause = caller.consultation && 'ConsCallInvoked';
   const refusal = refusalOf(company, caller.party, called);
-  if (refusal) return move(company, caller, 'fail', refusal);
+  const route = called.person && routeFor(company, called.person, caller.party, refusal);
+  if (route === 'mailbox') return putThrough(company, caller, { number: voicemailNumber }, called.person);
+  if (called.person ? !route : refusal) return move(company, caller, 'fail', refusal ?? 'DestinationUnavailable');
   const { number, person, withheld } = caller.party;
   const party = addParty(caller.party.call, called, { number, person, withheld });
   party.mailboxOf = mailboxOf;
   const machine = company.machines.get(called.number);
-  const phones = called.person ? phonesOf(company, called.person) : [machine ?? { number: called.number }];
+  const phones = route ?? [machine ?? { number: called.number }];
   move(company, caller, isConnected(caller) ? 'update' : 'deliver', cause);
   // One of them may pick up at once.
   for (const phone of phones) if (!party.answered) move(company, addLeg(company, party, phone), 'ring');
   if (called.number === voicemailNumber) answer(company, party.legs[0]!);
+  if (called.person && !refusal) forwardUnanswered(company, party, called.person, caller.party);
+}
+
+/** None where nothing can ring. */
+function routeFor(company: Company, person: Person, caller: Identity, refusal?: string): Route | undefined {
+  if (refusal) return refusal === 'DestinationBusy' && person !== caller.person ? forwardOf(company, person, 'Busy', caller) : undefined;
+  const route = routeOf(company, person);
+  return route.length ? route : forwardOf(company, person, 'NoAns', caller);
+}
+
+/** Once: where a call is forwarded to, it rings on. */
+function forwardUnanswered(company: Company, party: Party, person: Person, caller: Identity): void {
+  const route = forwardOf(company, person, 'NoAns', caller);
+  const forward = () => {
+    const ringing = party.answered ? [] : [...party.legs];
+    if (!route || !ringing[0]) return;
+    if (route === 'mailbox') return deflect(company, ringing[0]);
+    for (const phone of route) move(company, addLeg(company, party, phone), 'ring');
+    for (const leg of ringing) move(company, leg, 'divert');
+  };
+  if (route) setTimeout(forward, company.noAnswerAfter ?? NO_ANSWER).unref();
 }
 
 function refusalOf(company: Company, caller: Identity, { person, number }: Identity): string | undefined {

@@ -35,9 +35,12 @@ export const accountOperations: Operations = {
     });
   },
   setAccountPicture({ company, person }, { accountPicture }) {
-    person.picture = Buffer.from(accountPicture.picture.val, 'hex');
+    const { val } = accountPicture.picture;
+    if (!/^(FFD8FF([0-9A-F]{2})+)?$/.test(val)) throw new AppError('INVALID_PICTURE', 'Not the upper-case hex of a JPEG');
+    person.picture = val ? Buffer.from(val, 'hex') : undefined;
     person.pictureChanged = new Date();
     touch(company, person);
+    notify(company, person, 2003);
   },
   setAccountIsWQAVideoCapable: () => ({}),
   getFeatures: featuresOf,

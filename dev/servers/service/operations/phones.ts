@@ -1,3 +1,4 @@
+import { cordlessOf, remoteDeviceId } from '../../company/terminal.ts';
 import { dialRules, remoteExtension } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import type { Context, Operations, Req } from './operation.ts';
@@ -7,7 +8,7 @@ import { numberInId, peerNode } from '../../company/people.ts';
 export const phoneOperations: Operations = {
   getCtiDevices: (context, { destination }) => ({ ctidevice: devices(context, destination) }),
   getTerminalData: (context, { destination }) => ({
-    deviceAlert: devices(context, destination)[0]!.deviceId,
+    deviceAlert: context.account.terminal.alerting ?? devices(context, destination)[0]!.deviceId,
     selectedRemoteExtension: remoteExtension,
     remoteExtensions: [{ remoteExtension: [remoteExtension] }],
   }),
@@ -40,15 +41,15 @@ export const phoneOperations: Operations = {
   }),
 };
 
-function devices({ company, person }: Context, destination: string) {
-  const remote = { label: `RemoteExtension (${remoteExtension})`, deviceId: 'remote!0' };
+function devices({ company, person, account }: Context, destination: string) {
+  const remote = { label: `RemoteExtension (${remoteExtension})`, deviceId: remoteDeviceId };
   return [
     {
       label: `Office phone (${destination ?? person.extension})`,
       deviceId: `dev!${numberInId(person) % 20}`,
       deviceType: 'DeskPhone',
     },
-    ...(company.callServer === 'KOLBREK_TQ_SEVEN' ? [remote] : []),
+    ...(company.callServer === 'KOLBREK_TQ_SEVEN' ? [...cordlessOf(account.terminal, person), remote] : []),
   ];
 }
 

@@ -1,28 +1,46 @@
+import { remoteExtension } from '../../company/calls/index.ts';
 import { randomUUID } from 'node:crypto';
-import { standardStatuses } from '../../company/account.ts';
+import { standardStatuses, type Status } from '../../company/account.ts';
 import { notify } from '../../company/notify.ts';
 import { change, presenceChanged, statusOf } from '../../company/presence.ts';
-import { entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
+import { AppError, entryOf, nextId, removeEntry, type Context, type Operations, type Req } from './operation.ts';
+
+const MOST_STATUSES = 30;
+
+/** What the user may change even in a status that the organisation manages. */
+const alwaysOwn = ['cliNumber', 'cliNumberType', 'selectedRemoteExtension', 'userDefinedRE'];
 
 export const statusOperations: Operations = {
   getStatuses: ({ account }) => ({ status: account.statuses }),
   createDefaultAccountStatusesForZamMobileUserV2(context) {
-    context.account.statuses = standardStatuses(context.company.softphones);
+    const { statuses } = context.account;
+    const missing = standardStatuses(context.company.softphones).filter(({ name }) => !statuses.some((each) => each.name === name));
+    for (const status of missing.toReversed()) {
+      statuses.unshift({ ...status, id: statuses.some(({ id }) => id === status.id) ? nextId(statuses) : status.id });
+    }
     statusesChanged(context);
   },
   addStatus(context, { status }) {
-    const added = { ...status, id: nextId(context.account.statuses), isEditable: true };
-    context.account.statuses.push(added);
+    const { statuses } = context.account;
+    if (statuses.length >= MOST_STATUSES) throw new AppError('FAILED_ADD_STATUS_MAX_LIMIT_REACHED');
+    const added = checked(context, { ...status, id: nextId(statuses) }, 'FAILED_ADD_STATUS_NAME_EXIST');
+    statuses.push(added);
     statusesChanged(context);
     return added;
   },
   editStatus(context, { status }) {
-    const edited = Object.assign(entryOf(context.account.statuses, status.id), status);
+    const { statuses } = context.account;
+    const before = entryOf(statuses, status.id);
+    const own = Object.fromEntries(alwaysOwn.filter((field) => field in status).map((field) => [field, status[field]]));
+    const edited = before.isEditable ? checked(context, status, 'FAILED_EDIT_STATUS_NAME_EXIST') : { ...before, ...own };
+    statuses[statuses.indexOf(before)] = edited;
     statusesChanged(context);
     return edited;
   },
   removeStatus(context, { statusId }) {
-    removeEntry(context.account.statuses, statusId);
+    const { id, isEditable } = entryOf(context.account.statuses, statusId);
+    if (!isEditable || id === context.person.now.statusId) throw new AppError('FAILED_REMOVE_STATUS');
+    removeEntry(context.account.statuses, id);
     statusesChanged(context);
   },
 
@@ -59,9 +77,6 @@ export const statusOperations: Operations = {
     notify(context.company, context.person, 2005);
   },
 
-  // Nobody's calendar is connected.
-  getCalstatusSettingsV2: () => ({ calstatusEnabled: false }),
-
   getGroupInfo: ringGroups,
   getGroupInfoV1: ringGroups,
   getGroupInfoV2: ({ account, person }) => ({
@@ -81,12 +96,34 @@ export const statusOperations: Operations = {
   },
 };
 
+/** The record as it is kept, if it names only what the account has. */
+function checked({ account }: Context, status: Req, nameIsTaken: string): Status {
+  const name = String(status.name ?? '').trim().toLowerCase();
+  if (!name || name.length > 256) throw new AppError('INVALID_NAME');
+  if (account.statuses.some((each) => each.id !== status.id && each.name.trim().toLowerCase() === name)) throw new AppError(nameIsTaken);
+  const { destinationIds, forwardList, deviceSettings, availabilities } = status as Status;
+  const ids = [...destinationIds.destinationId, ...forwardList.forward.map(({ destinationId }) => destinationId)];
+  for (const id of ids) if (id > 0) entryOf(account.destinations, id);
+  if (!deviceSettings.deviceSetting || !availabilities.availability) throw new AppError('INVALID_STATUS');
+  return { ...(status as Status), callSourceId: Number(status.callSourceId) || 0, isEditable: true };
+}
+
+/** Under the one-number service the current status says which device rings. */
+function followWithTerminal({ company, person, account: { terminal } }: Context): void {
+  const device = statusOf(company, person).unconditionalCtiDeviceId as string | undefined;
+  if (company.callServer !== 'KOLBREK_TQ_SEVEN' || device === terminal.alerting) return;
+  terminal.alerting = device;
+  notify(company, person, 2056, { deviceAlert: device ?? 'ALL', selectedRemoteExtension: remoteExtension, remoteExtensions: remoteExtension });
+}
+
 function ringGroups({ account }: Context) {
   return { groupInfo: account.ringGroups, globalGroupPresenceControl: account.inRingGroups ? '1' : '0' };
 }
 
 /** The person's clients fetch the statuses again; the id lets them do so once for each change. */
-function statusesChanged({ company, person }: Context): void {
+function statusesChanged(context: Context): void {
+  const { company, person } = context;
+  followWithTerminal(context);
   notify(company, person, 2006, { id: randomUUID() });
   presenceChanged(company, person);
 }

@@ -30,7 +30,6 @@ import { ringingIds, toStatus, type Form } from './routing/to-status.ts';
 interface EditorInit {
   /** None for a new one. */
   item?: DynamicStatus;
-  type?: unknown;
 }
 
 const refusals: Partial<Record<string, TextKey>> = {
@@ -71,7 +70,7 @@ class StatusEditor {
   private picks: Picks = {};
   private isSaving = false;
 
-  constructor(view: JSView, frame: EditorFrame, { item, type }: EditorInit) {
+  constructor(view: JSView, frame: EditorFrame, { item }: EditorInit) {
     const { EnterStatusName, EnterAutoReply, DoNotDisturb, AcceptMessages, AcceptVideoCalls } = Locale.S;
     this.view = view;
     this.frame = frame;
@@ -89,7 +88,7 @@ class StatusEditor {
       takesChats: this.addSwitch(frame.onoffswitchMessages, AcceptMessages, offers(item, 'AvailableIM')),
       takesVideo: this.addSwitch(frame.onoffswitchVideo, AcceptVideoCalls, offers(item, 'AvailableVideo')),
     };
-    const addNumber = () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'myNumbers', type });
+    const addNumber = () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'myNumbers' });
     this.section = new RoutingSection(frame, (picks) => this.pick(picks), addNumber);
     new button(Locale.S.Cancel, null, frame.buttons, () => this.close());
     this.done = new button(Locale.S.Done, null, frame.buttons, () => void this.save(), true);

@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { sortStatusesAlphabetically } from '../../core/utils/names.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import { View, type JSView } from '../../core/view/view.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { blocksCalls, type DynamicStatus } from '../../presence/status/record.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -32,8 +32,7 @@ export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean 
   frame.myStatusList.ariaLabel = Locale.S.Statuses;
   drawEmptyPage(frame.empty, 'presence', Locale.S.NoStatuses, '');
 
-  const type = View.findMainParentType(view);
-  const edit = (item?: DynamicStatus) => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus', msg: { item, type } });
+  const edit = (item?: DynamicStatus) => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus', msg: { item } });
   const chooser = new Chooser<DynamicStatus>(frame.myStatusList, []);
   chooser.alwaysSelect = true;
   chooser.allowClick = () => !mode.isActive;

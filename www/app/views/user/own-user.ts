@@ -20,5 +20,5 @@ export function ownUser(container: HTMLElement, layout: 'createUI' | 'createHead
 /** A copy: what shows a person notes things in their record. Before the directory has one, the account tells. */
 function ownContact(): Person {
   const { contactID: id, firstName, lastName } = USER.account;
-  return { ...(USER.contact ?? { id, firstName, lastName, login: USER.getUserLogin() }) } as Person;
+  return { ...(USER.contact ?? { id, firstName, lastName, login: USER.getUserLogin() }) } as unknown as Person;
 }

@@ -101,7 +101,7 @@ export class UserPopup {
 
 /** Unless it shows already. */
 export function showPage(pageName: 'settings' | 'ringgroup'): void {
-  if (kivo.app.pages.currentPage !== pageName) Messenger.sendBroadcastMessage({ name: 'showPage', pageName, type: false, initMsg: null });
+  if (kivo.app.pages.currentPage !== pageName) Messenger.sendBroadcastMessage({ name: 'showPage', pageName, initMsg: null });
 }
 
 function logOut(): void {

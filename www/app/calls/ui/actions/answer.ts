@@ -3,6 +3,7 @@ import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { neighbours } from '../../../neighbours.ts';
+import { STATUS } from '../../../presence/status/index.ts';
 import type { Destination } from '../../../server/user/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
@@ -35,8 +36,8 @@ export function doAnswerCall(
 }
 
 function answersWithVideo(): boolean {
-  const { STATUS, MEET_MODEL } = neighbours;
-  if (!STATUS?.isAvailableVideo() || settings.defaultCallingMode === PHONE_UI.PSP_AUDIO) return false;
+  const { MEET_MODEL } = neighbours;
+  if (!STATUS.isAvailableVideo() || settings.defaultCallingMode === PHONE_UI.PSP_AUDIO) return false;
   return !MEET_MODEL?.isMeetCall() && !MEET_MODEL?.getCaptureNextCall();
 }
 

@@ -2,6 +2,7 @@ import { startChat } from '../../../chat/open-chat.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { neighbours } from '../../../neighbours.ts';
+import { STATUS } from '../../../presence/status/index.ts';
 import { isAvailableIM, isContactPresencePrivacyEnabled } from '../../../presence/known.ts';
 import { USER } from '../../../server/user/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
@@ -14,7 +15,7 @@ export async function canChatBack({ contact, presenceContact }: Caller): Promise
   if (!contact || !presenceContact || (USER.features && !USER.isChatEnabled())) return false;
   if (isCloudChat()) return true;
   if (!isContactPresencePrivacyEnabled(presenceContact) && !isAvailableIM(presenceContact)) return false;
-  const status = await neighbours.STATUS?.fetchCurrentStatus();
+  const status = await STATUS.fetchCurrentStatus();
   return Boolean(status?.availabilities?.availability?.includes('AvailableIM'));
 }
 

@@ -1,0 +1,56 @@
+import { html } from 'lit/html.js';
+import type { globals } from '../../../www/app/globals.ts';
+import { answer, provide, shell, type Facility } from '../shell.ts';
+
+const app = globalThis as unknown as typeof globals;
+
+const state = { isLocked: false, isOnOwnLine: false, names: [] as string[], isCurrent: [] as boolean[] };
+
+function change(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
+  shell.changed();
+}
+
+function lock(isLocked: boolean): void {
+  change({ isLocked });
+  answer(() => {
+    app.STATUS.setDeviceLocked(isLocked);
+    void app.STATUS.setAwayLockedStatus(isLocked);
+  });
+}
+
+export const screenLock: Facility = {
+  name: 'Screen',
+  platforms: ['osx', 'win10'],
+  install: () => (shell.hands.screen = { lock }),
+  panel: () => html`<button @click=${() => lock(!state.isLocked)}>${state.isLocked ? 'Unlock' : 'Lock'}</button>`,
+};
+
+const choose = (name: string) => answer(() => app.kivo.onPopupMenuOptionState?.(name));
+
+export const statusMenu: Facility = {
+  name: 'Status menu',
+  platforms: ['osx'],
+  install() {
+    shell.hands.statusMenu = { state, choose };
+    const setPopupMenuOptions = (names: string[], isCurrent: boolean[]) => change({ names, isCurrent });
+    window.addEventListener('load', () => Object.assign(app.kivo, { setPopupMenuOptions }));
+  },
+  panel: () =>
+    html`${state.names.map((name, at) => html`<button ?disabled=${state.isCurrent[at]} @click=${() => choose(name)}>${name}</button>`)}`,
+};
+
+function useOwnLine(isOnOwnLine: boolean): void {
+  change({ isOnOwnLine });
+  answer(() => (globalThis as { ANDROID_PLUGIN?: { phoneStateChanged(inUse: boolean): void } }).ANDROID_PLUGIN?.phoneStateChanged(isOnOwnLine));
+}
+
+export const ownLine: Facility = {
+  name: 'The phone’s own line',
+  platforms: ['android'],
+  install() {
+    shell.hands.ownLine = { use: useOwnLine };
+    provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });
+  },
+  panel: () => html`<button @click=${() => useOwnLine(!state.isOnOwnLine)}>${state.isOnOwnLine ? 'Hang up' : 'Take a call'}</button>`,
+};

@@ -1,0 +1,144 @@
+import type { Page } from 'playwright-core';
+import { afterEach, describe, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
+import { legsOf } from '../dev/servers/company/calls/records.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const popup = (page: Page) => page.getByRole('dialog', { name: 'Ann Reed' });
+
+async function choose(page: Page, list: string, option: string): Promise<void> {
+  await press(page.getByRole('combobox', { name: list }));
+  await press(page.locator('.dropdown-outer').getByRole('option', { name: option }));
+}
+
+describe('in the browser', () => {
+  const company = useCompany({ softphones: true });
+  const browser = useBrowser(company.browserArgs);
+  const person = (login: string) => company.servers.company.names.get(login)!;
+  const ringing = () => legsOf(company.servers.company, person('ann')).map(({ phone }) => phone.number);
+  afterEach(() => company.servers.troubles.end());
+
+  test('a status and a message reach colleagues, and calls go where the status says', async () => {
+    const { actions, troubles } = company.servers;
+    const [ann, bob] = await Promise.all([openAs(company, browser), openAs(company, browser, 'bob')]);
+    await bob.getByPlaceholder('Search or Dial').fill('ann reed');
+    await press(button(ann, 'Ann Reed'));
+    await press(button(ann, 'Edit').last());
+    await ann.keyboard.type('Back at 3');
+    await ann.keyboard.press('Enter');
+    await choose(ann, 'Availability', 'On the road');
+    await ann.locator('.own-user', { hasText: /On the road.*Back at 3/ }).waitFor();
+    await bob.locator('.line', { hasText: /Ann Reed.*On the road/s }).first().waitFor();
+    actions.call({ from: 'dev', to: 'ann' });
+    expect(ringing()).toEqual([person('ann').mobile]);
+    actions.hangUp({ person: 'dev' });
+
+    troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 500 } });
+    await choose(ann, 'Availability', 'Do not disturb');
+    await ann.getByText('Your status could not be changed').waitFor();
+    await press(button(ann, 'OK'));
+    if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
+    await expect.poll(() => ann.getByRole('combobox', { name: 'Availability' }).innerText()).toBe('On the road');
+
+    await press(ann.getByRole('combobox', { name: 'Availability' }));
+    await press(button(ann, 'Manage Status'));
+    await press(button(ann, 'New'));
+    const name = ann.getByLabel('Enter Status Name');
+    await name.fill('busy');
+    await choose(ann, 'Send my calls to', 'My Ring Group');
+    await expect.poll(() => button(ann, 'Done').isDisabled()).toBe(true);
+    await press(ann.getByRole('switch', { name: 'Desk' }));
+    await choose(ann, 'If I do not answer', 'Mobile');
+    actions.push({ to: 'ann', message: { source: 'notif', command: 2003, message: {} } });
+    await press(button(ann, 'Done'));
+    await ann.getByText('Status already exists').waitFor();
+    await press(button(ann, 'OK'));
+    await name.fill('Workshop <b>');
+    await press(button(ann, 'Done'));
+    await name.waitFor({ state: 'detached' });
+    await ann.getByRole('option', { name: 'Workshop <b>' }).waitFor();
+
+    await press(button(ann, 'Ann Reed'));
+    await choose(ann, 'Availability', 'Workshop');
+    await ann.locator('.own-user', { hasText: 'Workshop <b>' }).waitFor();
+    company.servers.company.noAnswerAfter = 50;
+    actions.call({ from: 'dev', to: 'ann' });
+    expect(ringing()).toEqual([person('ann').extension]);
+    await expect.poll(ringing).toEqual([person('ann').mobile]);
+    actions.hangUp({ person: 'dev' });
+  });
+
+  test('a photo that lies on its side comes out upright and square, and can be removed', async () => {
+    const ann = await openAs(company, browser);
+    // Left red, right blue, and a note that says: turn it a quarter to the right.
+    const wide = await ann.evaluate(() => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 300 });
+      const context = canvas.getContext('2d')!;
+      for (const [at, fillStyle] of ['red', 'blue'].entries()) Object.assign(context, { fillStyle }).fillRect(at * 200, 0, 200, 300);
+      return canvas.toDataURL('image/jpeg').split(',')[1]!;
+    });
+    const turned = Buffer.from('ffd8ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex');
+    const buffer = Buffer.concat([turned, Buffer.from(wide, 'base64').subarray(2)]);
+
+    await button(ann, 'Ann Reed').click({ button: 'right' });
+    await press(ann.getByRole('menuitem', { name: 'Browse' }));
+    const chooser = ann.waitForEvent('filechooser');
+    await press(ann.getByRole('option', { name: 'Photo Album' }));
+    await (await chooser).setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
+    const picture = ann.locator('.own-user img').first();
+    const looks = () =>
+      picture.evaluate((image: HTMLImageElement) => {
+        const context = new OffscreenCanvas(128, 128).getContext('2d')!;
+        context.drawImage(image, 0, 0);
+        const isRed = (y: number) => context.getImageData(100, y, 1, 1).data[0]! > 200;
+        return [image.naturalWidth, image.naturalHeight, isRed(20), isRed(108)];
+      });
+    await expect.poll(looks).toEqual([128, 128, true, false]);
+    expect(person('ann').picture).toBeInstanceOf(Buffer);
+
+    await button(ann, 'Ann Reed').click({ button: 'right' });
+    await press(ann.getByRole('menuitem', { name: 'Remove' }));
+    await picture.waitFor({ state: 'hidden' });
+    expect(person('ann').picture).toBeUndefined();
+  });
+});
+
+describe('on a Mac, under the one-number service', () => {
+  const company = useCompany({ platform: 'osx', shell: true });
+  const browser = useBrowser(company.browserArgs);
+
+  test('a status rings one device; the shell’s menu and its lock set statuses; the current one is not deleted', async () => {
+    const { actions, company: founded } = company.servers;
+    const account = accountOf(founded, founded.names.get('ann')!);
+    actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
+    actions.setCordless({ person: 'ann', on: true });
+    const ann = await openAs(company, browser);
+    await ann.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' })`);
+    await press(ann.getByRole('option', { name: 'Busy' }));
+    await choose(ann, 'Send my calls to', 'Cordless');
+    await press(button(ann, 'Done'));
+    await ann.getByLabel('Enter Status Name').waitFor({ state: 'detached' });
+    const shows = (status: string) => ann.locator('.own-user', { hasText: status }).waitFor();
+    await ann.evaluate(`shell.hands.statusMenu.choose('Busy')`);
+    await shows('Busy');
+    expect(account.terminal.alerting).toBe('line!1/cordless');
+    actions.setCordless({ person: 'ann', on: true });
+    await expect.poll(() => account.terminal.alerting).toBe('line!2/cordless');
+
+    await ann.evaluate('settings.awayLockedState.busyState = 4, shell.hands.screen.lock(true)');
+    await shows('Do not disturb');
+    await ann.evaluate('shell.hands.screen.lock(false)');
+    await shows('Busy');
+
+    await press(button(ann, 'Edit'));
+    // By name: Busy, Do not disturb, In office, On the road.
+    for (const place of [3, 0]) await press(ann.locator('.status-list-slide > *').nth(place));
+    await press(button(ann, 'Done'));
+    await press(button(ann, 'OK'));
+    await ann.getByText('You cannot delete your current status').waitFor();
+    expect(account.statuses.map(({ name }) => name)).toEqual(['In office', 'Busy', 'Do not disturb', 'Service desk']);
+  });
+});

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { Device } from '../../server/settings/device.fixture.ts';
+import type { DynamicStatus } from './record.ts';
+
+const [OFFICE, ROAD, AWAY] = [1, 2, 3];
+
+let app: Awaited<ReturnType<Device['start']>>;
+let STATUS: (typeof import('./index.ts'))['STATUS'];
+let server: { list: DynamicStatus[] | undefined; current: number; isDown: boolean; sets: number[]; defaults: number };
+
+beforeEach(async () => {
+  app = await new Device().start('win10');
+  ({ STATUS } = await import('./index.ts'));
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { useDatastore } = await import('../../store/datastore.ts');
+  Object.assign((await import('../../core/locale.ts')).Locale, en);
+  useDatastore({ getInitPromise: () => new Promise(() => {}) } as never);
+  Object.assign(app.USER, { getDestinations: async () => [] });
+  const list = [OFFICE, ROAD, AWAY].map((id) => ({ id, destinationIds: { destinationId: [501] } }));
+  server = { list, current: OFFICE, isDown: false, sets: [], defaults: 0 };
+  Object.assign(SERVICES, {
+    getStatuses: async () => ({ result: server.list && { status: server.list } }),
+    createDefaultStatuses: async () => server.defaults++,
+    getCurrentStatus: async () => ({ result: { ...list[server.current - 1] } }),
+    async setCurrentStatus(id: number) {
+      server.sets.push(id);
+      if (server.isDown) throw new Error('down');
+      server.current = id;
+    },
+  });
+  await STATUS.fetchStatuses();
+  await STATUS.fetchCurrentStatus();
+  app.settings.awayLockedState = { busyState: AWAY, idleState: -1 };
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+const set = (id: number) => STATUS.setCurrentStatus(STATUS.getStatusById(id)).then(() => 'set', (error) => (error.replaced ? 'replaced' : 'failed'));
+
+test.each([
+  [[ROAD, OFFICE, AWAY], [ROAD, AWAY], ['set', 'replaced', 'set']],
+  [[ROAD, ROAD], [ROAD], ['set', 'set']],
+  [[ROAD, AWAY, ROAD], [ROAD], ['set', 'replaced', 'set']],
+])('of %j in one turn the server hears %j', async (wanted, heard, outcomes) => {
+  expect(await Promise.all(wanted.map(set))).toEqual(outcomes);
+  expect([server.sets, STATUS.getCurrentStatus()!.id]).toEqual([heard, wanted.at(-1)]);
+});
+
+test('after three failures a set waits three minutes, until one has succeeded', async () => {
+  server.isDown = true;
+  for (const _ of [1, 2, 3]) expect(await set(ROAD)).toBe('failed');
+  server.isDown = false;
+  void set(ROAD);
+  await vi.advanceTimersByTimeAsync(179_999);
+  expect(server.sets).toHaveLength(3);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([await set(AWAY), server.sets.length]).toEqual(['set', 5]);
+});
+
+test('defaults are asked for once, and only when the server has said that there are no statuses', async () => {
+  server.list = undefined;
+  expect(await STATUS.fetchStatuses()).toHaveLength(3);
+  expect(server.defaults).toBe(0);
+  server.list = [];
+  for (const _ of [1, 2]) await STATUS.fetchStatuses();
+  expect(server.defaults).toBe(1);
+});
+
+const steps: Record<string, () => unknown> = {
+  lock: () => STATUS.setAwayLockedStatus(true),
+  unlock: () => STATUS.setAwayLockedStatus(false),
+  flicker: () => Promise.all([steps.lock!(), steps.unlock!()]),
+  road: () => set(ROAD),
+  away: () => set(AWAY),
+  down: () => (server.isDown = true),
+  up: () => (server.isDown = false),
+  login: () => STATUS.connected(),
+};
+
+test.each([
+  ['lock', AWAY, OFFICE],
+  ['lock unlock', OFFICE, -1],
+  ['flicker', OFFICE, -1],
+  ['lock road unlock', ROAD, -1],
+  ['away lock unlock', AWAY, -1],
+  ['lock down unlock', AWAY, OFFICE],
+  ['lock down unlock up login', OFFICE, -1],
+])('%s: status %i, with %i to go back to', async (script, current, remembered) => {
+  for (const step of script.split(' ')) await steps[step]!();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([server.current, app.settings.awayLockedState.idleState]).toEqual([current, remembered]);
+});
+
+test('a locked computer does not fight another one for the status', async () => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  Object.assign(SERVICES, { setCurrentStatus: async (id: number) => server.sets.push(id) });
+  await steps.lock!();
+  expect(server.sets).toEqual([AWAY]);
+});
