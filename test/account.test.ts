@@ -8,6 +8,7 @@ import { useCompany } from './company.ts';
 
 type App = typeof globals & { DATASTORE: DataStore };
 
+const mailbox = 'Voicemail: Voicemail (6000)';
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
 let page: Page;
@@ -58,7 +59,7 @@ test('a restart without the server shows what the server last told', async () =>
   expect(known).toEqual({
     name: `${firstName} ${lastName}`,
     login: address,
-    phones: [`DeskPhone: Desk (${extension})`, `Other: Mobile (${mobile})`],
+    phones: [`DeskPhone: Desk (${extension})`, `Other: Mobile (${mobile})`, mailbox],
     rights: [true, true, false, false],
   });
   expect(await restartWithoutServer()).toEqual(known);
@@ -70,10 +71,15 @@ test('another kind of call server lists devices in place of the desk phones', as
   actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
   expect((await start(true)).phones).toEqual([
     `Other: Mobile (${mobile})`,
+    mailbox,
     'ctiDevice: Office phone',
     'ctiDevice: RemoteExt 1 (4001)',
   ]);
-  expect((await restartWithoutServer()).phones).toEqual([`Other: Mobile (${mobile})`, 'ctiDevice: Desk']);
+  expect((await restartWithoutServer()).phones).toEqual([
+    `Other: Mobile (${mobile})`,
+    mailbox,
+    'ctiDevice: Desk',
+  ]);
 });
 
 test('a name that the user gives a phone is shown, and then there is quiet', async () => {
@@ -88,7 +94,7 @@ test('a name that the user gives a phone is shown, and then there is quiet', asy
   });
   const phones = () =>
     page.evaluate(() => (globalThis as unknown as App).USER.destinations!.map(({ label }) => label));
-  await expect.poll(phones).toEqual(['Mobile', 'Corner desk', 'RemoteExt 1']);
+  await expect.poll(phones).toEqual(['Mobile', 'Voicemail', 'Corner desk', 'RemoteExt 1']);
   const before = arrivals.all.length;
   await page.waitForTimeout(500);
   expect(arrivals.all.slice(before).map(({ name }) => name)).toEqual([]);

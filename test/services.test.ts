@@ -47,7 +47,7 @@ test('the server takes every operation', async () => {
     getServerInfo: ['uc.test', 'ann', 'pw1', true],
     getAccountInfo: [],
     setAccountInfo: [{ timeZone: 'Europe/Paris' }],
-    setAccountPicture: ['FFD8'],
+    setAccountPicture: ['FFD8FFE0'],
     setAccountIsVideoCapable: ['ann', true],
     getFeatures: [],
     getFeaturesV2: [],

@@ -31,7 +31,10 @@ describe('in the browser', () => {
     await ann.keyboard.press('Enter');
     await choose(ann, 'Availability', 'On the road');
     await ann.locator('.own-user', { hasText: /On the road.*Back at 3/ }).waitFor();
-    await bob.locator('.line', { hasText: /Ann Reed.*On the road/s }).first().waitFor();
+    await bob
+      .locator('.line', { hasText: /Ann Reed.*On the road/s })
+      .first()
+      .waitFor();
     actions.call({ from: 'dev', to: 'ann' });
     expect(ringing()).toEqual([person('ann').mobile]);
     actions.hangUp({ person: 'dev' });
@@ -41,7 +44,9 @@ describe('in the browser', () => {
     await ann.getByText('Your status could not be changed').waitFor();
     await press(button(ann, 'OK'));
     if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
-    await expect.poll(() => ann.getByRole('combobox', { name: 'Availability' }).innerText()).toBe('On the road');
+    await expect
+      .poll(() => ann.getByRole('combobox', { name: 'Availability' }).innerText())
+      .toBe('On the road');
 
     await press(ann.getByRole('combobox', { name: 'Availability' }));
     await press(button(ann, 'Manage Status'));
@@ -77,10 +82,14 @@ describe('in the browser', () => {
     const wide = await ann.evaluate(() => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 300 });
       const context = canvas.getContext('2d')!;
-      for (const [at, fillStyle] of ['red', 'blue'].entries()) Object.assign(context, { fillStyle }).fillRect(at * 200, 0, 200, 300);
+      for (const [at, fillStyle] of ['red', 'blue'].entries())
+        Object.assign(context, { fillStyle }).fillRect(at * 200, 0, 200, 300);
       return canvas.toDataURL('image/jpeg').split(',')[1]!;
     });
-    const turned = Buffer.from('ffd8ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex');
+    const turned = Buffer.from(
+      'ffd8ffe100224578696600004d4d002a00000008000101120003000000010006000000000000',
+      'hex',
+    );
     const buffer = Buffer.concat([turned, Buffer.from(wide, 'base64').subarray(2)]);
 
     await button(ann, 'Ann Reed').click({ button: 'right' });
@@ -139,6 +148,11 @@ describe('on a Mac, under the one-number service', () => {
     await press(button(ann, 'Done'));
     await press(button(ann, 'OK'));
     await ann.getByText('You cannot delete your current status').waitFor();
-    expect(account.statuses.map(({ name }) => name)).toEqual(['In office', 'Busy', 'Do not disturb', 'Service desk']);
+    expect(account.statuses.map(({ name }) => name)).toEqual([
+      'In office',
+      'Busy',
+      'Do not disturb',
+      'Service desk',
+    ]);
   });
 });

@@ -123,10 +123,18 @@ function makeAccount(company: Company, person: Person): Account {
       { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },
       ...(company.softphones ? [{ ...makeSoftphone(person), prgIndex: hasRingGroup ? 2 : 0 }] : []),
       ...(isAnn ? [{ id: 504, label: 'Voicemail', number: '6000', type: 'Voicemail', publish: false }] : []),
-      ...(hasRingGroup ? [{ id: 505, label: 'All my phones', number: `7${person.extension}`, type: 'PRG', publish: false }] : []),
+      ...(hasRingGroup
+        ? [{ id: 505, label: 'All my phones', number: `7${person.extension}`, type: 'PRG', publish: false }]
+        : []),
     ],
     statuses: [...standardStatuses(company.softphones), ...(isAnn ? [managedStatus()] : [])],
-    calendar: { serversideCalstatusEnabled: 1, calstatusEnabled: 0, advisoryEnabled: 0, calserverType: 'MSExchange', credValid: false },
+    calendar: {
+      serversideCalstatusEnabled: 1,
+      calstatusEnabled: 0,
+      advisoryEnabled: 0,
+      calserverType: 'MSExchange',
+      credValid: false,
+    },
     terminal: { cordlessLine: 0, lastLine: 0 },
     alarms: [],
     groups: [

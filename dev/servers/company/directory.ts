@@ -13,7 +13,9 @@ export function contactRecord(person: Person): object {
     lastName: person.lastName,
     companyName: 'Northlight',
     // Whoever has no picture has no address for one.
-    ...(person.picture !== undefined && { pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image${version(person)}` }),
+    ...(person.picture !== undefined && {
+      pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image${version(person)}`,
+    }),
     ...(person.id !== WITHOUT_MAIL && {
       primaryEmail: person.address,
       emails: { email: [{ address: person.address, name: 'Work', preferred: true }] },

@@ -17,7 +17,15 @@ export interface Terminal {
 }
 
 export const cordlessOf = ({ cordlessLine }: Terminal, { extension }: Person) =>
-  cordlessLine ? [{ label: `Cordless (${extension})`, deviceId: `line!${cordlessLine}/cordless`, deviceType: 'DeskPhone' }] : [];
+  cordlessLine
+    ? [
+        {
+          label: `Cordless (${extension})`,
+          deviceId: `line!${cordlessLine}/cordless`,
+          deviceType: 'DeskPhone',
+        },
+      ]
+    : [];
 
 export function setCordless(company: Company, person: Person, isOn: boolean): void {
   const { terminal } = accountOf(company, person);

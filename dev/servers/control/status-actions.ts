@@ -7,8 +7,10 @@ import { setCordless, setMultiplicity } from '../company/terminal.ts';
 /** What happens to that on which a person's statuses stand. */
 export const statusActions = (company: Company, personOf: (name: string) => Person) => ({
   /** Under the one-number service: logs a second device on or off. */
-  setCordless: ({ person, on }: { person: string; on: boolean }) => setCordless(company, personOf(person), on),
-  setMultiplicity: ({ person, on }: { person: string; on: boolean }) => setMultiplicity(company, personOf(person), on),
+  setCordless: ({ person, on }: { person: string; on: boolean }) =>
+    setCordless(company, personOf(person), on),
+  setMultiplicity: ({ person, on }: { person: string; on: boolean }) =>
+    setMultiplicity(company, personOf(person), on),
 
   /** The calendar's reader forgets all passwords, as when it restarts. */
   restartCalendar(): void {

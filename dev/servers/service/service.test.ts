@@ -1,3 +1,4 @@
+import { standardStatuses } from '../company/account.ts';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCompany, type Running } from '../start.ts';
 import { ask, servlet } from '../strict-client.ts';
@@ -41,8 +42,8 @@ test('a login and the first sync find all they ask for, in their order', async (
   expect([kept.timeZone, kept.pbxType]).toEqual(['Asia/Tokyo', 'VORLUND_8820']);
 
   const calendar = 'com.vorlund.calstatus.client.model.GetCalstatusSettingsV2';
-  expect((await servlet(port, 'getCalstatusSettingsV2', {}, 'ann:pw1', calendar)).result).toEqual({
-    calstatusEnabled: false,
+  expect((await servlet(port, 'getCalstatusSettingsV2', {}, 'ann:pw1', calendar)).result).toMatchObject({
+    calstatusEnabled: 0,
   });
   const current = (await servlet(port, 'getCurrentStatus')).result;
   expect(destination.map(({ id }: { id: number }) => id)).toContain(current.destinationIds.destinationId[0]);
@@ -118,7 +119,7 @@ test('a page of another origin may ask, and sees the date', async () => {
 });
 
 test('a status that was set is the current one', async () => {
-  const status = { id: 0, name: 'Lunch', destinationIds: { destinationId: [501] } };
+  const status = { ...standardStatuses()[0], id: 0, name: 'Lunch' };
   const added = (await servlet(company.port, 'addStatus', { status })).result;
   expect(added).toMatchObject({ name: 'Lunch', isEditable: true });
   await servlet(company.port, 'setCurrentStatusId', { statusId: added.id });

@@ -23,7 +23,8 @@ export const screenLock: Facility = {
   name: 'Screen',
   platforms: ['osx', 'win10'],
   install: () => (shell.hands.screen = { lock }),
-  panel: () => html`<button @click=${() => lock(!state.isLocked)}>${state.isLocked ? 'Unlock' : 'Lock'}</button>`,
+  panel: () =>
+    html`<button @click=${() => lock(!state.isLocked)}>${state.isLocked ? 'Unlock' : 'Lock'}</button>`,
 };
 
 const choose = (name: string) => answer(() => app.kivo.onPopupMenuOptionState?.(name));
@@ -42,7 +43,11 @@ export const statusMenu: Facility = {
 
 function useOwnLine(isOnOwnLine: boolean): void {
   change({ isOnOwnLine });
-  answer(() => (globalThis as { ANDROID_PLUGIN?: { phoneStateChanged(inUse: boolean): void } }).ANDROID_PLUGIN?.phoneStateChanged(isOnOwnLine));
+  answer(() =>
+    (
+      globalThis as { ANDROID_PLUGIN?: { phoneStateChanged(inUse: boolean): void } }
+    ).ANDROID_PLUGIN?.phoneStateChanged(isOnOwnLine),
+  );
 }
 
 export const ownLine: Facility = {
@@ -52,5 +57,8 @@ export const ownLine: Facility = {
     shell.hands.ownLine = { use: useOwnLine };
     provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });
   },
-  panel: () => html`<button @click=${() => useOwnLine(!state.isOnOwnLine)}>${state.isOnOwnLine ? 'Hang up' : 'Take a call'}</button>`,
+  panel: () =>
+    html`<button @click=${() => useOwnLine(!state.isOnOwnLine)}>
+      ${state.isOnOwnLine ? 'Hang up' : 'Take a call'}
+    </button>`,
 };

@@ -57,7 +57,9 @@ async function obtain(source: Source, raw: boolean): Promise<string> {
   }
   if (source === 'library') return squareFile(await chooseFile());
   if (!slots.TAKE_PHOTO) throw new Error('WARNING! - taking photo unsupported on current platform!');
-  const data = await slots.TAKE_PHOTO.run().catch(({ message }: Error) => Promise.reject(new Trouble(message)));
+  const data = await slots.TAKE_PHOTO.run().catch(({ message }: Error) =>
+    Promise.reject(new Trouble(message)),
+  );
   return square(addressOf(data));
 }
 
@@ -85,9 +87,14 @@ function addressOf(data = ''): string {
 }
 
 function chooseFile(): Promise<File> {
-  const input = Object.assign(ce('input', '', '', document.body), { type: 'file', accept: 'image/*', hidden: true });
+  const input = Object.assign(ce('input', '', '', document.body), {
+    type: 'file',
+    accept: 'image/*',
+    hidden: true,
+  });
   return new Promise<File>((resolve, reject) => {
-    input.onchange = input.oncancel = () => (input.files?.[0] ? resolve(input.files[0]) : reject(new Error('No file was chosen')));
+    input.onchange = input.oncancel = () =>
+      input.files?.[0] ? resolve(input.files[0]) : reject(new Error('No file was chosen'));
     input.click();
   }).finally(() => input.remove());
 }
@@ -99,12 +106,18 @@ async function squareFile(file: File): Promise<string> {
 }
 
 /** The browser has turned a photo upright by the time it is decoded. */
-async function square(address: string, isDrawing = address.startsWith('data:image/svg+xml;')): Promise<string> {
+async function square(
+  address: string,
+  isDrawing = address.startsWith('data:image/svg+xml;'),
+): Promise<string> {
   const picture = Object.assign(new Image(), { src: address });
   await picture.decode().catch(() => Promise.reject(new Trouble(Locale.S.NotImage)));
   const side = isDrawing ? DRAWING_SIDE : PHOTO_SIDE;
   const canvas = Object.assign(ce('canvas'), { width: side, height: side });
-  const context = Object.assign(canvas.getContext('2d')!, { fillStyle: 'white', imageSmoothingQuality: 'high' });
+  const context = Object.assign(canvas.getContext('2d')!, {
+    fillStyle: 'white',
+    imageSmoothingQuality: 'high',
+  });
   context.fillRect(0, 0, side, side);
 
   const { naturalWidth: width, naturalHeight: height } = picture;

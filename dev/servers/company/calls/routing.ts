@@ -16,29 +16,40 @@ export type Route = Phone[] | 'mailbox';
 /** As the status's ids mean them: 0 is the desk, and the personal ring group stands for its members. */
 function routeTo(company: Company, person: Person, ids: readonly number[]): Route {
   const { destinations } = accountOf(company, person);
-  const named = destinations.filter(({ id, type }) => ids.includes(id) || (type === 'DeskPhone' && ids.includes(0)));
-  const isMember = ({ prgIndex }: Destination) => Number(prgIndex) > 0 && named.some(({ type }) => type === 'PRG');
+  const named = destinations.filter(
+    ({ id, type }) => ids.includes(id) || (type === 'DeskPhone' && ids.includes(0)),
+  );
+  const isMember = ({ prgIndex }: Destination) =>
+    Number(prgIndex) > 0 && named.some(({ type }) => type === 'PRG');
   const ringing = destinations.filter((each) => named.includes(each) || isMember(each));
   const has = (wanted: string) => ringing.some(({ type }) => type === wanted);
   if (has('Voicemail')) return 'mailbox';
   const mobiles = ringing.filter(({ type }) => type === 'Other').map(({ number }) => outside(number));
   const isSoftphoneWanted = has('SoftPhone') || (has('DeskPhone') && !company.softphones);
-  if (isSoftphoneWanted && company.phones.get(person)?.size) return [...phonesOf(company, person), ...mobiles];
+  if (isSoftphoneWanted && company.phones.get(person)?.size)
+    return [...phonesOf(company, person), ...mobiles];
   return has('DeskPhone') ? [deskOf(person), ...mobiles] : mobiles;
 }
 
 export function routeOf(company: Company, person: Person): Route {
   const status = statusOf(company, person);
-  if (status.unconditionalCtiDeviceId === remoteDeviceId) return [outside(String(status.selectedRemoteExtension ?? remoteExtension))];
+  if (status.unconditionalCtiDeviceId === remoteDeviceId)
+    return [outside(String(status.selectedRemoteExtension ?? remoteExtension))];
   return routeTo(company, person, status.destinationIds.destinationId);
 }
 
 const TO_MAILBOX = -1;
 
 /** None where the status leaves it to the call server, or wants no diversion. */
-export function forwardOf(company: Company, person: Person, when: 'Busy' | 'NoAns', caller: Identity): Route | undefined {
+export function forwardOf(
+  company: Company,
+  person: Person,
+  when: 'Busy' | 'NoAns',
+  caller: Identity,
+): Route | undefined {
   const type = `Forward${when}${caller.person ? 'Int' : 'Ext'}`;
-  const id = statusOf(company, person).forwardList.forward.find((each) => each.type === type)?.destinationId ?? 0;
+  const id =
+    statusOf(company, person).forwardList.forward.find((each) => each.type === type)?.destinationId ?? 0;
   if (id === TO_MAILBOX) return 'mailbox';
   const route = id > 0 ? routeTo(company, person, [id]) : [];
   return route.length ? route : undefined;

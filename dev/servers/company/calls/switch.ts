@@ -96,7 +96,8 @@ function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?:
   const refusal = refusalOf(company, caller.party, called);
   const route = called.person && routeFor(company, called.person, caller.party, refusal);
   if (route === 'mailbox') return putThrough(company, caller, { number: voicemailNumber }, called.person);
-  if (called.person ? !route : refusal) return move(company, caller, 'fail', refusal ?? 'DestinationUnavailable');
+  if (called.person ? !route : refusal)
+    return move(company, caller, 'fail', refusal ?? 'DestinationUnavailable');
   const { number, person, withheld } = caller.party;
   const party = addParty(caller.party.call, called, { number, person, withheld });
   party.mailboxOf = mailboxOf;
@@ -111,7 +112,10 @@ function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?:
 
 /** None where nothing can ring. */
 function routeFor(company: Company, person: Person, caller: Identity, refusal?: string): Route | undefined {
-  if (refusal) return refusal === 'DestinationBusy' && person !== caller.person ? forwardOf(company, person, 'Busy', caller) : undefined;
+  if (refusal)
+    return refusal === 'DestinationBusy' && person !== caller.person
+      ? forwardOf(company, person, 'Busy', caller)
+      : undefined;
   const route = routeOf(company, person);
   return route.length ? route : forwardOf(company, person, 'NoAns', caller);
 }

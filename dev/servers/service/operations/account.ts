@@ -36,7 +36,8 @@ export const accountOperations: Operations = {
   },
   setAccountPicture({ company, person }, { accountPicture }) {
     const { val } = accountPicture.picture;
-    if (!/^(FFD8FF([0-9A-F]{2})+)?$/.test(val)) throw new AppError('INVALID_PICTURE', 'Not the upper-case hex of a JPEG');
+    if (!/^(FFD8FF([0-9A-F]{2})+)?$/.test(val))
+      throw new AppError('INVALID_PICTURE', 'Not the upper-case hex of a JPEG');
     person.picture = val ? Buffer.from(val, 'hex') : undefined;
     person.pictureChanged = new Date();
     touch(company, person);

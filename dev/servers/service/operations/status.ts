@@ -3,7 +3,15 @@ import { randomUUID } from 'node:crypto';
 import { standardStatuses, type Status } from '../../company/account.ts';
 import { notify } from '../../company/notify.ts';
 import { change, presenceChanged, statusOf } from '../../company/presence.ts';
-import { AppError, entryOf, nextId, removeEntry, type Context, type Operations, type Req } from './operation.ts';
+import {
+  AppError,
+  entryOf,
+  nextId,
+  removeEntry,
+  type Context,
+  type Operations,
+  type Req,
+} from './operation.ts';
 
 const MOST_STATUSES = 30;
 
@@ -14,9 +22,14 @@ export const statusOperations: Operations = {
   getStatuses: ({ account }) => ({ status: account.statuses }),
   createDefaultAccountStatusesForZamMobileUserV2(context) {
     const { statuses } = context.account;
-    const missing = standardStatuses(context.company.softphones).filter(({ name }) => !statuses.some((each) => each.name === name));
+    const missing = standardStatuses(context.company.softphones).filter(
+      ({ name }) => !statuses.some((each) => each.name === name),
+    );
     for (const status of missing.toReversed()) {
-      statuses.unshift({ ...status, id: statuses.some(({ id }) => id === status.id) ? nextId(statuses) : status.id });
+      statuses.unshift({
+        ...status,
+        id: statuses.some(({ id }) => id === status.id) ? nextId(statuses) : status.id,
+      });
     }
     statusesChanged(context);
   },
@@ -31,8 +44,12 @@ export const statusOperations: Operations = {
   editStatus(context, { status }) {
     const { statuses } = context.account;
     const before = entryOf(statuses, status.id);
-    const own = Object.fromEntries(alwaysOwn.filter((field) => field in status).map((field) => [field, status[field]]));
-    const edited = before.isEditable ? checked(context, status, 'FAILED_EDIT_STATUS_NAME_EXIST') : { ...before, ...own };
+    const own = Object.fromEntries(
+      alwaysOwn.filter((field) => field in status).map((field) => [field, status[field]]),
+    );
+    const edited = before.isEditable
+      ? checked(context, status, 'FAILED_EDIT_STATUS_NAME_EXIST')
+      : { ...before, ...own };
     statuses[statuses.indexOf(before)] = edited;
     statusesChanged(context);
     return edited;
@@ -98,11 +115,17 @@ export const statusOperations: Operations = {
 
 /** The record as it is kept, if it names only what the account has. */
 function checked({ account }: Context, status: Req, nameIsTaken: string): Status {
-  const name = String(status.name ?? '').trim().toLowerCase();
+  const name = String(status.name ?? '')
+    .trim()
+    .toLowerCase();
   if (!name || name.length > 256) throw new AppError('INVALID_NAME');
-  if (account.statuses.some((each) => each.id !== status.id && each.name.trim().toLowerCase() === name)) throw new AppError(nameIsTaken);
+  if (account.statuses.some((each) => each.id !== status.id && each.name.trim().toLowerCase() === name))
+    throw new AppError(nameIsTaken);
   const { destinationIds, forwardList, deviceSettings, availabilities } = status as Status;
-  const ids = [...destinationIds.destinationId, ...forwardList.forward.map(({ destinationId }) => destinationId)];
+  const ids = [
+    ...destinationIds.destinationId,
+    ...forwardList.forward.map(({ destinationId }) => destinationId),
+  ];
   for (const id of ids) if (id > 0) entryOf(account.destinations, id);
   if (!deviceSettings.deviceSetting || !availabilities.availability) throw new AppError('INVALID_STATUS');
   return { ...(status as Status), callSourceId: Number(status.callSourceId) || 0, isEditable: true };
@@ -113,7 +136,11 @@ function followWithTerminal({ company, person, account: { terminal } }: Context)
   const device = statusOf(company, person).unconditionalCtiDeviceId as string | undefined;
   if (company.callServer !== 'KOLBREK_TQ_SEVEN' || device === terminal.alerting) return;
   terminal.alerting = device;
-  notify(company, person, 2056, { deviceAlert: device ?? 'ALL', selectedRemoteExtension: remoteExtension, remoteExtensions: remoteExtension });
+  notify(company, person, 2056, {
+    deviceAlert: device ?? 'ALL',
+    selectedRemoteExtension: remoteExtension,
+    remoteExtensions: remoteExtension,
+  });
 }
 
 function ringGroups({ account }: Context) {

@@ -50,9 +50,7 @@ afterEach(() => void vi.useRealTimers());
 test('one change of the status is fetched once, however often it is told', async () => {
   let finish = () => {};
   const fetching = () => new Promise<void>((resolve) => (finish = resolve));
-  await playModels(
-    models({ STATUS: { fetchStatuses: fetching, fetchCurrentStatus: undefined } }),
-  );
+  await playModels(models({ STATUS: { fetchStatuses: fetching, fetchCurrentStatus: undefined } }));
   notify(2006, { id: 'a' });
   notify(2006, { id: 'a' });
   expect(done).toEqual(['fetchStatuses']);

@@ -36,7 +36,8 @@ const lock: Cause = { setting: 'awayLockedState', state: 'off' };
 let target: DynamicStatus | null = null;
 let isDeviceLocked = false;
 
-const memoryOf = ({ setting }: Cause): Memory => (settings[setting] ??= { busyState: NONE, idleState: NONE, defaultBusyState: NONE });
+const memoryOf = ({ setting }: Cause): Memory =>
+  (settings[setting] ??= { busyState: NONE, idleState: NONE, defaultBusyState: NONE });
 
 export function setNativePhoneBusyStatus(busy: boolean): void {
   if (!settings.nativePhoneBusy) return;

@@ -83,9 +83,14 @@ export async function fetchCalCredentials(): Promise<CalCredentials | undefined>
   return kept;
 }
 
-async function sendPasswordAgain({ primaryEmailAddr = '', exchangeUsername = '' }: CalCredentials): Promise<void> {
+async function sendPasswordAgain({
+  primaryEmailAddr = '',
+  exchangeUsername = '',
+}: CalCredentials): Promise<void> {
   const password: string = settings.calendarIntegration;
-  const answer = await SERVICES.updateExchangeCredentials(primaryEmailAddr, exchangeUsername, password).catch(nullFunc);
+  const answer = await SERVICES.updateExchangeCredentials(primaryEmailAddr, exchangeUsername, password).catch(
+    nullFunc,
+  );
   if (answer?.val === 1 && kivo.app.pages.currentPage === 'settings') {
     Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: null });
   }
@@ -93,13 +98,16 @@ async function sendPasswordAgain({ primaryEmailAddr = '', exchangeUsername = '' 
 
 function tellTrouble(record: CalCredentials, reason: string): void {
   if (!record.calstatusEnabled || !record.serversideCalstatusEnabled) return;
-  if (lacksAddress(record)) return void DialogUtils.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
+  if (lacksAddress(record))
+    return void DialogUtils.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
   if (SETTINGS.calSettingsPristine || record.userActive) return;
   // Once is enough, until something is changed.
   SETTINGS.calSettingsPristine = true;
   LOG.i(TAG, `The calendar is not read: ${reason}`);
-  const mendsItself = !record.exchangePassword && settings.calendarIntegration && reason.includes(NEEDS_PASSWORD);
-  if (!mendsItself) DialogUtils.showToast(Locale.S.CalendarIntegrationError, Locale.S.CalendarIntegrationErrorTitle);
+  const mendsItself =
+    !record.exchangePassword && settings.calendarIntegration && reason.includes(NEEDS_PASSWORD);
+  if (!mendsItself)
+    DialogUtils.showToast(Locale.S.CalendarIntegrationError, Locale.S.CalendarIntegrationErrorTitle);
 }
 
 export function lacksAddress({ calserverType, googleCalendarId, primaryEmailAddr }: CalCredentials): boolean {

@@ -12,7 +12,11 @@ import { followChange } from './effects.ts';
 import { refreshMenu } from './list.ts';
 import { StatusQueue } from './queue.ts';
 import { TAG, type DynamicStatus } from './record.ts';
-import { correctForwardStatusDestinations, namesRemoteExtension, reconcileRemoteExtension } from './repair.ts';
+import {
+  correctForwardStatusDestinations,
+  namesRemoteExtension,
+  reconcileRemoteExtension,
+} from './repair.ts';
 import { replaceInList, statuses } from './state.ts';
 
 /** After so many failures in a row, a server is left alone for so many ms before each further try. */

@@ -19,7 +19,8 @@ export function followChange(status: DynamicStatus, before: DynamicStatus | null
 
 function followWithPush(status: DynamicStatus): Promise<unknown> | undefined {
   const { Ferrun, PUSH_HANDLER } = neighbours;
-  if (!Ferrun?.getIsEnabled() || PUSH_HANDLER?.ferrunPushSetupDeferred.state !== 'fulfilled') return undefined;
+  if (!Ferrun?.getIsEnabled() || PUSH_HANDLER?.ferrunPushSetupDeferred.state !== 'fulfilled')
+    return undefined;
   if (Ferrun.isSubscribedToPush()) return blocksCalls(status) ? Ferrun.unsubscribeFromPush() : undefined;
   return !blocksCalls(status) && getSetting('notify.chat') ? Ferrun.subscribeToPush() : undefined;
 }
@@ -37,5 +38,6 @@ function followWithPhone(status: DynamicStatus, before: DynamicStatus | null): v
   // The phone is gone.
   status.callSourceId = 0;
   PHONE.setCallUsing(PHONE.PROMPT);
-  if (!oneNumberServiceActive() && !isKolbrekPbx() && status.isEditable !== false) updateStatus(status).catch(nullFunc);
+  if (!oneNumberServiceActive() && !isKolbrekPbx() && status.isEditable !== false)
+    updateStatus(status).catch(nullFunc);
 }

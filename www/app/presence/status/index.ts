@@ -2,9 +2,27 @@ import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { isSameId } from '../../server/user/destination-record.ts';
 import { user } from '../../server/user/state.ts';
 import { PSP } from '../../softphone/index.ts';
-import { getDeviceLocked, getPhoneBusyStatus, retryReverts, setAwayLockedStatus, setDeviceLocked, setNativePhoneBusyStatus } from './automatic.ts';
-import { fetchCalCredentials, getCalCredentials, getCalStatus, setCalStatus, updateCalFeatureAccess } from './calendar.ts';
-import { fetchCurrentStatus, setCurrentStatus, setCurrentStatusIMInlineText, setCurrentStatusTo } from './current.ts';
+import {
+  getDeviceLocked,
+  getPhoneBusyStatus,
+  retryReverts,
+  setAwayLockedStatus,
+  setDeviceLocked,
+  setNativePhoneBusyStatus,
+} from './automatic.ts';
+import {
+  fetchCalCredentials,
+  getCalCredentials,
+  getCalStatus,
+  setCalStatus,
+  updateCalFeatureAccess,
+} from './calendar.ts';
+import {
+  fetchCurrentStatus,
+  setCurrentStatus,
+  setCurrentStatusIMInlineText,
+  setCurrentStatusTo,
+} from './current.ts';
 import { addStatus, fetchStatuses, removeStatus, updateStatus } from './list.ts';
 import { blocksCalls, offers, ringing, STATUS_MAX_LENGTH } from './record.ts';
 import { correctForwardStatusDestinations } from './repair.ts';
@@ -53,5 +71,7 @@ export const STATUS = {
 function isPSPInRingGroup(): boolean {
   return (user.destinations ?? [])
     .filter(({ id }) => ringing(statuses.current).some((each) => isSameId(each, id)))
-    .some(({ number, sipUserName }) => [number, sipUserName].some((name) => name && PSP.isCalledDNMatchesPSP(name)));
+    .some(({ number, sipUserName }) =>
+      [number, sipUserName].some((name) => name && PSP.isCalledDNMatchesPSP(name)),
+    );
 }

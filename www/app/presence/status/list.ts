@@ -86,6 +86,9 @@ interface MenuShell {
 
 export function refreshMenu(): void {
   const { list, current } = statuses;
-  (kivo as MenuShell).setPopupMenuOptions?.(list.map(({ name = '' }) => name), list.map(({ id }) => id === current?.id));
+  (kivo as MenuShell).setPopupMenuOptions?.(
+    list.map(({ name = '' }) => name),
+    list.map(({ id }) => id === current?.id),
+  );
   Messenger.sendBroadcastMessage({ name: 'refreshStatus' });
 }

@@ -50,7 +50,8 @@ export interface DynamicStatus {
 
 type Status = DynamicStatus | null | undefined;
 
-export const blocksCalls = (status: Status): boolean => Boolean(status?.deviceSettings?.deviceSetting?.includes('DoNotDisturb'));
+export const blocksCalls = (status: Status): boolean =>
+  Boolean(status?.deviceSettings?.deviceSetting?.includes('DoNotDisturb'));
 
 export const offers = (status: Status, what: 'AvailableCall' | 'AvailableIM' | 'AvailableVideo'): boolean =>
   Boolean(status?.availabilities?.availability?.includes(what));
@@ -60,8 +61,12 @@ export const ringing = (status: Status): readonly number[] => status?.destinatio
 
 /** Colleagues and outside callers go the same way. */
 export const forwardsTo = (busy: number, noAnswer: number): { forward: Forward[] } => ({
-  forward: forwardTypes.map((type) => ({ destinationId: type.startsWith('ForwardBusy') ? busy : noAnswer, type })),
+  forward: forwardTypes.map((type) => ({
+    destinationId: type.startsWith('ForwardBusy') ? busy : noAnswer,
+    type,
+  })),
 });
 
 export const forwardOf = (status: Status, when: 'Busy' | 'NoAns'): number =>
-  status?.forwardList?.forward?.findLast(({ type }) => type?.startsWith(`Forward${when}`))?.destinationId ?? PBX_DEFAULT;
+  status?.forwardList?.forward?.findLast(({ type }) => type?.startsWith(`Forward${when}`))?.destinationId ??
+  PBX_DEFAULT;

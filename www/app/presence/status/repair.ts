@@ -18,12 +18,17 @@ function correctForwards(status: DynamicStatus): void {
   const forwards = status.forwardList?.forward ?? [];
   const isWrong = ({ destinationId }: Forward) => USER.isDestinationMDUG(destinationId);
   if (status.isEditable === false || forwards.length < 2 || !forwards.some(isWrong)) return;
-  status.forwardList = { forward: forwards.map((each) => (isWrong(each) ? { ...each, destinationId: PBX_DEFAULT } : each)) };
+  status.forwardList = {
+    forward: forwards.map((each) => (isWrong(each) ? { ...each, destinationId: PBX_DEFAULT } : each)),
+  };
   updateStatus(status).catch(nullFunc);
 }
 
 export function namesRemoteExtension({ selectedRemoteExtension }: DynamicStatus): boolean {
-  return oneNumberServiceActive() && Boolean(selectedRemoteExtension && USER.fetchTerminalData().remoteExtensionList);
+  return (
+    oneNumberServiceActive() &&
+    Boolean(selectedRemoteExtension && USER.fetchTerminalData().remoteExtensionList)
+  );
 }
 
 /** A number may have become one of the terminal's own since the status was saved, or have ceased to be. */
@@ -33,10 +38,16 @@ export async function reconcileRemoteExtension(status: DynamicStatus): Promise<v
     ({ number, convertedNumber }) => bareNumber(number) === bareNumber(wanted) || convertedNumber === wanted,
   );
   const remote = found?.remoteExtension ? found : undefined;
-  const listed = USER.fetchTerminalData().remoteExtensionList?.find((each) => each === wanted || each === remote?.convertedNumber);
+  const listed = USER.fetchTerminalData().remoteExtensionList?.find(
+    (each) => each === wanted || each === remote?.convertedNumber,
+  );
   if (listed && status.userDefinedRE) {
     await updateStatus({ ...status, userDefinedRE: false, selectedRemoteExtension: listed });
   } else if (!listed && remote) {
-    await updateStatus({ ...status, userDefinedRE: true, selectedRemoteExtension: bareNumber(remote.number) });
+    await updateStatus({
+      ...status,
+      userDefinedRE: true,
+      selectedRemoteExtension: bareNumber(remote.number),
+    });
   }
 }

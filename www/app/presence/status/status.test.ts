@@ -7,7 +7,13 @@ const [OFFICE, ROAD, AWAY] = [1, 2, 3];
 
 let app: Awaited<ReturnType<Device['start']>>;
 let STATUS: (typeof import('./index.ts'))['STATUS'];
-let server: { list: DynamicStatus[] | undefined; current: number; isDown: boolean; sets: number[]; defaults: number };
+let server: {
+  list: DynamicStatus[] | undefined;
+  current: number;
+  isDown: boolean;
+  sets: number[];
+  defaults: number;
+};
 
 beforeEach(async () => {
   app = await new Device().start('win10');
@@ -36,10 +42,18 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const set = (id: number) => STATUS.setCurrentStatus(STATUS.getStatusById(id)).then(() => 'set', (error) => (error.replaced ? 'replaced' : 'failed'));
+const set = (id: number) =>
+  STATUS.setCurrentStatus(STATUS.getStatusById(id)).then(
+    () => 'set',
+    (error) => (error.replaced ? 'replaced' : 'failed'),
+  );
 
 test.each([
-  [[ROAD, OFFICE, AWAY], [ROAD, AWAY], ['set', 'replaced', 'set']],
+  [
+    [ROAD, OFFICE, AWAY],
+    [ROAD, AWAY],
+    ['set', 'replaced', 'set'],
+  ],
   [[ROAD, ROAD], [ROAD], ['set', 'set']],
   [[ROAD, AWAY, ROAD], [ROAD], ['set', 'replaced', 'set']],
 ])('of %j in one turn the server hears %j', async (wanted, heard, outcomes) => {

@@ -41,7 +41,10 @@ export function repairStatuses(devices: readonly CtiDevice[]): void {
 let toldAgain = '';
 
 /** The current status rings one device, and the call server alerts another: saving the status again tells it. */
-function ringsElsewhere({ id, unconditionalCtiDeviceId: wanted }: DynamicStatus, devices: readonly CtiDevice[]) {
+function ringsElsewhere(
+  { id, unconditionalCtiDeviceId: wanted }: DynamicStatus,
+  devices: readonly CtiDevice[],
+) {
   const { activeDevice } = held.terminal;
   const isWrong =
     activeDevice && activeDevice !== wanted && devices.some(({ deviceId }) => deviceId === wanted);

@@ -92,7 +92,8 @@ export class DeleteMode<Item> {
     if (this.state !== 'marking') return;
     const items = oneByOne ? [] : this.slider.deletedItems();
     if (items.length === 0) return this.cancel();
-    if (this.options.needsQuestion?.(items) !== false && !(await confirmDelete(question(items)))) return this.cancel();
+    if (this.options.needsQuestion?.(items) !== false && !(await confirmDelete(question(items))))
+      return this.cancel();
     this.state = 'deleting';
     this.list.marks.inert = true;
     await remove(items).catch(nullFunc);

@@ -40,8 +40,8 @@ const refusals: Partial<Record<string, TextKey>> = {
 
 /** Makes a status or changes one: its name, where calls go, and whether it takes chats and video. */
 export function viewcreatestatus(view: JSView, init: EditorInit = {}): void {
-  const frame = ViewUtils.initElement(view.container, templates.createstatus);
-  stdHeader(view, { title: init.item ? Locale.S.EditStatus : Locale.S.NewStatus });
+  const { container } = stdHeader(view, { title: init.item ? Locale.S.EditStatus : Locale.S.NewStatus });
+  const frame = ViewUtils.initElement(container, templates.createstatus);
   kivo.logCheckpoint(alt.checkpoint.ViewCreateStatus);
   onKeyboardShowing(true);
   view.signal.addEventListener('abort', () => onKeyboardShowing(false));
@@ -143,7 +143,9 @@ class StatusEditor {
     section.show(account, routing, { blocksCalls: form.blocksCalls, isManaged });
     const notice = section.hasFreeChoice ? Locale.S.SettingsManagedOrg : Locale.S.NonEditableStatus;
     this.frame.nonEditableStatus.textContent = isManaged ? notice : '';
-    const hasSomething = isManaged ? section.hasFreeChoice && (picks.caller ?? picks.remote) : ringingIds(account, routing).length;
+    const hasSomething = isManaged
+      ? section.hasFreeChoice && (picks.caller ?? picks.remote)
+      : ringingIds(account, routing).length;
     this.done.enable(Boolean(!this.isSaving && form.name.trim() && hasSomething));
   }
 

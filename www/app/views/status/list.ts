@@ -26,34 +26,41 @@ const mayAdd = (): boolean => SETTINGS.getAdminSettings().enableAddStatus !== fa
 
 /** The user's statuses by name: to open, to add to, and to delete from. As a tab it has no header of its own. */
 export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean } = {}): void {
-  const frame = ViewUtils.initElement(view.container, templates.statuses);
-  if (!isTab) stdHeader(view, { title: Locale.S.Status });
+  const { container } = isTab ? view : stdHeader(view, { title: Locale.S.Status });
+  const frame = ViewUtils.initElement(container, templates.statuses);
   kivo.logCheckpoint(alt.checkpoint.ViewMyStatus);
   frame.myStatusList.ariaLabel = Locale.S.Statuses;
   drawEmptyPage(frame.empty, 'presence', Locale.S.NoStatuses, '');
 
-  const edit = (item?: DynamicStatus) => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus', msg: { item } });
+  const edit = (item?: DynamicStatus) =>
+    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus', msg: { item } });
   const chooser = new Chooser<DynamicStatus>(frame.myStatusList, []);
   chooser.alwaysSelect = true;
   chooser.allowClick = () => !mode.isActive;
   chooser.itemRenderFunc = drawRow;
   chooser.selectHandler = (index) => edit(chooser.list[index]);
 
-  const mode = new DeleteMode(view, { chooser, marks: frame.slider, frame: frame.vouter }, {
-    draw: fill,
-    canDelete: isEditable,
-    question: (marked) => (marked.length > 1 ? Locale.S.DeleteStatuses : Locale.S.DeleteStatus),
-    needsQuestion: (marked) => !marked.every(isScheduled),
-    remove: removeStatuses,
-    onChange: (isActive) => setClass(frame.myStatusList, 'edit-mode', isActive),
-  });
+  const mode = new DeleteMode(
+    view,
+    { chooser, marks: frame.slider, frame: frame.vouter },
+    {
+      draw: fill,
+      canDelete: isEditable,
+      question: (marked) => (marked.length > 1 ? Locale.S.DeleteStatuses : Locale.S.DeleteStatus),
+      needsQuestion: (marked) => !marked.every(isScheduled),
+      remove: removeStatuses,
+      onChange: (isActive) => setClass(frame.myStatusList, 'edit-mode', isActive),
+    },
+  );
   const add = new button(Locale.S.New, 'add', frame.buttons, () => edit(), true);
   const remove = new button(Locale.S.Edit, null, frame.buttons, () => mode.enter());
   frame.buttons.hidden = Boolean(USER.account.teamworkMode);
   const actions = new PageActions(view, {
     actions: (): ContextAction[] => [
       ...(mayAdd() ? [{ label: Locale.S.New, icon: 'add' as const, fn: () => edit() }] : []),
-      ...(chooser.list.some(isEditable) ? [{ label: Locale.S.Delete, icon: 'delete' as const, fn: () => mode.enter() }] : []),
+      ...(chooser.list.some(isEditable)
+        ? [{ label: Locale.S.Delete, icon: 'delete' as const, fn: () => mode.enter() }]
+        : []),
     ],
   });
 
@@ -73,7 +80,8 @@ export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean 
   }
   fill();
   if (!isTab) actions.show();
-  for (const name of ['refreshStatus', 'updateStatusList', 'refreshMoreMenu']) on(name, () => mode.redraw(), view.signal);
+  for (const name of ['refreshStatus', 'updateStatusList', 'refreshMoreMenu'])
+    on(name, () => mode.redraw(), view.signal);
   view.handleMessage(({ name, show, viewName }) => {
     if (name !== 'showHideTab' || viewName !== view.name) return;
     mode.cancel();

@@ -14,9 +14,8 @@ const tabs: [title: TextKey, page: string][] = [
 
 /** The statuses, and the places and times at which they set themselves. It opens where the user left it. */
 export function viewmanageStatus(view: JSView, { header }: { header?: string } = {}): void {
-  const frame = createDiv(view.container, 'manage-status');
-  if (header === 'true') stdHeader(view, { title: Locale.S.ManageStatus });
-  const page = new TabbedPage(frame, (index) => {
+  const { container } = header === 'true' ? stdHeader(view, { title: Locale.S.ManageStatus }) : view;
+  const page = new TabbedPage(createDiv(container, 'manage-status'), (index) => {
     settings.statusTab = index;
     void SETTINGS.save();
   });

@@ -24,11 +24,13 @@ export async function removeStatuses(marked: readonly DynamicStatus[]): Promise<
   const others = marked.filter((status) => !isScheduled(status));
   const free = others.filter(({ id }) => id !== STATUS.getCurrentStatus()?.id);
   const failed: DynamicStatus[] = [];
-  for (const status of free.toReversed()) await STATUS.removeStatus(status.id!).catch(() => failed.unshift(status));
+  for (const status of free.toReversed())
+    await STATUS.removeStatus(status.id!).catch(() => failed.unshift(status));
 
   const areSeveral = scheduled.length + failed.length > 1;
   const reasons = [
-    scheduled.length && format(scheduled.length > 1 ? S.StatusesNotDeleted : S.StatusNotDeleted, namesOf(scheduled)),
+    scheduled.length &&
+      format(scheduled.length > 1 ? S.StatusesNotDeleted : S.StatusNotDeleted, namesOf(scheduled)),
     failed.length && format(S.StatusRemovalFailed, namesOf(failed)),
   ].filter(Boolean);
   const title = reasons.length ? (areSeveral ? S.DeleteStatusesError : S.DeleteStatusError) : S.DravixError;

@@ -21,7 +21,13 @@ export class AvailDropdown {
       Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses', minimiseCall: true });
     };
     const choose = (status: DynamicStatus) => void this.updateStatus(status);
-    this.list = new dropdown(SelectStatus, container, choose, { title: ManageStatus, callBack }, { alphabetical: true });
+    this.list = new dropdown(
+      SelectStatus,
+      container,
+      choose,
+      { title: ManageStatus, callBack },
+      { alphabetical: true },
+    );
     this.list.background.ariaLabel = Availability;
     for (const name of ['refreshStatus', WSP.STATUS_MESSAGE]) on(name, () => this.fill(), signal);
     signal.addEventListener('abort', () => this.list.dismiss());

@@ -49,19 +49,28 @@ export function groupSwitch(container: HTMLElement, signal: AbortSignal): void {
   async function change(isWanted: boolean): Promise<void> {
     toggle.enable(false);
     try {
-      await (hasOneGroup() ? RINGGROUP.updatePresenceForTN8820(isWanted, groupNumber, '') : RINGGROUP.switchGlobal());
+      await (hasOneGroup()
+        ? RINGGROUP.updatePresenceForTN8820(isWanted, groupNumber, '')
+        : RINGGROUP.switchGlobal());
       show(isWanted);
     } catch (error) {
-      LOG.e(TAG, `${hasOneGroup() ? 'Hunt' : 'Ring'} group -> Failed to update presence. Error: ${stringifyError(error)}`);
+      LOG.e(
+        TAG,
+        `${hasOneGroup() ? 'Hunt' : 'Ring'} group -> Failed to update presence. Error: ${stringifyError(error)}`,
+      );
       show(isPresent);
     }
   }
 
   show(isPresent);
   read().catch((error) => LOG.w(TAG, `The groups were not read: ${stringifyError(error)}`));
-  on('globalTogglePresenceChange', ({ val }) => {
-    show(Boolean(val));
-    settings._globalToggle = val;
-    void SETTINGS.save();
-  }, signal);
+  on(
+    'globalTogglePresenceChange',
+    ({ val }) => {
+      show(Boolean(val));
+      settings._globalToggle = val;
+      void SETTINGS.save();
+    },
+    signal,
+  );
 }

@@ -12,7 +12,11 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   const field = ce('input', 'personal-message', '', container);
   Object.assign(field, { placeholder: EnterAMessage, ariaLabel: EnterAMessage, readOnly: true });
   const addButton = (image: IconName, label: string, press: () => void) => {
-    const made = Object.assign(ce('button', 'header-btn', '', container), { type: 'button', ariaLabel: label, title: label });
+    const made = Object.assign(ce('button', 'header-btn', '', container), {
+      type: 'button',
+      ariaLabel: label,
+      title: label,
+    });
     ce('span', icon(image), '', made);
     handleEvent(made, 'click', press);
     return made;
@@ -43,7 +47,9 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   async function send(): Promise<void> {
     field.readOnly = true;
     unanswered++;
-    await STATUS.setCurrentStatusIMInlineText(field.value).catch(() => DialogUtils.showToast(Locale.S.MessageNotSet, Locale.S.DravixError));
+    await STATUS.setCurrentStatusIMInlineText(field.value).catch(() =>
+      DialogUtils.showToast(Locale.S.MessageNotSet, Locale.S.DravixError),
+    );
     unanswered--;
     fill();
   }

@@ -30,7 +30,9 @@ export class ImageSelectMob {
       LOG.d('ImageSelect', `Selected button index: ${index}`);
       ways[index]?.().then(onPicture, nullFunc);
     };
-    new ImageSelectDialog(ChoosePictureMob, [PhotoLibraryMob, TakePhotoMob, Cancel], onSelect, null, { closeOnClick: true });
+    new ImageSelectDialog(ChoosePictureMob, [PhotoLibraryMob, TakePhotoMob, Cancel], onSelect, null, {
+      closeOnClick: true,
+    });
   }
 }
 
@@ -42,7 +44,12 @@ export function choosePicture(onPicture: OnPicture): void {
 
 export function pictureActions(hasPicture: boolean, onPicture: OnPicture): ContextAction[] {
   const disabled = kivo.app.launchedWithoutServer;
-  const browse: ContextAction = { label: Locale.S.Browse, icon: 'image', disabled, fn: () => choosePicture(onPicture) };
+  const browse: ContextAction = {
+    label: Locale.S.Browse,
+    icon: 'image',
+    disabled,
+    fn: () => choosePicture(onPicture),
+  };
   const remove = () => {
     LOG.d('App', 'Delete picture option clicked.');
     PHOTO.deletePhoto().then(onPicture, nullFunc);
@@ -70,6 +77,8 @@ export function followWithAvatar(picture?: { dataUrl: string; nextImageUrl: stri
   const { pictureUrl, _isComposite } = USER.contact ?? { _isComposite: true };
   const address = picture?.nextImageUrl ?? (pictureUrl || _isComposite ? undefined : null);
   if (!Ferrun?.getIsEnabled() || address === undefined || address === SETTINGS.get('oldPictureUrl')) return;
-  const change = picture ? Ferrun.updateAvatar(convertDataURIToBinary(picture.dataUrl)) : Ferrun.deleteAvatar();
+  const change = picture
+    ? Ferrun.updateAvatar(convertDataURIToBinary(picture.dataUrl))
+    : Ferrun.deleteAvatar();
   change.then(() => SETTINGS.set('oldPictureUrl', address), reportException);
 }

@@ -4,21 +4,32 @@ import { makeContent } from '../../items/registry.ts';
 import { USER } from '../../server/user/index.ts';
 
 /** Shows who is logged in, in one of the block's layouts, and follows what changes about them. */
-export function ownUser(container: HTMLElement, layout: 'createUI' | 'createHeaderUI' | 'settingsHeaderUI', signal: AbortSignal): void {
+export function ownUser(
+  container: HTMLElement,
+  layout: 'createUI' | 'createHeaderUI' | 'settingsHeaderUI',
+  signal: AbortSignal,
+): void {
   const block = makeContent(ownContact(), 'CONTACT', 'USER');
   if (!block) return;
   block[layout](container);
-  on(USER.CHANGE_MESSAGE, ({ type }) => {
-    if (type !== USER.CONTACT_UPDATED) return;
-    block.contentObject.setContact(ownContact());
-    block.setInformation();
-    block.loadPicture(USER.contact?.pictureUrl);
-  }, signal);
-  for (const name of ['calendarSettingsChanged', 'calSettingsChangeNotif']) on(name, () => block.setInformation(), signal);
+  on(
+    USER.CHANGE_MESSAGE,
+    ({ type }) => {
+      if (type !== USER.CONTACT_UPDATED) return;
+      block.contentObject.setContact(ownContact());
+      block.setInformation();
+      block.loadPicture(USER.contact?.pictureUrl);
+    },
+    signal,
+  );
+  for (const name of ['calendarSettingsChanged', 'calSettingsChangeNotif'])
+    on(name, () => block.setInformation(), signal);
 }
 
 /** A copy: what shows a person notes things in their record. Before the directory has one, the account tells. */
 function ownContact(): Person {
   const { contactID: id, firstName, lastName } = USER.account;
-  return { ...(USER.contact ?? { id, firstName, lastName, login: USER.getUserLogin() }) } as unknown as Person;
+  return {
+    ...(USER.contact ?? { id, firstName, lastName, login: USER.getUserLogin() }),
+  } as unknown as Person;
 }

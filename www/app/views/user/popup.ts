@@ -56,7 +56,11 @@ export class UserPopup {
     on('resize', () => this.popup.setPosition(...place()), signal);
 
     const header = createDiv(this.popup.popup, 'user-popup-header');
-    this.pictureArea = Object.assign(ce('button', 'user-popup-picture', '', header), { type: 'button', ariaHasPopup: 'menu', ariaLabel: Locale.S.ProfilePhoto });
+    this.pictureArea = Object.assign(ce('button', 'user-popup-picture', '', header), {
+      type: 'button',
+      ariaHasPopup: 'menu',
+      ariaLabel: Locale.S.ProfilePhoto,
+    });
     this.picture = new imageBlock(this.pictureArea, { requiresStatusBlock: true });
     createDiv(header, 'user-popup-name width-constrained-1-h', name);
     messageField(createDiv(header, 'user-popup-message'), signal);
@@ -69,16 +73,33 @@ export class UserPopup {
 
   private addBlocks(signal: AbortSignal): void {
     const { Availability, Softphone, Settings, About, Logout } = Locale.S;
-    new AvailDropdown().createOrUpdateAvailDropdown(this.addRow('presence', Availability), () => this.close(), signal);
+    new AvailDropdown().createOrUpdateAvailDropdown(
+      this.addRow('presence', Availability),
+      () => this.close(),
+      signal,
+    );
     const softphone = this.addRow('headset', Softphone);
     const customStatusDiv = createDiv(softphone, 'user-popup-state width-constrained-1-h');
-    new UserInteraction(softphone, { signal, rightAligned: true, customStatusDiv, customDeviceSelectionDiv: createDiv(null) });
-    if (hasGroups()) groupSwitch(this.addRow('group', groupsTitle(), () => showPage('ringgroup')), signal);
+    new UserInteraction(softphone, {
+      signal,
+      rightAligned: true,
+      customStatusDiv,
+      customDeviceSelectionDiv: createDiv(null),
+    });
+    if (hasGroups())
+      groupSwitch(
+        this.addRow('group', groupsTitle(), () => showPage('ringgroup')),
+        signal,
+      );
 
     this.addRow('settings', Settings, () => showPage('settings')).classList.add('user-popup-links');
     this.addRow('info', About, () => {
       LOG.d(TAG, 'about option clicked.');
-      Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: About } });
+      Messenger.sendBroadcastMessage({
+        name: 'showPage',
+        pageName: 'settings',
+        initMsg: { openSetting: About },
+      });
     });
     if (build.browser) this.addRow('sign-out', Logout, logOut);
   }
@@ -101,7 +122,8 @@ export class UserPopup {
 
 /** Unless it shows already. */
 export function showPage(pageName: 'settings' | 'ringgroup'): void {
-  if (kivo.app.pages.currentPage !== pageName) Messenger.sendBroadcastMessage({ name: 'showPage', pageName, initMsg: null });
+  if (kivo.app.pages.currentPage !== pageName)
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName, initMsg: null });
 }
 
 function logOut(): void {

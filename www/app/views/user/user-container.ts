@@ -64,12 +64,15 @@ export class UserContainer {
   private build(element: HTMLElement, layout: UserContainer['layout']): void {
     this.layout = layout;
     this.wrapper = createDiv(element, `own-user own-user-${layout} vorlpresence`);
-    this.circlesCont = Object.assign(ce('button', 'own-user-picture', '', this.wrapper), { type: 'button' as const });
+    this.circlesCont = Object.assign(ce('button', 'own-user-picture', '', this.wrapper), {
+      type: 'button' as const,
+    });
     this.imageBlock = new imageBlock(this.circlesCont, { requiresStatusBlock: true });
     this.details = createDiv(this.wrapper, 'own-user-lines');
     handleEvent(this.wrapper, 'vorlpresence', (event) => {
       const { vorlpresence } = event as PresenceEvent;
-      if (this.contentObject.presenceRelatesToElement(event as PresenceEvent)) this.setStatus(vorlpresence.notification);
+      if (this.contentObject.presenceRelatesToElement(event as PresenceEvent))
+        this.setStatus(vorlpresence.notification);
     });
     this.fill();
   }
@@ -85,7 +88,12 @@ export class UserContainer {
     const status = content.getFirstLineSecondaryContent();
     const calendar = content.getSecondLineSecondaryContent();
     const message = content.getSecondLinePrimaryContent();
-    const addLine = (text: string, className = '') => createDiv(details, `width-constrained-1-h ${className}`, layout === 'phone' ? this.textOverflow(text) : text);
+    const addLine = (text: string, className = '') =>
+      createDiv(
+        details,
+        `width-constrained-1-h ${className}`,
+        layout === 'phone' ? this.textOverflow(text) : text,
+      );
     this.circlesCont.ariaLabel = this.name;
     details.replaceChildren();
     addLine(content.getFirstLinePrimaryContent(true), 'own-user-name');
@@ -98,7 +106,9 @@ export class UserContainer {
   }
 
   private get name(): string {
-    return nameText(this.contentObject.person ?? {}, true) || this.contentObject.getFirstLinePrimaryContent(true);
+    return (
+      nameText(this.contentObject.person ?? {}, true) || this.contentObject.getFirstLinePrimaryContent(true)
+    );
   }
 
   textOverflow(text: string): string {

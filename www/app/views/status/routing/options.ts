@@ -24,9 +24,11 @@ const [CLIENT_DEFAULT, NO_DIVERSION] = [-1, -2];
 export const pbxDefault = (): Option => ({ id: PBX_DEFAULT, label: Locale.S.UsePbxDefault });
 
 /** A line of the call server's, as opposed to the entry for the user's number itself. */
-export const isLine = ({ type, number, clCtiId }: Phone): boolean => type === 'ctiDevice' && number !== clCtiId;
+export const isLine = ({ type, number, clCtiId }: Phone): boolean =>
+  type === 'ctiDevice' && number !== clCtiId;
 
-export const isRemote = ({ deviceType, remoteExtension }: Phone): boolean => deviceType === 'RemoteExtension' || Boolean(remoteExtension);
+export const isRemote = ({ deviceType, remoteExtension }: Phone): boolean =>
+  deviceType === 'RemoteExtension' || Boolean(remoteExtension);
 
 export const isAllDevices = ({ deviceType }: Phone): boolean => deviceType === 'ALL';
 
@@ -35,11 +37,24 @@ function destinationOption(destination: Destination, { csta }: RoutingAccount): 
   const number = (csta.numberConversion && destination.convertedNumber) || originalNumber;
   const name = label === 'Voicemail' ? Locale.S.ToVM : label;
   const shown = name ? `${name} (${number})` : (number ?? '');
-  return { id, type, deviceType, remoteExtension, clCtiId, number, originalNumber, nameWithoutLabel: name, label: shown };
+  return {
+    id,
+    type,
+    deviceType,
+    remoteExtension,
+    clCtiId,
+    number,
+    originalNumber,
+    nameWithoutLabel: name,
+    label: shown,
+  };
 }
 
 function deviceOption(device: Destination, account: RoutingAccount): Option {
-  return { ...destinationOption(device, account), label: device.clDisplayLabel || device.label || device.number || '' };
+  return {
+    ...destinationOption(device, account),
+    label: device.clDisplayLabel || device.label || device.number || '',
+  };
 }
 
 const isMember = ({ prgIndex = 0 }: Destination): boolean => prgIndex > 0;
@@ -57,7 +72,10 @@ export function forwardOptions(account: RoutingAccount): Option[] {
   ];
 }
 
-const lineKinds: Partial<Record<string, TextKey>> = { extensionOption: 'ExtensionOption', commonPublic: 'CommonPublic' };
+const lineKinds: Partial<Record<string, TextKey>> = {
+  extensionOption: 'ExtensionOption',
+  commonPublic: 'CommonPublic',
+};
 /** These stand among the caller's numbers, and are switches. */
 const notNumbers = ['selPubCliDeviceIdentifier', 'OverridingNameAndNumberIsActive'];
 
@@ -67,7 +85,13 @@ export function callerOptions({ pbxType, callerLines, tqSevenLines }: RoutingAcc
   const named = (name: string | undefined, number: string) => (name ? `${name} (${number})` : number);
   const usual = { id: '', label: Default };
   if (pbxType === 'VORLUND_7710') {
-    return [usual, ...callerLines.map(({ cliNumber, customLabel }) => ({ id: cliNumber, label: named(customLabel, cliNumber) }))];
+    return [
+      usual,
+      ...callerLines.map(({ cliNumber, customLabel }) => ({
+        id: cliNumber,
+        label: named(customLabel, cliNumber),
+      })),
+    ];
   }
   if (pbxType !== 'KOLBREK_TQ_SEVEN') return [];
   const lines = tqSevenLines
@@ -86,7 +110,9 @@ export function remoteOptions(account: RoutingAccount): Option[] {
     .filter(({ deviceType }) => deviceType === 'RemoteExtension')
     .map((device) => ({ ...deviceOption(device, account), number: device.convertedNumber || device.number }));
   const own = destinations.filter((each) => csta.multiplicity && each.remoteExtension && !isMember(each));
-  return uniqBy([...ofTerminal, ...own.map((each) => destinationOption(each, account))], ({ id }) => String(id));
+  return uniqBy([...ofTerminal, ...own.map((each) => destinationOption(each, account))], ({ id }) =>
+    String(id),
+  );
 }
 
 /** Remote extensions of which one is chosen stand in their own list; the others see only that one. */
@@ -101,7 +127,9 @@ export function mainPhone({ destinations, devices }: RoutingAccount): Destinatio
 
 /** Where calls can be sent. */
 export function ringOptions(account: RoutingAccount, remote?: Option): Option[] {
-  const plain = account.destinations.filter((each) => !isMember(each)).map((each) => destinationOption(each, account));
+  const plain = account.destinations
+    .filter((each) => !isMember(each))
+    .map((each) => destinationOption(each, account));
   const group = memberOptions(account).length ? [{ id: RING_GROUP, label: Locale.S.MyRingGroup }] : [];
   return [...(account.hasOneNumber ? withLines(plain, account, remote) : plain), ...group];
 }
@@ -110,9 +138,14 @@ function withLines(plain: Option[], account: RoutingAccount, remote?: Option): O
   const lines = account.devices.filter(isLine);
   const main = lines.length ? mainPhone(account) : undefined;
   const isReplaced = ({ id, type, remoteExtension }: Option) =>
-    remoteExtension || lines.some((line) => isSameId(line.id, id)) || (main && (type === 'DeskPhone' || type === 'SoftPhone'));
+    remoteExtension ||
+    lines.some((line) => isSameId(line.id, id)) ||
+    (main && (type === 'DeskPhone' || type === 'SoftPhone'));
   const offered = lines.filter((line) => !hasOwnList(line, account) && !(remote && isRemote(line)));
-  const options = [...plain.filter((each) => !isReplaced(each)), ...offered.map((line) => deviceOption(line, account))];
+  const options = [
+    ...plain.filter((each) => !isReplaced(each)),
+    ...offered.map((line) => deviceOption(line, account)),
+  ];
   if (remote) options.push(remote);
   sortDestinations(options);
   if (!main) return options;

@@ -3,7 +3,20 @@ import { forwardOf, ringing, type DynamicStatus } from '../../../presence/status
 import { isSameId } from '../../../server/user/destination-record.ts';
 import { bareNumber } from '../../../server/user/device-texts.ts';
 import type { RoutingAccount } from './account.ts';
-import { callerOptions, callUsingOptions, forwardOptions, isAllDevices, isLine, isRemote, memberOptions, pbxDefault, remoteOptions, RING_GROUP, ringOptions, type Option } from './options.ts';
+import {
+  callerOptions,
+  callUsingOptions,
+  forwardOptions,
+  isAllDevices,
+  isLine,
+  isRemote,
+  memberOptions,
+  pbxDefault,
+  remoteOptions,
+  RING_GROUP,
+  ringOptions,
+  type Option,
+} from './options.ts';
 
 /** A list, and what is chosen in it. An empty one has nothing chosen. */
 export interface Choice {
@@ -34,24 +47,37 @@ const again = (options: readonly Option[], pick?: Option) =>
   pick && options.find((option) => isSameId(option.id, pick.id) && option.deviceType === pick.deviceType);
 
 /** Builds all lists, and chooses in each what the user has picked, else what the status says, else the first. */
-export function preselect(account: RoutingAccount, status: DynamicStatus | undefined, picks: Picks = {}): Routing {
+export function preselect(
+  account: RoutingAccount,
+  status: DynamicStatus | undefined,
+  picks: Picks = {},
+): Routing {
   const choose = (name: ChoiceName, options: Option[], stored: Option | undefined): Choice => ({
     options,
     chosen: again(options, picks[name]) ?? stored ?? options[0],
   });
   const remotes = remoteOptions(account);
   const extension = status ? status.selectedRemoteExtension : account.terminal.selectedRemoteExtension;
-  const remote = choose('remote', remotes, remotes.find((option) => hasNumber(option, extension)));
+  const remote = choose(
+    'remote',
+    remotes,
+    remotes.find((option) => hasNumber(option, extension)),
+  );
   /** What has named a remote extension follows the choice of another. */
   const choosePhone = (name: ChoiceName, options: Option[], stored: Option | undefined): Choice => {
     const wanted = picks[name] ?? stored;
-    return remote.chosen && wanted && isRemote(wanted) ? { options, chosen: remote.chosen } : choose(name, options, stored);
+    return remote.chosen && wanted && isRemote(wanted)
+      ? { options, chosen: remote.chosen }
+      : choose(name, options, stored);
   };
 
   const ring = storedRing(account, status, ringOptions(account, remote.chosen), remotes);
   const phones = callUsingOptions(account, remote.chosen);
   const forwards = forwardOptions(account);
-  const [busy, noAnswer] = [withId(forwards, forwardOf(status, 'Busy')), withId(forwards, forwardOf(status, 'NoAns'))];
+  const [busy, noAnswer] = [
+    withId(forwards, forwardOf(status, 'Busy')),
+    withId(forwards, forwardOf(status, 'NoAns')),
+  ];
   const callers = callerOptions(account);
   const ringingIds = picks.members ?? ringing(status);
   return {
@@ -61,7 +87,10 @@ export function preselect(account: RoutingAccount, status: DynamicStatus | undef
     busy: choose('busy', forwards, busy),
     noAnswer: choose('noAnswer', forwards, noAnswer),
     caller: choose('caller', callers, withId(callers, status?.cliNumber)),
-    members: memberOptions(account).map((option) => ({ option, isOn: ringingIds.some((id) => isSameId(id, option.id)) })),
+    members: memberOptions(account).map((option) => ({
+      option,
+      isOn: ringingIds.some((id) => isSameId(id, option.id)),
+    })),
     hasMoved: Boolean(ring.hasMoved),
     hasLostForward: !busy || !noAnswer,
   };
@@ -71,22 +100,36 @@ function hasNumber({ number, originalNumber }: Option, wanted: string | undefine
   return Boolean(wanted) && [number, originalNumber, bareNumber(originalNumber)].includes(wanted);
 }
 
-function storedPhone(account: RoutingAccount, status: DynamicStatus | undefined, options: Option[]): Option | undefined {
+function storedPhone(
+  account: RoutingAccount,
+  status: DynamicStatus | undefined,
+  options: Option[],
+): Option | undefined {
   const id = Number(account.isKolbrek ? status?.description : status?.callSourceId);
   const { selectedRemoteExtension, remoteExtensionList } = account.terminal;
-  const isOnlyRemote = account.hasOneNumber && id && !remoteExtensionList && status?.selectedRemoteExtension === selectedRemoteExtension;
+  const isOnlyRemote =
+    account.hasOneNumber &&
+    id &&
+    !remoteExtensionList &&
+    status?.selectedRemoteExtension === selectedRemoteExtension;
   return (isOnlyRemote && options.find(isRemote)) || withId(options, id);
 }
 
 type StoredRing = Choice & { hasMoved?: boolean };
 
-function storedRing(account: RoutingAccount, status: DynamicStatus | undefined, options: Option[], remotes: Option[]): StoredRing {
+function storedRing(
+  account: RoutingAccount,
+  status: DynamicStatus | undefined,
+  options: Option[],
+  remotes: Option[],
+): StoredRing {
   if (!status) return { options, chosen: undefined };
   if (memberOptions(account).some(({ id }) => ringing(status).some((each) => isSameId(each, id)))) {
     return { options, chosen: withId(options, RING_GROUP) };
   }
   const rung = withId(options, ringing(status)[0]);
-  if (account.hasOneNumber && status.unconditionalCtiDeviceId) return storedLine(account, status, options, remotes, rung);
+  if (account.hasOneNumber && status.unconditionalCtiDeviceId)
+    return storedLine(account, status, options, remotes, rung);
   const chosen = rung ?? options.find(isAllDevices);
   return { options: chosen || !account.hasAdminSettings ? options : [pbxDefault(), ...options], chosen };
 }
@@ -94,7 +137,13 @@ function storedRing(account: RoutingAccount, status: DynamicStatus | undefined, 
 /** A device's id is its line, "/" and the device itself. */
 const deviceOf = (id = ''): string | undefined => /\/(.*)/s.exec(id)?.[1];
 
-function storedLine(account: RoutingAccount, status: DynamicStatus, options: Option[], remotes: Option[], rung?: Option): StoredRing {
+function storedLine(
+  account: RoutingAccount,
+  status: DynamicStatus,
+  options: Option[],
+  remotes: Option[],
+  rung?: Option,
+): StoredRing {
   const { unconditionalCtiDeviceId: id = '', logOffDeviceLabel, selectedRemoteExtension } = status;
   if (rung?.type === 'Other') return { options, chosen: rung };
   if (id.includes('ALL')) return { options, chosen: options.find(isAllDevices) };

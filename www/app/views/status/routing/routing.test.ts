@@ -11,9 +11,20 @@ beforeAll(() => void Object.assign(Locale, en));
 const desk = { id: 1, type: 'DeskPhone', label: 'Desk', number: '2001' };
 const mobile = { id: 2, type: 'Other', label: 'Mobile', number: '0171' };
 const mailbox = { id: 3, type: 'Voicemail', label: 'Voicemail', number: '6000' };
-const line = (id: number, clCtiId: string, label: string, number = '2001', deviceType = 'DeskPhone') =>
-  ({ id, type: 'ctiDevice', deviceType, clCtiId, number, clDisplayLabel: `${label} (${number})` });
-const lines = [line(11, 'l1/office', 'Office'), line(12, 'l7/cordless', 'Cordless'), line(13, 'remote', 'RemoteExt 1', '4001', 'RemoteExtension'), line(14, 'remote', 'RemoteExt 2', '4002', 'RemoteExtension')];
+const line = (id: number, clCtiId: string, label: string, number = '2001', deviceType = 'DeskPhone') => ({
+  id,
+  type: 'ctiDevice',
+  deviceType,
+  clCtiId,
+  number,
+  clDisplayLabel: `${label} (${number})`,
+});
+const lines = [
+  line(11, 'l1/office', 'Office'),
+  line(12, 'l7/cordless', 'Cordless'),
+  line(13, 'remote', 'RemoteExt 1', '4001', 'RemoteExtension'),
+  line(14, 'remote', 'RemoteExt 2', '4002', 'RemoteExtension'),
+];
 
 const plain: RoutingAccount = {
   pbxType: 'VORLUND_7710',
@@ -46,19 +57,72 @@ const oneNumber: RoutingAccount = {
 };
 
 const ringing = (...destinationId: number[]): DynamicStatus => ({ id: 7, destinationIds: { destinationId } });
-const onDevice = (unconditionalCtiDeviceId: string, more = {}) => ({ ...ringing(1), unconditionalCtiDeviceId, logOffDeviceLabel: 'Cordless', ...more });
+const onDevice = (unconditionalCtiDeviceId: string, more = {}) => ({
+  ...ringing(1),
+  unconditionalCtiDeviceId,
+  logOffDeviceLabel: 'Cordless',
+  ...more,
+});
 const form = { name: 'Workshop', reply: '', blocksCalls: false, takesChats: true, takesVideo: false };
-const shown = ({ options, chosen }: Choice) => options.map((option) => (option === chosen ? `[${option.label}]` : option.label)).join(', ');
+const shown = ({ options, chosen }: Choice) =>
+  options.map((option) => (option === chosen ? `[${option.label}]` : option.label)).join(', ');
 
 test.each<[string, RoutingAccount, DynamicStatus | undefined, string, DynamicStatus]>([
-  ['a new status', plain, undefined, '[Desk (2001)], Mobile (0171), To VM (6000)', { ...ringing(1), id: 0, callSourceId: '0', cliNumber: '' }],
-  ['a phone that is gone', plain, ringing(9), '[Use PBX Default], Desk (2001), Mobile (0171), To VM (6000)', ringing(0)],
-  ['a ring group without members on', grouped, undefined, '[My Ring Group]', { destinationIds: { destinationId: [] }, availabilities: { availability: ['AvailableIM'] } }],
+  [
+    'a new status',
+    plain,
+    undefined,
+    '[Desk (2001)], Mobile (0171), To VM (6000)',
+    { ...ringing(1), id: 0, callSourceId: '0', cliNumber: '' },
+  ],
+  [
+    'a phone that is gone',
+    plain,
+    ringing(9),
+    '[Use PBX Default], Desk (2001), Mobile (0171), To VM (6000)',
+    ringing(0),
+  ],
+  [
+    'a ring group without members on',
+    grouped,
+    undefined,
+    '[My Ring Group]',
+    { destinationIds: { destinationId: [] }, availabilities: { availability: ['AvailableIM'] } },
+  ],
   ['a member of the ring group', grouped, ringing(2), '[My Ring Group]', ringing(2)],
-  ['all devices', oneNumber, onDevice('ALL'), '[All Devices (2001)], Cordless (2001), Office (2001), Mobile (0171), RemoteExt 1 (4001)', { ...ringing(1), unconditionalCtiDeviceId: 'ALL', description: '0', destinationNumber: '2001' }],
-  ['a remote extension', oneNumber, onDevice('remote', { selectedRemoteExtension: '4002' }), 'All Devices (2001), Cordless (2001), Office (2001), Mobile (0171), [RemoteExt 2 (4002)]', { ...ringing(1), unconditionalCtiDeviceId: 'remote', selectedRemoteExtension: '4002', userDefinedRE: false }],
-  ['a device on a new line', oneNumber, onDevice('l2/cordless'), 'All Devices (2001), [Cordless (2001)], Office (2001), Mobile (0171), RemoteExt 1 (4001)', { ...ringing(1), unconditionalCtiDeviceId: 'l7/cordless', logOffDeviceLabel: 'Cordless' }],
-  ['a device that is logged off', { ...oneNumber, devices: [lines[0]!] }, onDevice('l2/cordless'), 'All Devices (2001), Office (2001), Mobile (0171), [Cordless (Offline)]', { ...ringing(1), unconditionalCtiDeviceId: 'l2/cordless', logOffDeviceLabel: 'Cordless' }],
+  [
+    'all devices',
+    oneNumber,
+    onDevice('ALL'),
+    '[All Devices (2001)], Cordless (2001), Office (2001), Mobile (0171), RemoteExt 1 (4001)',
+    { ...ringing(1), unconditionalCtiDeviceId: 'ALL', description: '0', destinationNumber: '2001' },
+  ],
+  [
+    'a remote extension',
+    oneNumber,
+    onDevice('remote', { selectedRemoteExtension: '4002' }),
+    'All Devices (2001), Cordless (2001), Office (2001), Mobile (0171), [RemoteExt 2 (4002)]',
+    {
+      ...ringing(1),
+      unconditionalCtiDeviceId: 'remote',
+      selectedRemoteExtension: '4002',
+      userDefinedRE: false,
+    },
+  ],
+  [
+    'a device on a new line',
+    oneNumber,
+    onDevice('l2/cordless'),
+    'All Devices (2001), [Cordless (2001)], Office (2001), Mobile (0171), RemoteExt 1 (4001)',
+    { ...ringing(1), unconditionalCtiDeviceId: 'l7/cordless', logOffDeviceLabel: 'Cordless' },
+  ],
+  [
+    'a device that is logged off',
+    { ...oneNumber, devices: [lines[0]!] },
+    onDevice('l2/cordless'),
+    'All Devices (2001), Office (2001), Mobile (0171), [Cordless (Offline)]',
+    { ...ringing(1), unconditionalCtiDeviceId: 'l2/cordless', logOffDeviceLabel: 'Cordless' },
+  ],
 ])('%s', (name, account, status, offered, saved) => {
   const routing = preselect(account, status);
   expect(shown(routing.ring)).toBe(offered);
@@ -77,5 +141,8 @@ test('what the user has picked outlives the lists, and follows another remote ex
   const { ring, remote } = preselect(oneNumber, undefined);
   const picks = { ring: ring.options.at(-1), callUsing: remote.chosen, remote: remote.options[1] };
   const next = preselect(structuredClone(oneNumber), undefined, picks);
-  expect([next.ring.chosen!.label, next.callUsing.chosen!.label]).toEqual(['RemoteExt 2 (4002)', 'RemoteExt 2 (4002)']);
+  expect([next.ring.chosen!.label, next.callUsing.chosen!.label]).toEqual([
+    'RemoteExt 2 (4002)',
+    'RemoteExt 2 (4002)',
+  ]);
 });

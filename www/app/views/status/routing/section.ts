@@ -46,7 +46,12 @@ export class RoutingSection {
     const link = { title: Locale.S.AddNewNumber, callBack: onAddNumber };
     const list = (name: ChoiceName) => {
       const [place, label] = places[name];
-      return new ChoiceDropdown(Locale.S[label], frame[place], (option) => onPick({ [name]: option }), rules.includes(name) ? link : undefined);
+      return new ChoiceDropdown(
+        Locale.S[label],
+        frame[place],
+        (option) => onPick({ [name]: option }),
+        rules.includes(name) ? link : undefined,
+      );
     };
     this.lists = Object.fromEntries(choiceNames.map((name) => [name, list(name)])) as typeof this.lists;
     if (!USER.isTqSevenFlexibleCLIActivated()) return;
@@ -62,10 +67,16 @@ export class RoutingSection {
 
   show(account: RoutingAccount, routing: Routing, { blocksCalls, isManaged }: Locks): void {
     const { frame } = this;
-    const hide = (isHidden: boolean, ...parts: HTMLElement[]) => parts.forEach((part) => (part.hidden = isHidden));
+    const hide = (isHidden: boolean, ...parts: HTMLElement[]) =>
+      parts.forEach((part) => (part.hidden = isHidden));
     const choosesRemote = routing.remote.options.length > 0 && account.csta.multiplicity;
     const choosesCaller = USER.isTqSevenFlexibleCLIActivated() || !USER.isFlexibleCLIActivated();
-    hide(!IS_DESKTOP_CLIENT, frame.callUsingAlwaysLabel, frame.callUsingAlways, frame.callUsingAlwaysSeparator);
+    hide(
+      !IS_DESKTOP_CLIENT,
+      frame.callUsingAlwaysLabel,
+      frame.callUsingAlways,
+      frame.callUsingAlwaysSeparator,
+    );
     hide(!choosesRemote, frame.remoteExtensionLabel, frame.remoteExtensions, frame.remoteExtensionSeparator);
     hide(!choosesCaller, frame.callCLILabel, frame.callCLI);
     setClass(frame.callForwardRules, 'disabled', blocksCalls);
@@ -85,7 +96,10 @@ export class RoutingSection {
 
   /** The switches stay, and the focus with them, as long as the phones are the same. */
   private showMembers(members: Routing['members']): void {
-    const isSame = isEqual(members.map(({ option }) => option), this.members.map(({ option }) => option));
+    const isSame = isEqual(
+      members.map(({ option }) => option),
+      this.members.map(({ option }) => option),
+    );
     this.members = members;
     if (!isSame) {
       this.frame.prgNumbersList.replaceChildren();
@@ -97,7 +111,8 @@ export class RoutingSection {
   private addSwitch(label: string): Toggle {
     const row = ce('li', 'status-switch', '', this.frame.prgNumbersList);
     ce('span', '', label, row);
-    const switchedOn = () => this.members.filter((_, at) => this.switches[at]!.checked).map(({ option }) => option.id);
+    const switchedOn = () =>
+      this.members.filter((_, at) => this.switches[at]!.checked).map(({ option }) => option.id);
     const toggle = new Toggle(row, () => this.onPick({ members: switchedOn() }));
     toggle.outer.ariaLabel = label;
     return toggle;

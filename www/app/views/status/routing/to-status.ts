@@ -16,16 +16,26 @@ export interface Form {
 /** The ids of the destinations that ring. A line rings by way of the user's number. */
 export function ringingIds(account: RoutingAccount, { ring: { chosen }, members }: Routing): number[] {
   if (!chosen) return [];
-  if (chosen.id === RING_GROUP) return members.filter(({ isOn }) => isOn).map(({ option }) => Number(option.id));
+  if (chosen.id === RING_GROUP)
+    return members.filter(({ isOn }) => isOn).map(({ option }) => Number(option.id));
   return [Number(isLine(chosen) ? (mainPhone(account)?.id ?? 0) : chosen.id)];
 }
 
 /** The record for the server, made anew from what is on the page. */
-export function toStatus(account: RoutingAccount, before: DynamicStatus | undefined, routing: Routing, form: Form): DynamicStatus {
+export function toStatus(
+  account: RoutingAccount,
+  before: DynamicStatus | undefined,
+  routing: Routing,
+  form: Form,
+): DynamicStatus {
   const phone = String(routing.callUsing.chosen?.id ?? 0);
   const caller = routing.caller.chosen;
   const destinationId = ringingIds(account, routing);
-  const available = { AvailableCall: destinationId.length > 0, AvailableIM: form.takesChats, AvailableVideo: form.takesVideo };
+  const available = {
+    AvailableCall: destinationId.length > 0,
+    AvailableIM: form.takesChats,
+    AvailableVideo: form.takesVideo,
+  };
   return {
     id: before?.id ?? 0,
     ...(account.isKolbrek ? { description: phone } : { callSourceId: phone }),
@@ -43,10 +53,17 @@ export function toStatus(account: RoutingAccount, before: DynamicStatus | undefi
   };
 }
 
-function oneNumberFields(account: RoutingAccount, before: DynamicStatus | undefined, routing: Routing, form: Form): DynamicStatus {
+function oneNumberFields(
+  account: RoutingAccount,
+  before: DynamicStatus | undefined,
+  routing: Routing,
+  form: Form,
+): DynamicStatus {
   const [ring, remote] = [routing.ring.chosen, routing.remote.chosen];
   if (!ring || ring.id === RING_GROUP) return {};
-  const fields: DynamicStatus = { destinationNumber: mainPhone(account)?.number ?? before?.destinationNumber };
+  const fields: DynamicStatus = {
+    destinationNumber: mainPhone(account)?.number ?? before?.destinationNumber,
+  };
   if (remote) {
     fields.userDefinedRE = !account.terminal.remoteExtensionList?.includes(remote.number ?? '');
     fields.selectedRemoteExtension = fields.userDefinedRE ? bareNumber(remote.originalNumber) : remote.number;
@@ -54,7 +71,10 @@ function oneNumberFields(account: RoutingAccount, before: DynamicStatus | undefi
   if (isLine(ring) || (isRemote(ring) && ring.number !== ring.clCtiId)) {
     fields.logOffDeviceLabel = ring.label.split('(')[0]!.trim();
     fields.unconditionalCtiDeviceId = ring.clCtiId;
-  } else if ((isAllDevices(ring) || ring.type === 'SoftPhone' || ring.type === 'ctiDevice') && !form.blocksCalls) {
+  } else if (
+    (isAllDevices(ring) || ring.type === 'SoftPhone' || ring.type === 'ctiDevice') &&
+    !form.blocksCalls
+  ) {
     fields.unconditionalCtiDeviceId = 'ALL';
   }
   return fields;
