@@ -3,11 +3,15 @@ import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { logIn, openAs, press } from './visit.ts';
+import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
 
 const company = useCompany({ people: 40 });
 const browser = useBrowser(company.browserArgs);
 
-afterEach(() => company.servers.troubles.end());
+afterEach(() => {
+  const { company: all } = company.servers;
+  for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
+});
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const hasDirectory = (page: Page) => expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);

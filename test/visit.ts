@@ -43,10 +43,10 @@ export async function openAs(
 export async function skipTour(page: Page): Promise<void> {
   await page.locator('.maindiv').first().waitFor();
   if (await page.evaluate('USER.isBasicUser()')) return;
-  const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
-  // A question may lie over it, and keeps its own Escape.
-  await tour.dispatchEvent('keydown', { key: 'Escape' });
-  await tour.waitFor({ state: 'detached' });
+  // A question may lie over it, and keeps its own Escape. A call that rings may have ended it already.
+  const skip = `document.querySelector('.wt-ftue')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))`;
+  const isOver = () => page.evaluate(`${skip}; settings.ftueComplete && SETTINGS.get('seenWalkthrough.9_7')`);
+  await expect.poll(isOver, { timeout: 30_000 }).toBeTruthy();
   // It stays away after a restart.
   await page.evaluate('SETTINGS.save()');
 }
