@@ -107,14 +107,7 @@ test('the server takes every operation', async () => {
   });
   expect(failures).toEqual({});
   // What nobody here needs an answer to.
-  const calendar = 'com.vorlund.calstatus.client.model.';
-  expect([
-    'com.vorlund.kvt.ws.model.GetFeatures getFeatures',
-    `${calendar}UpdateGoogleCredentials updateGoogleCredentials`,
-    `${calendar}UpdateExchangeCredentials updateExchangeCredentials`,
-    `${calendar}UpdateStatusSettings updateStatusSettings`,
-    `${calendar}UpdateFeatureAccessV2 updateFeatureAccessV2`,
-  ]).toEqual(expect.arrayContaining(unanswered));
+  expect(['com.vorlund.kvt.ws.model.GetFeatures getFeatures']).toEqual(expect.arrayContaining(unanswered));
 });
 
 test('what is changed is there when it is asked for', async () => {

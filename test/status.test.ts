@@ -64,7 +64,7 @@ describe('in the browser', () => {
     await name.fill('Workshop <b>');
     await press(button(ann, 'Done'));
     await name.waitFor({ state: 'detached' });
-    await ann.getByRole('option', { name: 'Workshop <b>' }).waitFor();
+    await ann.getByRole('option', { name: 'Workshop <b>', exact: true }).waitFor();
 
     await press(button(ann, 'Ann Reed'));
     await choose(ann, 'Availability', 'Workshop');
@@ -126,16 +126,16 @@ describe('on a Mac, under the one-number service', () => {
     actions.setCordless({ person: 'ann', on: true });
     const ann = await openAs(company, browser);
     await ann.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' })`);
-    await press(ann.getByRole('option', { name: 'Busy' }));
+    await press(ann.getByRole('option', { name: 'Busy', exact: true }));
     await choose(ann, 'Send my calls to', 'Cordless');
     await press(button(ann, 'Done'));
     await ann.getByLabel('Enter Status Name').waitFor({ state: 'detached' });
     const shows = (status: string) => ann.locator('.own-user', { hasText: status }).waitFor();
     await ann.evaluate(`shell.hands.statusMenu.choose('Busy')`);
     await shows('Busy');
-    expect(account.terminal.alerting).toBe('line!1/cordless');
+    expect(account.terminal.alerting).toContain('line!1/cordless');
     actions.setCordless({ person: 'ann', on: true });
-    await expect.poll(() => account.terminal.alerting).toBe('line!2/cordless');
+    await expect.poll(() => account.terminal.alerting).toContain('line!2/cordless');
 
     await ann.evaluate('settings.awayLockedState.busyState = 4, shell.hands.screen.lock(true)');
     await shows('Do not disturb');

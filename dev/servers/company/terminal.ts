@@ -21,7 +21,7 @@ export const cordlessOf = ({ cordlessLine }: Terminal, { extension }: Person) =>
     ? [
         {
           label: `Cordless (${extension})`,
-          deviceId: `line!${cordlessLine}/cordless`,
+          deviceId: `&lt;line!${cordlessLine}/cordless&gt;`,
           deviceType: 'DeskPhone',
         },
       ]

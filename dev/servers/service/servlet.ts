@@ -25,7 +25,12 @@ const model = 'com.vorlund.kvt.ws.model.';
 const oddClasses: Record<string, string> = {
   synchronizeDirectoryContacts: `${model}SynchronizeContacts`,
   getTerminalData: `${model}GetCtiDevices`,
-  getCalstatusSettingsV2: 'com.vorlund.calstatus.client.model.GetCalstatusSettingsV2',
+  ...Object.fromEntries(
+    Object.keys(calendarOperations).map((name) => [
+      name,
+      `com.vorlund.calstatus.client.model.${name[0]!.toUpperCase()}${name.slice(1)}`,
+    ]),
+  ),
   getQxmMessages: 'qxviewservice.StartSessionRequest',
   getQxmMessageUrl: 'qxviewservice.GetMessageUrlRequest',
   markVoiceMessageRead: 'qxviewservice.MarkVoiceMessageRead',

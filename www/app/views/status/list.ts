@@ -95,7 +95,7 @@ function drawRow(row: HTMLElement, status: DynamicStatus): void {
   const isCurrent = status.id === STATUS.getCurrentStatus()?.id;
   row.ariaCurrent = isCurrent ? 'true' : null;
   const sign = ce('span', 'status-sign', '', row);
-  ce('span', icon(blocksCalls(status) ? 'do-not-disturb' : isCurrent ? 'check' : 'presence'), '', sign);
+  ce('span', icon(isCurrent ? 'check' : blocksCalls(status) ? 'do-not-disturb' : 'call'), '', sign);
   ce('span', 'status-name width-constrained-1-h', status.name ?? '', row);
   if (!isEditable(status)) ce('span', icon('lock'), '', row).title = Locale.S.NonEditableStatus;
   ce('span', icon('chevron-right'), '', row);
