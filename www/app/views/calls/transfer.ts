@@ -71,7 +71,7 @@ class TransferPage {
   private readonly list: ContactsList;
   private readonly numbers: Chooser<Phone>;
   private readonly buttons: HTMLButtonElement[];
-  private picked: { contact: Person; row: HTMLElement; text: string } | undefined;
+  private picked: { contact: Person; row: HTMLElement } | undefined;
   /** What the buttons will call: typed, or one of the picked person's. */
   private number = '';
   /** Counts the searches: only the newest one's answer is shown. */
@@ -118,8 +118,6 @@ class TransferPage {
   }
 
   private onSearch(text: string): void {
-    // The field tells of a text a moment after it is typed: somebody may have been picked since.
-    if (this.picked?.text === text.trim()) return;
     const isNumber = isPhoneNumber(text);
     this.pick(undefined);
     setClass(this.frame.wrapper, 'phone-number-entered', isNumber);
@@ -153,7 +151,7 @@ class TransferPage {
   private onTap(contact: Person, row: HTMLElement): void {
     if (contact.id === this.picked?.contact.id) return;
     if (!IS_DESKTOP_CLIENT) this.search.input.blur();
-    this.pick({ contact, row, text: this.search.input.value.trim() });
+    this.pick({ contact, row });
     Messenger.sendBroadcastMessage({ name: 'setOriginElement', element: row });
   }
 
