@@ -130,6 +130,8 @@ export interface Neighbours {
     handleSipWakeUpPushEvent(): void;
     /** Settles once the stack runs. */
     handleCallPushEvent(): Promise<unknown>;
+    setUseDeviceRingtone?(on: boolean): void;
+    setEarlyHoldOnGsm?(on: boolean): void;
     setPushFeature(on: boolean): void;
     startForegroundService(): void;
     stopForegroundService(): void;
@@ -142,6 +144,8 @@ export interface Neighbours {
   PSP_HANDLER: { init(): void } | null;
   PUSH_HANDLER: {
     updateServerSettings(): void;
+    updateWZChatPushNotificationSubscription?(): void;
+    sendTokenWithType?(type: 'APN', force: boolean): void;
     readonly ferrunPushSetupDeferred: { state: string };
     onWspConnected(connected: boolean): void;
     /** Takes the token by which the server reaches the device. */
@@ -249,6 +253,10 @@ export interface Neighbours {
   } | null;
   PICKUPCALL: {
     onGroupPickupCallDelivered(event: CtiCallEvent): void;
+    onEditPickupCallSettings(record: {
+      setNotifyOnPickupCall: string;
+      notificationDelayTime: string;
+    }): Promise<unknown>;
     onGroupPickupCallCleared(event: CtiCallEvent): void;
     onAccountPickupCallSettingReceived(notify?: string, delay?: number): void;
   } | null;
@@ -256,6 +264,7 @@ export interface Neighbours {
     /** None without a mobile number. */
     generateCallthroughRequest(number: string, dialable: Destination): object | undefined;
     resetCallthroughNumberUpdate(): void;
+    rollbackCallthroughNumberUpdate(): void;
     onStart(enabled: boolean): void;
     handleCallthroughSuccess: Notified;
     handleCallthroughFailure: Notified;
@@ -331,6 +340,7 @@ export interface Neighbours {
     getInstance(): HTMLElement;
     reconfigureComponent(isActivated: boolean): void;
     launchNetworkHelper(): void;
+    isNetworkHelperLaunched(): boolean;
   } | null;
 }
 

@@ -17,6 +17,7 @@ import { SERVICES } from './server/services/index.ts';
 import { operations } from './server/services/operations.ts';
 import { MainView } from './views/main/main-view.ts';
 import { ViewRoot } from './views/main/view-root.ts';
+import { ViewSetting } from './views/settings/view.ts';
 import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
@@ -34,6 +35,10 @@ export function setUp(): void {
   ViewFactory.registerClass(
     'root',
     (initMsg, container, parent) => new ViewRoot(initMsg!, container, parent!),
+  );
+  ViewFactory.registerClass(
+    'settings',
+    (initMsg, container, parent, tag) => new ViewSetting(initMsg, container, parent!, tag),
   );
   defineItems();
   defineContainer('USER', { UserContainer });

@@ -9,6 +9,9 @@ export const buildSettings = {
   logHashPrefix: 'PernodWaxhUq',
   /** What the messaging service takes in place of a PIN for mailboxes without one. Four digits. */
   noVoicemailPin: '0000',
+  /** The day's code for the extended settings is made from these eight characters; the digits stand for a to f. */
+  accessCodeConstant: 'Kq7vTz2M',
+  accessCodeDigits: '581937',
   /** Where desktop clients look for a newer version of themselves. Ends in "/". */
   cloudServerUri: 'https://downloads.dravix.example/desktop/',
   /** The deployment service's two redirect servers, in the order in which they are asked. */

@@ -15,6 +15,8 @@ import { viewinCall } from '../views/calls/in-call/view.ts';
 import { viewphonekeypad } from '../views/calls/keypad/view.ts';
 import { viewinboundCall } from '../views/calls/ringing/view.ts';
 import { viewtransferCall } from '../views/calls/transfer.ts';
+import { viewsettingsgeneral } from '../views/settings/builder/render.ts';
+import { viewaboutSettings } from '../views/settings/pages/about.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from '../core/view/view.ts';
@@ -66,6 +68,8 @@ export const screens = {
   viewinCall,
   viewphonekeypad,
   viewtransferCall,
+  viewsettingsgeneral,
+  viewaboutSettings,
   viewlicense,
   viewvoicemailfaxcontainer,
   viewphonevoicemail,

@@ -11,7 +11,6 @@ const icons: Partial<Record<string, IconName>> = {
   phonecallhistory: 'history',
   contacts: 'contacts',
   ringgroup: 'group',
-  settings: 'settings',
   zebcreate: 'conference',
   chat: 'chat',
   quillo: 'chat',

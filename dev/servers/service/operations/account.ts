@@ -78,6 +78,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     tenant,
     pbxType: company.callServer,
     externalLdapSearch: true,
+    enableAndroidLogoutFlag: true,
     ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0' }),
     ...(company.callServer === 'VORLUND_7710' && { pbxSwVersion: '20.4.0.57' }),
     pbxIP: domain,

@@ -53,7 +53,7 @@ function about(close: () => void): unknown {
     <button type="button" class="button" @tap=${show('sendDiagSettings')}>${SendDiagnostics}</button>`;
 }
 
-function clientVersion(): string {
+export function clientVersion(): string {
   const numbers = [build.appVersionMajor, build.appVersionMinor, build.appVersionPoint];
   return (build.appVersionIncludeBuild ? [...numbers, build.appVersionBuild] : numbers).join('.');
 }

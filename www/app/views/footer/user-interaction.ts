@@ -134,7 +134,7 @@ function warnWithoutServer(): void {
 }
 
 /** Of the remote extensions, only the selected one rings. */
-function isOffered({ id, deviceType, number, convertedNumber }: Destination): boolean {
+export function isOffered({ id, deviceType, number, convertedNumber }: Destination): boolean {
   const { remoteExtensionList, selectedRemoteExtension } = USER.fetchTerminalData();
   const isOther =
     deviceType === 'RemoteExtension' && ![number, convertedNumber].includes(selectedRemoteExtension);

@@ -1,0 +1,77 @@
+import { isEqual } from 'es-toolkit';
+import { ce } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { dropdown } from '../../../widgets/dropdown.ts';
+import { Toggle } from '../../../widgets/toggle.ts';
+import { isWithin, type Choice, type RowOf } from './rows.ts';
+
+/** Does what the user asked for, and has the pages follow. */
+export type Act = (action: () => unknown) => void;
+
+/** A row's widget. It stays while the row's data is replaced, and with it the focus and what was typed. */
+export interface Control<Row> {
+  show(row: Row): void;
+  /** The row was pressed beside it. */
+  press(): void;
+  /** The page is left. */
+  leave?(): void;
+}
+
+export function toggleControl(host: HTMLElement, row: RowOf<'toggle'>, act: Act): Control<typeof row> {
+  const press = () => act(() => row.change(!row.checked));
+  const toggle = new Toggle(host, press, 'settings-toggle', '', '', { withConfirmationDialog: true });
+  toggle.outer.ariaLabel = row.label;
+  return {
+    press,
+    show(next) {
+      row = next;
+      toggle.setCheck(row.checked);
+      toggle.enable(!row.disabled);
+    },
+  };
+}
+
+export function selectControl(host: HTMLElement, row: RowOf<'select'>, act: Act): Control<typeof row> {
+  const list = new dropdown<Choice>(row.label, host, ({ id }) => act(() => row.choose(id)), row.link);
+  return {
+    press: () => list.showSlider(),
+    leave: () => list.dismiss(),
+    show(next) {
+      row = next;
+      const index = row.choices.findIndex(({ id }) => String(id) === String(row.value));
+      // An open list that is filled anew loses the keyboard's place.
+      const isShown = list.sliderShown && isEqual(list.optionList, row.choices);
+      if (!isShown) list.updateOptions(row.choices, index, row.choices[index]?.name ?? '');
+      if (Boolean(row.disabled) !== (list.type === 'disabled')) list.disable(Boolean(row.disabled));
+    },
+  };
+}
+
+export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): Control<typeof row> {
+  const input = ce('input', 'std-input', '', host);
+  const { type, label, placeholder = '', limits } = row;
+  const autocomplete = type === 'password' ? 'new-password' : 'off';
+  Object.assign(input, { type, ariaLabel: label, placeholder, autocomplete, ...limits });
+  let isEdited = false;
+  const isValid = () => type !== 'number' || isWithin(input.value, limits);
+  const store = () => {
+    if (!isEdited || !isValid()) return;
+    isEdited = false;
+    act(() => row.store(input.value));
+  };
+  handleEvent(input, 'input', () => {
+    isEdited = true;
+    input.ariaInvalid = isValid() ? null : 'true';
+  });
+  handleEvent(input, 'change', store);
+  return {
+    press: () => input.focus(),
+    leave: store,
+    show(next) {
+      row = next;
+      // Unlike a disabled field, this one keeps the focus through a moment without the server.
+      input.readOnly = Boolean(row.disabled);
+      if (!isEdited && document.activeElement !== input) input.value = row.value;
+    },
+  };
+}

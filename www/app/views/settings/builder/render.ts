@@ -1,0 +1,92 @@
+import { createDiv } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { LOG } from '../../../core/log.ts';
+import { reportException, tryCall } from '../../../core/namespace.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { ViewFactory } from '../../../core/view/view-factory.ts';
+import type { JSView, View } from '../../../core/view/view.ts';
+import { stdHeader } from '../../header/std-header.ts';
+import type { SettingsPage } from './page.ts';
+import { SettingsList, type Link } from './row-list.ts';
+import type { Row } from './rows.ts';
+
+/** Who collects the pages. After each time it broadcasts "addSettingElement". */
+export interface SettingsSource {
+  readonly mainPage: SettingsPage;
+  refresh(): void;
+}
+
+export interface SettingsPageRecord {
+  source: SettingsSource;
+  /** The titles that lead to the page; none for the main page. */
+  path: readonly string[];
+  /** In place of the page's own. */
+  exitCallback?: () => void;
+  /** The label of the row to open at once. */
+  openSetting?: string;
+}
+
+/** One page of rows. */
+export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): void {
+  const { source, path, openSetting } = record;
+  LOG.i('App', 'User navigated to Settings general tab');
+  kivo.logCheckpoint(alt.checkpoint.ViewGeneralSettings);
+  const title = path.at(-1);
+  const container = title ? stdHeader(view, { title }).container : view.container;
+  const exitCallback = record.exitCallback ?? source.mainPage.find(path)?.exitCallback;
+  const rows = () => source.mainPage.find(path)?.rows.filter(leadsSomewhere) ?? [];
+
+  const act = (action: () => unknown) => {
+    const result = action();
+    source.refresh();
+    if (result instanceof Promise) void result.catch(reportException).then(() => source.refresh());
+  };
+  const follow = (link: Link, el?: HTMLElement, autoOpen = false) => {
+    const msg = link.kind === 'view' ? { ...link.msg } : { source, path: [...path, link.label] };
+    showSubPage(view, link.kind === 'view' ? link.view : 'settingsgeneral', msg, {
+      flushSubPageStack: !title && !(link.kind === 'view' && link.keepsStack),
+      options: { origin: { el: title ? kivo.app.pages.originEl : el } },
+      autoOpen,
+    });
+  };
+  const page = createDiv(container, `settings-page touch-scrolling ${title ? '' : 'settings-sections'}`);
+  const list = new SettingsList(page, { act, follow, signal: view.signal });
+
+  const open = (label = '') => {
+    const links = rows().filter(isOpenLink);
+    const link = links.find((each) => each.label.toLowerCase() === label.toLowerCase()) ?? links[0];
+    if (link) follow(link, list.elementOf(link), true);
+  };
+  const fillEmptyPane = () => !title && hasEmptyPane(view) && open();
+
+  handleEvent(window, 'pagehide', () => list.leave(), { signal: view.signal });
+  view.handleMessage(({ name }) => {
+    if (name === 'addSettingElement') list.show(rows());
+    else if (name === 'modeChanged' || name === 'rebuildMenu') fillEmptyPane();
+    else if (name === 'unload') {
+      list.leave();
+      if (exitCallback) tryCall(exitCallback);
+    }
+  });
+  list.show(rows());
+  if (openSetting) open(openSetting);
+  else fillEmptyPane();
+}
+
+/** On the stack that the view belongs to: the app's, or that of the Preferences window. */
+export function showSubPage(from: View, view: string, msg: object = {}, more: object = {}): void {
+  from.getContainerView().sendMessage({ name: 'showSubPage', view, msg, ...more });
+}
+
+function hasEmptyPane(view: View): boolean {
+  return (
+    METRICS.isSplitScreen() && view.getContainerView().name === 'main' && !kivo.app.pages.subPageCount?.()
+  );
+}
+
+const leadsSomewhere = (row: Row): boolean => row.kind !== 'view' || ViewFactory.knows(row.view);
+
+const isOpenLink = (row: Row): row is Link =>
+  (row.kind === 'subPage' || row.kind === 'view') && !row.disabled;

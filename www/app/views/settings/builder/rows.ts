@@ -1,0 +1,54 @@
+import type { DropdownLink } from '../../../widgets/dropdown.ts';
+import type { IconName } from '../../../widgets/icon.ts';
+import type { SettingsPage } from './page.ts';
+
+/** What every row may have. */
+export interface Look {
+  /** Grey, and without effect. */
+  disabled?: boolean;
+  /** Says why, when it is pressed all the same. */
+  onRefused?: () => void;
+  icon?: IconName;
+  /** Belongs to the row above. */
+  indented?: boolean;
+  /** A second line. */
+  description?: string;
+}
+
+export interface Choice<Value = any> {
+  name: string;
+  id: Value;
+}
+
+/** The limits of a number, both allowed. */
+export interface Limits {
+  min?: number;
+  max?: number;
+}
+
+type Control =
+  | { kind: 'heading' }
+  | { kind: 'subPage'; page: SettingsPage }
+  | { kind: 'view'; view: string; msg?: object; keepsStack?: boolean }
+  | { kind: 'action'; run: () => unknown; value?: string; isDangerous?: boolean; isOutside?: boolean }
+  | { kind: 'text'; value: string; explain?: () => void }
+  | { kind: 'toggle'; checked: boolean; change: (isOn: boolean) => unknown }
+  | { kind: 'select'; value: unknown; choices: Choice[]; choose: (id: any) => unknown; link?: DropdownLink }
+  | {
+      kind: 'field';
+      type: 'text' | 'password' | 'tel' | 'number';
+      value: string;
+      store: (text: string) => unknown;
+      limits?: Limits;
+      placeholder?: string;
+    }
+  | { kind: 'custom'; fill: (element: HTMLElement, signal: AbortSignal) => void };
+
+/** A line of a settings page, as data. A heading begins a group; one without a label only that. */
+export type Row = { label: string } & Look & Control;
+export type RowOf<Kind extends Row['kind']> = Extract<Row, { kind: Kind }>;
+
+/** Whole numbers only. */
+export function isWithin(text: string, { min = 0, max = Infinity }: Limits = {}): boolean {
+  return /^\d+$/.test(text) && Number(text) >= min && Number(text) <= max;
+}

@@ -1,0 +1,43 @@
+import type { CalCredentials } from '../../../presence/status/calendar.ts';
+import type { AdminSettings } from '../../../server/settings/admin.ts';
+
+interface Switch {
+  checked: boolean;
+  disabled: boolean;
+}
+
+export interface CalendarControls {
+  /** The name of the text that says how the credentials stand. */
+  credentials: 'NoConfiguration' | 'Success' | 'Failed' | 'Configured';
+  integration: Switch;
+  advisory: Switch;
+  canChooseStatuses: boolean;
+}
+
+function calCredsState(record: CalCredentials): CalendarControls['credentials'] {
+  const address = record.calserverType === 'Google' ? record.googleCalendarId : record.primaryEmailAddr;
+  if (!address) return 'NoConfiguration';
+  if (!record.serversideCalstatusEnabled || !record.calstatusEnabled) return 'Configured';
+  return record.userActive ? 'Success' : 'Failed';
+}
+
+/** How every control of the calendar's page stands. An administrator who has said anything has both switches. */
+export function calendarControls(record: CalCredentials, admin: AdminSettings): CalendarControls {
+  const credentials = calCredsState(record);
+  if (Object.keys(admin).length > 0) {
+    const works = credentials === 'Success' && Boolean(admin.enableCalendarIntegration);
+    return {
+      credentials,
+      integration: { checked: Boolean(admin.enableCalendarIntegration), disabled: true },
+      advisory: { checked: works && Boolean(admin.enableCalendarAdvisory), disabled: true },
+      canChooseStatuses: works,
+    };
+  }
+  const works = Boolean(record.serversideCalstatusEnabled && record.calstatusEnabled && record.credValid);
+  return {
+    credentials,
+    integration: { checked: Boolean(record.calstatusEnabled), disabled: !record.serversideCalstatusEnabled },
+    advisory: { checked: works && Boolean(record.advisoryEnabled), disabled: !works },
+    canChooseStatuses: works,
+  };
+}

@@ -1,0 +1,135 @@
+import { pick } from 'es-toolkit';
+import { Locale, type TextKey } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import type { CalCredentials } from '../../../presence/status/calendar.ts';
+import { STATUS } from '../../../presence/status/index.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { USER } from '../../../server/user/index.ts';
+import { autoDismissToast } from '../../../widgets/notices.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import type { SettingsPage } from '../builder/page.ts';
+import { calendarControls } from './calendar-controls.ts';
+import { exchangeCredentialsDialog } from './calendar-credentials.ts';
+import { NO_CHANGE, statusChoices } from './status-choices.ts';
+
+const statusFields = ['tobusyStatusid', 'afterbusyStatusid', 'tooofStatusid', 'afteroofStatusid'] as const;
+type StatusField = (typeof statusFields)[number];
+
+const PREVIOUS_STATUS = -1;
+
+/** The calendar's page. A choice shows at once, goes to the server in its turn, and is taken back if refused. */
+export class CalendarOptions {
+  /** What the server has. */
+  private accepted = STATUS.getCalCredentials();
+  private waiting: CalCredentials[] = [];
+  private lastRequest: Promise<unknown> = Promise.resolve();
+  private readonly refresh: () => void;
+
+  constructor(refresh: () => void) {
+    this.refresh = refresh;
+  }
+
+  get exists(): boolean {
+    return this.accepted !== undefined;
+  }
+
+  private get shown(): CalCredentials {
+    return Object.assign({}, this.accepted, ...this.waiting);
+  }
+
+  reload(): void {
+    this.accepted = STATUS.getCalCredentials();
+    this.refresh();
+  }
+
+  addTo(page: SettingsPage): void {
+    const { S } = Locale;
+    const { shown } = this;
+    const { credentials, integration, advisory, canChooseStatuses } = calendarControls(
+      shown,
+      SETTINGS.getAdminSettings(),
+    );
+    const isOffAtServer = !shown.serversideCalstatusEnabled;
+    const onRefused = () => isOffAtServer && autoDismissToast(S.CalServerDisabled);
+    const askForCredentials = () => exchangeCredentialsDialog(shown, () => void this.onSave());
+
+    page.addSettingsOption(S.CalendarIntegration, {
+      initial: integration.checked,
+      disabled: integration.disabled,
+      onRefused,
+      onChange: (on) =>
+        on && credentials === 'NoConfiguration'
+          ? askForCredentials()
+          : this.setAccess({ calstatusEnabled: on }),
+    });
+    page.addOption(S.Credentials, askForCredentials, {
+      value: S[credentials],
+      disabled: isOffAtServer,
+      onRefused,
+    });
+    page.addSettingsOption(S.SetAdvisory, {
+      initial: advisory.checked,
+      disabled: advisory.disabled,
+      onRefused,
+      onChange: (on) => this.setAccess({ advisoryEnabled: on }),
+    });
+
+    const addStatus = (label: TextKey, field: StatusField) => {
+      const previous = field.startsWith('after') ? [{ name: S.PreviousStatus, id: PREVIOUS_STATUS }] : [];
+      const choices = statusChoices().toSpliced(1, 0, ...previous);
+      const choose = (id: number) => this.setStatus(S[label], field, id);
+      page.addSelectOption(S[label], shown[field] ?? NO_CHANGE, choices, choose, {
+        disabled: !canChooseStatuses,
+        onRefused,
+      });
+    };
+    page.addBlankOption();
+    addStatus('OnBusy', 'tobusyStatusid');
+    addStatus('FollowingBusy', 'afterbusyStatusid');
+    if (shown.calserverType !== 'MSExchange') return;
+    addStatus('OnOutOfOffice', 'tooofStatusid');
+    addStatus('FollowingOutOfOffice', 'afteroofStatusid');
+  }
+
+  /** New credentials switch the integration on, unless the administrator has said otherwise. */
+  private async onSave(): Promise<void> {
+    await STATUS.fetchCalCredentials().catch(nullFunc);
+    this.accepted = STATUS.getCalCredentials();
+    await this.setAccess({ calstatusEnabled: SETTINGS.getAdminSettings().enableCalendarIntegration ?? true });
+  }
+
+  private setAccess(change: CalCredentials): Promise<void> {
+    return this.send(change, (record) =>
+      STATUS.updateCalFeatureAccess(pick(record, ['calstatusEnabled', 'advisoryEnabled', 'calserverType'])),
+    );
+  }
+
+  private async setStatus(label: string, field: StatusField, id: number): Promise<void> {
+    if (id === this.shown[field]) return LOG.w('statuses', `${label} calendar status change rejected!`);
+    await this.send({ [field]: id }, async (record) => {
+      await USER.updateCalStatusSettings(pick(record, statusFields));
+      LOG.i('statuses', 'Successfully updated calendar status in server');
+      // The server announces no such change, and the next visit begins with the model's record.
+      await STATUS.fetchCalCredentials().catch(nullFunc);
+    });
+  }
+
+  /** Each request names several fields: it must know how the one before has ended. */
+  private async send(
+    change: CalCredentials,
+    request: (record: CalCredentials) => Promise<unknown>,
+  ): Promise<void> {
+    SETTINGS.calSettingsPristine = false;
+    this.waiting.push(change);
+    this.refresh();
+    const sent = this.lastRequest.then(async () => {
+      await request({ ...this.accepted, ...change });
+      this.accepted = { ...this.accepted, ...change };
+    });
+    this.lastRequest = sent.catch(() => showToast(Locale.S.FailedToUpdateCalStatus, Locale.S.DravixError));
+    await this.lastRequest;
+    this.waiting = this.waiting.filter((each) => each !== change);
+    this.refresh();
+  }
+}

@@ -1,0 +1,75 @@
+import { build } from '../../../core/build.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { isValidWebUrl } from '../../../core/utils/addresses.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { SERVICES } from '../../../server/services/index.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { USER } from '../../../server/user/index.ts';
+import { dialogBase } from '../../../widgets/dialog-base.ts';
+import { asChoices, type SettingsPage } from '../builder/page.ts';
+
+// For testers, and in English only. Three taps on the About page bring it.
+
+const SAVE_AND_RESTART = 'Save & Restart';
+const DOWNLOADS = 'pcClientUpdateFrom';
+
+export function addCloudOptions(main: SettingsPage): void {
+  if (!neighbours.Ferrun?.getIsEnabled() || (SETTINGS.getFerrunSettingsHidden() && !build.debug)) return;
+  const page = main.addSubPage('Ferrun', { icon: 'globe' });
+  const add = (label: string, key: string, values: string[], choose = askToRestart) =>
+    page.addSelectOption(label, SETTINGS.get(key), asChoices(values), (value) => choose(key, value));
+  add('Cloud tenant', 'ferrunTenant', ['dev', 'public']);
+  add('Mode', 'chatMode', ['single', 'dual']);
+  if (!USER.isCloudUpdateAllowed()) return;
+  add('Download Server', DOWNLOADS, ['Production', 'Staging'], (key, value) =>
+    value === 'Staging' ? createStagingUrlDialog() : askToRestart(key, value),
+  );
+}
+
+function restartDialog(): dialogBase {
+  const dialog = new dialogBase(Locale.S.Dravix, 2, Locale.S.ForThisSettingToTakeEffectPleaseRestart);
+  dialog.addButton(Locale.S.Cancel);
+  return dialog;
+}
+
+function askToRestart(key: string, value: string): void {
+  const label = key === DOWNLOADS ? SAVE_AND_RESTART : Locale.S.OK;
+  restartDialog().addButton(label, null, () => restartWith({ [key]: value }), false, true);
+}
+
+async function restartWith(values: Record<string, string>): Promise<void> {
+  for (const [key, value] of Object.entries(values)) SETTINGS.set(key, value);
+  await SETTINGS.save();
+  kivo.app.restart();
+}
+
+function createStagingUrlDialog(): void {
+  const dialog = restartDialog();
+  const { input } = dialog.addFormInput('url', '', 'Enter staging URL');
+  const complaint = dialog.addValidationText();
+  const save = dialog.addButton(SAVE_AND_RESTART, null, tryAddress, true, true);
+  save.enable(false);
+  handleEvent(input, 'input', () => {
+    const isValid = isValidWebUrl(input.value);
+    complaint.show(!isValid, isValid ? '' : 'Invalid URL');
+    save.enable(isValid);
+  });
+  input.focus();
+
+  async function tryAddress(): Promise<void> {
+    const stagingURL = input.value.replace(/\/+$/, '');
+    try {
+      await SERVICES.getCloudVersion(stagingURL);
+    } catch {
+      return complaint.show(true, 'Unable to fetch the data from provided URL. Seems to be non working URL.');
+    }
+    // The user may have cancelled meanwhile.
+    if (!input.isConnected) return;
+    LOG.i('settings Staging selected', 'User selected to upgrade from Staging');
+    dialog.dismiss();
+    await restartWith({ [DOWNLOADS]: 'Staging', stagingURL });
+  }
+}

@@ -1,0 +1,123 @@
+import { build } from '../../../core/build.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { slots } from '../../../core/slots.ts';
+import { isMinServer } from '../../../core/utils/versions.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { isAndroidPushEnabled, isGroupPickupCall } from '../../../server/user/gates.ts';
+import { USER } from '../../../server/user/index.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { asChoices, type SettingsPage } from '../builder/page.ts';
+import { storePlain, textOf } from '../builder/values.ts';
+import { addAutoStart } from './auto-start.ts';
+import { addChatOptions } from './chat.ts';
+import type { Context } from './context.ts';
+import { addNotificationOptions } from './notifications.ts';
+import { onDeleteDiagnostics, onFactoryReset } from './resets.ts';
+
+export function addGeneralOptions(page: SettingsPage, context: Context): void {
+  addPersonalOptions(page, context);
+  page.addBlankOption();
+  addDisplayOptions(page, context);
+  page.addBlankOption();
+  addSupportOptions(page, context);
+  page.addBlankOption();
+  page.addOption(Locale.S.FactoryReset, onFactoryReset, { disabled: context.isOffline, isDangerous: true });
+}
+
+function addPersonalOptions(page: SettingsPage, context: Context): void {
+  const { S } = Locale;
+  const online = { disabled: context.isOffline };
+  const isFull = !USER.isBasicUser();
+  const isWholeWindowsClient = build.win10 && !USER.isTelephonyOnlyMode();
+  if (isFull && !build.browser && PSP.supported() && USER.isPspEnabled()) addUseQuorrel(page, context);
+  if (build.ios || build.android)
+    page.addSettingsOption(S.ShowDialPadStartup, { key: 'general.show_dialpad' });
+  if (isWholeWindowsClient && isFull) addChatOptions(page.addSubPage(S.ChatOptions));
+  page.addViewOption(S.MyNumbers, 'myNumbers', online);
+  if (isWholeWindowsClient) context.contactSources.addTo(page);
+  if (
+    isFull &&
+    USER.account.enableSelfDeploymentFlags !== false &&
+    (context.isOffline || isMinServer('7.3'))
+  ) {
+    page.addViewOption(S.SelfDeployment, 'selfDeployment', online);
+  }
+  if (!settings.accountIsLDAP && !SETTINGS.isWZAuthEnable()) {
+    page.addViewOption(S.ChangePassword, 'changePassword', online);
+  }
+}
+
+function addUseQuorrel(page: SettingsPage, { isOffline, isExtended }: Context): void {
+  const key = 'general.use_quorrel';
+  const isFree = !isOffline && !PSP.isBusy() && !PSP.isActiveCall() && PSP.isAudioSupported();
+  const isForced =
+    isAndroidPushEnabled() || (build.ios && build.iOSCallKit) || SETTINGS.validateQuorrelTN330();
+  page.addSettingsOption(Locale.S.UseQuorrel, {
+    key,
+    disabled: !isFree || isForced || !SETTINGS.getIsConfigurableFromSetting(key, !isExtended),
+    onChange() {
+      LOG.i('settings', 'Quorrel has been toggled');
+      PSP.configure(true);
+    },
+  });
+}
+
+function addDisplayOptions(page: SettingsPage, context: Context): void {
+  const { S } = Locale;
+  addSortingOptions(page.addSubPage(S.NameSorting));
+  if (IS_DESKTOP_CLIENT) page.addViewOption(S.HotkeyManage, 'hotkeyOptions');
+  addNotificationOptions(page.addSubPage(build.browser ? S.WebNotifications : S.Notifications));
+  if (!neighbours.DAVAVA?.isEnabled()) addTimeFormat(page);
+  if (isGroupPickupCall()) page.addViewOption(S.PickupCall, 'pickupCallSettings');
+  if (build.win10) addAutoStart(page, context);
+}
+
+function addSortingOptions(page: SettingsPage): void {
+  const { SortBy, FirstLast, LastFirst } = Locale.S;
+  const current = SETTINGS.get('reverseNameOrdering') ? LastFirst : FirstLast;
+  page.addSelectOption(SortBy, current, asChoices([FirstLast, LastFirst]), (order) => {
+    SETTINGS.set('reverseNameOrdering', order === LastFirst);
+    Messenger.sendBroadcastMessage({ name: 'nameOrderChanged' });
+  });
+}
+
+function addTimeFormat(page: SettingsPage): void {
+  const { TimeFormat, H12, H24 } = Locale.S;
+  const key = 'general.time_format';
+  const choices = [
+    { name: H12, id: '12h' },
+    { name: H24, id: '24h' },
+  ];
+  page.addSelectOption(TimeFormat, textOf(key)?.toLowerCase() ?? '24h', choices, (format) => {
+    // From now on, configurations leave it alone.
+    SETTINGS.set('time_format_flag', true);
+    SETTINGS.set(key, format);
+    if (IS_DESKTOP_CLIENT) Messenger.sendBroadcastMessage({ name: 'calendarSettingsChanged' });
+  });
+}
+
+function addSupportOptions(page: SettingsPage, { isOffline, isExtended }: Context): void {
+  const { S } = Locale;
+  page.addViewOption(S.SendDiagnostics, 'sendDiagSettings', { disabled: isOffline });
+  page.addOption(S.DeleteDiagnosticLogs, onDeleteDiagnostics);
+  if (
+    build.android &&
+    !isAndroidPushEnabled() &&
+    slots.PLATFORM_PLUGIN?.deviceSupportsBatteryOptimizations()
+  ) {
+    page.addOption(S.SystemBatteryOptimization, SETTINGS.checkAndroidBatteryOptimization);
+  }
+  if (!isExtended || build.browser) return;
+  const masks = { Err: 16, Warning: 24, Info: 28, Verbose: 30, Debug: 31, None: 0 };
+  const levels = Object.entries(masks).map(([text, id]) => ({ name: S[text as keyof typeof masks], id }));
+  page.addSelectOption(S.LogLevel, settings.logLevel, levels, (mask) => {
+    storePlain('logLevel', mask);
+    slots.PLATFORM_PLUGIN?.notifyLogLevel(mask);
+  });
+  page.addSettingsOption(S.ReportCrashed, { key: 'general.report_crashed_on_startup' });
+}

@@ -1,0 +1,85 @@
+import { build } from '../../../core/build.ts';
+import { createDiv } from '../../../core/dom/elements.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { isMinServer } from '../../../core/utils/versions.ts';
+import { STATUS } from '../../../presence/status/index.ts';
+import { WSP } from '../../../server/socket/index.ts';
+import { oneNumberServiceActive } from '../../../server/user/gates.ts';
+import { USER } from '../../../server/user/index.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import { AvailabilityChooser } from '../../footer/availability.ts';
+import { UserInteraction } from '../../footer/user-interaction.ts';
+import { ownUser } from '../../user/own-user.ts';
+import type { SettingsPage } from '../builder/page.ts';
+import { askToLogOut } from './resets.ts';
+
+/** On a phone, the settings begin with the user: a desktop has all this in its bars. */
+export function addHeaderRows(page: SettingsPage): void {
+  const { S } = Locale;
+  const status = STATUS.getCurrentStatus();
+  page.addImageOption(S.Account, (element, signal) => ownUser(element, 'settingsHeaderUI', signal));
+  page.addOption(S.Availability, chooseAvailability, { value: status?.name });
+  page.addField(S.PersonalMsg, {
+    type: 'text',
+    value: typed ?? status?.imInlineText ?? '',
+    placeholder: S.EnterAMessage,
+    store: sendPersonalMessage,
+  });
+  page.addImageOption(S.Softphone, drawSoftphone);
+  if (USER.account.allowGroupPresenceControl && !USER.isBasicUser()) {
+    page.addViewOption(groupsTitle(), 'ringgroup', { keepsStack: true });
+  }
+  addNumbers(page);
+  if (build.android && USER.account.enableAndroidLogoutFlag) {
+    page.addOption(S.Account, askToLogOut, { value: S.LogoutText });
+  }
+  page.addBlankOption();
+}
+
+function chooseAvailability(): void {
+  const { S } = Locale;
+  if (kivo.app.launchedWithoutServer) showToast(S.NoServerAvailable, S.ServerError);
+  else if (WSP.getStatus() !== WSP.WSP_Success) showToast(S.NoConnection, S.NetworkError);
+  else new AvailabilityChooser(() => {});
+}
+
+/** The personal message while it is on its way to the server. */
+let typed: string | undefined;
+
+async function sendPersonalMessage(text: string): Promise<void> {
+  typed = text;
+  try {
+    await STATUS.setCurrentStatusIMInlineText(text);
+  } catch {
+    showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
+  }
+  if (typed === text) typed = undefined;
+}
+
+function drawSoftphone(element: HTMLElement, signal: AbortSignal): void {
+  const line = createDiv(element, 'settings-softphone');
+  const label = createDiv(line, 'settings-label', Locale.S.Softphone);
+  new UserInteraction(line, {
+    signal,
+    rightAligned: true,
+    customStatusDiv: createDiv(label, 'settings-note'),
+    customDeviceSelectionDiv: createDiv(element, 'settings-softphone-phones'),
+  });
+}
+
+function groupsTitle(): string {
+  const { HuntGroup, HuntGroups, RingGroups } = Locale.S;
+  const hunt: Partial<Record<string, string>> = { KOLBREK_Q8820: HuntGroup, KOLBREK_TQ_SEVEN: HuntGroups };
+  return (isMinServer('9.7') && hunt[USER.account.pbxType ?? '']) || RingGroups;
+}
+
+function addNumbers(page: SettingsPage): void {
+  const { S } = Locale;
+  const extension = oneNumberServiceActive() && USER.fetchTerminalData().selectedRemoteExtension;
+  if (extension) page.addBasicOption(S.ActiveRemoteExtension, extension);
+  const line = USER.isTqSevenFlexibleCLIActivated() && USER.getActiveCliNumber();
+  if (!line) return;
+  const label = line.customLabel?.includes('Overriding') ? S.OutgoingNumber : S.PublicOutgoingNumber;
+  page.addBasicOption(label, line.cliNumber ?? '', () => showToast(S.FlexibleCliInfo, S.Info2));
+}

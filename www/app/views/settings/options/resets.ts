@@ -1,0 +1,70 @@
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { reportException } from '../../../core/namespace.ts';
+import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { USER } from '../../../server/user/index.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { dialogBase } from '../../../widgets/dialog-base.ts';
+import { InfoDialog, SpinnerDialog } from '../../../widgets/dialogs.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+
+/** In ms: long enough to be read. */
+const DELETING_SHOWN = 1000;
+
+export function onDeleteDiagnostics(): void {
+  const { DeleteDiagnosticLogs: title, DeleteDiagnosticLogsQuestion, DeleteDiagnosticsAction } = Locale.S;
+  LOG.i('App', '++onDeleteDiagnostics()');
+  new InfoDialog(title, DeleteDiagnosticLogsQuestion, (isWanted) => {
+    if (!isWanted) return;
+    const progress = new SpinnerDialog(title, DeleteDiagnosticsAction);
+    LOG.clearLogFiles();
+    LOG.i('App', 'Logging started');
+    setTimeout(() => progress.dismiss(), DELETING_SHOWN);
+  });
+}
+
+export function onFactoryReset(): void {
+  const { FactoryReset: title, FactoryResetDenied, FactoryResetQuestion, FactoryResetAction } = Locale.S;
+  if (CALL_UI.isPspCallActive()) return void showToast(FactoryResetDenied, title);
+  LOG.i('App', 'Performing factory reset');
+  new InfoDialog(title, FactoryResetQuestion, (isWanted) => {
+    if (!isWanted) return;
+    LOG.i('App', 'Factory reset confirmed');
+    resetBehind(new SpinnerDialog(title, FactoryResetAction), false);
+    if (USER.isBasicUser() || !USER.isTelephonyOnlyMode()) return;
+    LOG.i('App', 'Resetting the telephony flag');
+    kivo.setTelephonyMode(false);
+  });
+}
+
+export function askToLogOut(): void {
+  const { Logout, LogoutConfirmation, Cancel, Yes } = Locale.S;
+  if (!hasNetwork()) return;
+  const dialog = new dialogBase(Logout, 2, LogoutConfirmation);
+  dialog.addButton(Cancel);
+  dialog.addButton(Yes, null, () => hasNetwork() && logOut(), false, true);
+}
+
+function hasNetwork(): boolean {
+  if (kivo.app.networkState === 0) showToast(Locale.S.NoInternetLogoutErrorText, Locale.S.NetworkError);
+  return kivo.app.networkState !== 0;
+}
+
+function logOut(): void {
+  LOG.i('settings', 'Logout option clicked.');
+  WZAUTHMODEL.resetForNewLogin();
+  for (const call of Object.values(PSP.getAllCalls())) call.hangup();
+  resetBehind(new SpinnerDialog(Locale.S.Logout, ''), true);
+}
+
+/** The dialog takes all input until the app restarts. */
+function resetBehind(dialog: dialogBase, isLogout: boolean): void {
+  SETTINGS.factoryReset(isLogout).catch((error) => {
+    reportException(error);
+    dialog.dismiss();
+    showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
+  });
+}

@@ -1,0 +1,141 @@
+import { PHONE } from '../../calls/dial/phone.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
+import { View } from '../../core/view/view.ts';
+import { DEPLOYU } from '../../deploy/deployu.ts';
+import { STATUS } from '../../presence/status/index.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { SettingsPage } from './builder/page.ts';
+import { showSubPage, type SettingsSource } from './builder/render.ts';
+import { todayText } from './day-code.ts';
+import { readAutoStart } from './options/auto-start.ts';
+import { CalendarOptions } from './options/calendar.ts';
+import { dropLostPhone } from './options/call-using.ts';
+import { ContactSources } from './options/contact-sources.ts';
+import type { Context } from './options/context.ts';
+import { enforceSettings } from './options/enforced.ts';
+import { buildMainPage } from './options/main-page.ts';
+
+interface Jump {
+  title?: string;
+  subPage?: Jump;
+}
+
+export interface SettingsInit extends Jump {
+  /** "About" or "Emergency Location". */
+  openSetting?: string;
+  /** For the page that `title` leads to. */
+  exitCallback?: () => void;
+}
+
+/** After these, some row may look different. */
+const news = new Set(['psp', 'refreshStatus', 'showWZChatOptions', 'userPresenceChanged', 'refreshMoreMenu']);
+
+/** The settings: collects their pages, and collects them anew whenever something has changed. */
+export class ViewSetting extends View implements SettingsSource {
+  mainPage = new SettingsPage();
+  private viewDisabledReason: Parameters<typeof kivo.app.setViewDisabled>[0];
+  private isBuilt = false;
+  private readonly context: Context = {
+    isOffline: false,
+    isExtended: false,
+    calendar: new CalendarOptions(() => this.refresh()),
+    contactSources: new ContactSources(),
+    refresh: () => this.refresh(),
+  };
+
+  constructor(initMsg: SettingsInit | undefined, container: HTMLElement, parent: View, tag?: string) {
+    super('settings', initMsg, container, parent, tag);
+    LOG.i('App', 'User navigated to Settings Page');
+    if (build.browser && COMMS.serverConnectionBannerShowing) this.viewDisabledReason = 'browserDisconnected';
+    STATUS.fetchCalCredentials().catch(nullFunc);
+    this.checkTime().catch(reportException);
+    this.listPhones().catch(reportException);
+    this.askAutoStart().catch(reportException);
+    if (parent.name === 'main') parent.header?.sendMessage({ name: 'setContextMenuFunctions' });
+  }
+
+  /** Decides whether the extended settings are unlocked. Once they have run out, the administrator's come back. */
+  private async checkTime(): Promise<void> {
+    const unlocked = await STORAGE.getAdminSettings().catch((error) => {
+      LOG.e('settings', `checkTime() failed, defaulting to hiding the admin settings. ${error}`);
+    });
+    if (this.viewRemoved) return;
+    this.context.isExtended = unlocked === todayText();
+    LOG.i(
+      'settings',
+      `checkTime() ${todayText()}, extended: ${this.context.isExtended}, stored: ${unlocked}`,
+    );
+    if (unlocked && !this.context.isExtended) {
+      LOG.i('App', 'checkTime() extended settings expired - re-downloading the configuration');
+      DEPLOYU.getConfig().catch(nullFunc);
+    }
+    this.buildUI();
+  }
+
+  private buildUI(): void {
+    const isFirst = !this.isBuilt;
+    this.isBuilt = true;
+    enforceSettings();
+    this.refresh();
+    if (!isFirst) return;
+    const { openSetting: asked, exitCallback, ...jump } = this.initMsg as SettingsInit;
+    const openSetting = [Locale.S.EmergencyLocation, Locale.S.About].find((label) => label === asked);
+    this.loadSubView('settingsgeneral', { source: this, path: [], openSetting }, this.container);
+    const path = titlesOf(jump);
+    if (path.length === 0 || !this.mainPage.find(path)) return;
+    LOG.i('App', `settings.buildUI() jumping directly to sub-page: ${JSON.stringify(jump)}`);
+    showSubPage(this, 'settingsgeneral', { source: this, path, exitCallback }, { flushSubPageStack: true });
+  }
+
+  refresh(): void {
+    if (!this.isBuilt || this.viewRemoved) return;
+    this.context.isOffline = kivo.app.setViewDisabled(this.viewDisabledReason);
+    this.mainPage = buildMainPage(this.context);
+    Messenger.sendBroadcastMessage({ name: 'addSettingElement' });
+  }
+
+  private async listPhones(): Promise<void> {
+    if (USER.isBasicUser()) return;
+    this.context.dialables = await PHONE.getDialableFrom(true, true);
+    dropLostPhone(this.context.dialables);
+    this.refresh();
+  }
+
+  private async askAutoStart(): Promise<void> {
+    if (!build.win10) return;
+    this.context.autoStart = await readAutoStart();
+    this.refresh();
+  }
+
+  override onMessage({ name, ...message }: Message): void {
+    if (name === 'rebuildMenu') {
+      this.viewDisabledReason = message.reason || this.viewDisabledReason;
+      this.checkTime().catch(reportException);
+    } else if (name === 'calSettingsChangeNotif') {
+      this.context.calendar.reload();
+    } else if (name === 'refreshAutoStart') {
+      LOG.i('settings', `Refreshing auto start status=${message.value}`);
+      this.context.autoStart = message.value ?? this.context.autoStart;
+      this.refresh();
+    } else if (name === USER.CHANGE_MESSAGE && message.type === USER.DESTINATIONS_UPDATED) {
+      this.listPhones().catch(reportException);
+    } else if (news.has(name) || name === USER.CHANGE_MESSAGE || name === PHONE.CHANGE_MESSAGE)
+      this.refresh();
+  }
+
+  override onUnload(): void {
+    SETTINGS.onPSPPageDone();
+  }
+}
+
+function titlesOf({ title, subPage }: Jump): string[] {
+  return title ? [title, ...titlesOf(subPage ?? {})] : [];
+}
