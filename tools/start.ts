@@ -5,18 +5,19 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { Platform } from '../dev/page-server.ts';
-import { deploymentOf } from '../dev/servers/company/company.ts';
+import { chatModes, deploymentOf } from '../dev/servers/company/company.ts';
 import { startCompany, type Running } from '../dev/servers/start.ts';
 import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
 import { everyHostAt, findChromium } from './chromium.ts';
 
-const usage = 'npm start -- [--port 4280] [--contacts 12] [--platform android|osx|win10] [--no-open]';
+const usage =
+  'npm start -- [--port 4280] [--contacts 12] [--chat server|cloud|both] [--conversations 0] [--platform android|osx|win10] [--no-open]';
 const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
 const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
 
 /** Builds the app and starts it in a company to develop against, until Ctrl-C. */
 async function start(): Promise<void> {
-  const { port, people, open, platform } = options();
+  const { open, platform, ...company } = options();
   const isNative = platform !== 'browser';
   const chromium = findChromium();
   if (isNative && !chromium) {
@@ -26,8 +27,7 @@ async function start(): Promise<void> {
   }
   const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
   const servers = await startCompany({
-    port,
-    people,
+    ...company,
     platform,
     secure: isNative,
     shell: isNative,
@@ -87,19 +87,25 @@ function shellArgs(platform: Platform, port: number): string[] {
   ];
 }
 
-function options(): { port: number; people: number; open: boolean; platform: Platform } {
+function options() {
   const { values } = parseArgs({
     options: {
       port: { type: 'string', default: '4280' },
       contacts: { type: 'string', default: '12' },
+      chat: { type: 'string', default: 'both' },
+      conversations: { type: 'string', default: '0' },
       platform: { type: 'string', default: 'browser' },
       'no-open': { type: 'boolean', default: false },
     },
   });
   const platform = platforms.find((name) => name === values.platform);
   if (!platform) throw new Error(`--platform takes one of ${platforms.join(', ')}`);
+  const chat = chatModes.find((name) => name === values.chat);
+  if (!chat) throw new Error(`--chat takes one of ${chatModes.join(', ')}`);
   return {
     platform,
+    chat,
+    moreConversations: wholeNumber('--conversations', values.conversations, 0, 10_000),
     port: wholeNumber('--port', values.port, 0, 65_535),
     people: wholeNumber('--contacts', values.contacts, 1, 200_000),
     open: !values['no-open'],

@@ -1,7 +1,7 @@
 import { buildSettings } from '../../www/start/settings.ts';
 import { pageHandler, type Platform, type RecordChanges } from '../page-server.ts';
 import { signInServer } from './cloud/sign-in.ts';
-import { seedConversations } from './company/cloud-conversations.ts';
+import { seedConversations, seedLists } from './company/cloud-conversations.ts';
 import { foundCompany, type Company, type Founding } from './company/company.ts';
 import { startLife } from './company/life.ts';
 import { outsideWebhook } from './company/showcase/bot.ts';
@@ -32,7 +32,11 @@ export interface StartOptions extends Founding {
   showcase?: boolean;
   /** Ann has conversations on the cloud, one of them very long. */
   conversations?: boolean;
+  /** She has so many more, and a fifth as many streams. */
+  moreConversations?: number;
 }
+
+const chatRecord = ({ chat }: Company) => (chat === 'both' ? { chatMode: 'dual' as const } : {});
 
 /**
  * Over plain http only a debug page keeps to its own host. It signs in there too, and finds the services of
@@ -41,6 +45,7 @@ export interface StartOptions extends Founding {
 const plainRecord =
   (company: Company): RecordChanges =>
   (origin) => ({
+    ...chatRecord(company),
     debug: true,
     readyAccount: { ...readyAccount(company, new URL(origin).hostname), softphone: company.softphones },
     settings: {
@@ -72,11 +77,13 @@ export async function startCompany({
   life = false,
   showcase = false,
   conversations = false,
+  moreConversations = 0,
   ...founding
 }: StartOptions = {}): Promise<Running> {
   const company = foundCompany(founding);
   if (showcase) seedShowcase(company);
   if (conversations) seedConversations(company);
+  if (conversations && company.chat !== 'server') seedLists(company, moreConversations);
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
   if (company.softphones) await loadMedia();
@@ -94,7 +101,7 @@ export async function startCompany({
     neighbour: company.cloud,
     troubles,
     arrivals,
-    otherwise: pageHandler(platform, secure ? undefined : plainRecord(company), shell),
+    otherwise: pageHandler(platform, secure ? () => chatRecord(company) : plainRecord(company), shell),
     port,
     secure,
     log: company.log,

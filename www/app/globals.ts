@@ -87,6 +87,8 @@ import { WALKTHROUGHS } from './views/walkthroughs/registry.ts';
 import { UserInteraction } from './views/footer/user-interaction.ts';
 import { AvailabilityChooser } from './views/footer/availability.ts';
 import { setupDialInVoicemail, setupKarvelVoicemail } from './views/voicemail/setup.ts';
+import { Ferrun } from './cloud/index.ts';
+import { WZ_CHAT_VIEW } from './views/chat/cloud/host/index.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -141,6 +143,8 @@ export const globals = {
   TONES,
   DTMF_SEQUENCE_PLAYER,
   CHATMODEL,
+  Ferrun,
+  WZ_CHAT_VIEW,
   CALL_UI,
   viewinCall: screens.viewinCall,
   viewinboundCall: screens.viewinboundCall,

@@ -1,11 +1,11 @@
-import type { ContactLite } from './store/contacts/types.ts';
 import type { CallV2 } from './calls/model/call.ts';
 import type { CtiCallEvent } from './calls/model/cti-event.ts';
 import type { CallLookup } from './calls/model/lookup.ts';
 import type { PspCall } from './calls/model/psp-call.ts';
 import type { Engine } from './softphone/front/engine.ts';
 import type { Destination } from './server/user/destination-record.ts';
-import type { ChatContent } from './items/chat/chat-content.ts';
+import type { FerrunNotificationService } from './cloud/channel/notification-service.ts';
+import type { NotifyParams } from '../libs/ferrun-sdk.bundle/runtime/notify.ts';
 
 export interface MediaDevice {
   ID: string;
@@ -15,9 +15,6 @@ export interface MediaDevice {
 export type MediaDevices = Partial<
   Record<`${'audioInput' | 'audioOutput' | 'videoInput'}Devices`, readonly MediaDevice[]>
 >;
-
-/** A team's conversation on the cloud platform. */
-export type CloudStream = ChatContent & { getIsMember(): boolean };
 
 export interface Meeting {
   meetId?: string;
@@ -52,62 +49,6 @@ type Notified = (message: any) => unknown;
 export interface Neighbours {
   /** The host's own SIP stack, on phones and desktops. */
   NATIVE_ENGINE: Engine | null;
-  Ferrun: {
-    readonly CHANGE_MESSAGE: string;
-    readonly STREAM_NAME_CHANGED: string;
-    /** By id. */
-    getConversations(force: boolean): Promise<Readonly<Record<string, ChatContent>>>;
-    getStreams(force: boolean): Promise<Readonly<Record<string, CloudStream>>>;
-    findConversationByParticipants(logins: readonly string[]): Promise<{ id: unknown }>;
-    readonly FerrunStreamQuery: new (text: string) => { matches(stream: CloudStream): boolean };
-    isSyncDone(): boolean;
-    /** From the cache alone; without the flag the platform is asked, and the answer comes later. */
-    getConversation(id: string | undefined, cached?: boolean): unknown;
-    /** Times are in ms since 1970. */
-    getConversations(): Promise<
-      readonly {
-        id: string;
-        hidden?: boolean;
-        contacts: ContactLite[];
-        lastMessage?: { text?: string; time?: number };
-        time?: number;
-        lastChatActivity?: number;
-      }[]
-    >;
-    /** Whether the conversation is a stream. */
-    isStreamByConvId(id: string | null): boolean;
-    /** Of streams, or of other conversations. */
-    getUnreadCount(streams: boolean): number;
-    isConversationMuted(id: unknown, isStream?: boolean): boolean;
-    /** Opens or makes a conversation. Fails with `NOT_PROVISIONED` for an account without cloud chat. */
-    startConversation(people: unknown, id: unknown, options: object): Promise<ChatContent | undefined>;
-    readonly NOT_PROVISIONED: unknown;
-    /** None until it is configured. */
-    getFerrunSDK(): object | null;
-    getAuthService(): { refresh(token: unknown): Promise<unknown> };
-    getFerrunToken(): Promise<unknown>;
-    authenticate(token: unknown): Promise<unknown>;
-    /** The conversations on the screen, the newest on top. */
-    addActiveConversation(id: unknown): void;
-    removeActiveConversation(id: unknown): void;
-    /** Ends the device's subscriptions. */
-    shutDown(): Promise<unknown>;
-    getIsEnabled(): boolean;
-    deleteComponentCacheDB(): void;
-    is_clientoffline(): boolean;
-    setFerrunEnabled(enabled: boolean): void;
-    readonly ENABLED_STATE_CHANGED: string;
-    /** The keystore's entry for the cloud chat. */
-    readonly CONVERSATION_SETTINGS_KEY: string;
-    loadConversationSettings(): unknown;
-    isSubscribedToPush(): boolean;
-    subscribeToPush(): Promise<unknown>;
-    unsubscribeFromPush(): Promise<unknown>;
-    setDeviceLocked(locked: boolean): void;
-    /** The user's picture on the platform. */
-    updateAvatar(picture: Uint8Array<ArrayBuffer>): Promise<unknown>;
-    deleteAvatar(): Promise<unknown>;
-  } | null;
   /** Finds out that a call of the server's and one of the softphone's are the same, and makes them one. */
   CALL_MERGE: {
     /** The call that is left. A softphone call that has no record yet is only asked whether it belongs. */
@@ -147,6 +88,8 @@ export interface Neighbours {
     updateWZChatPushNotificationSubscription?(): void;
     sendTokenWithType?(type: 'APN', force: boolean): void;
     readonly ferrunPushSetupDeferred: { state: string };
+    /** Settled when the device has its token. */
+    iOSOrAndroidPushTokenDeferred?: { promise: Promise<unknown> };
     onWspConnected(connected: boolean): void;
     /** Takes the token by which the server reaches the device. */
     pushCallback?(token: object): void;
@@ -197,6 +140,9 @@ export interface Neighbours {
     onStart(clean?: boolean): Promise<unknown>;
     startSync(throttle?: boolean): Promise<unknown>;
     fetchCorpLocations(): Promise<unknown>;
+    /** Switched on again, the phone's location services work only after a restart. */
+    setLocationServiceWereDisabled?(wereOff: boolean): void;
+    getLocationServicesWereDisabled?(): boolean;
   } | null;
   SCHEDULES: {
     onStart(clean?: boolean): Promise<unknown>;
@@ -283,6 +229,8 @@ export interface Neighbours {
     startMeet(
       meeting:
         | { type: 'home' }
+        | { type: 'adhoc' | 'scheduled'; conversationId: string }
+        | { joinLink: string }
         | {
             type: 'adhoc' | 'screenshare';
             participantsGuid: string;
@@ -317,8 +265,16 @@ export interface Neighbours {
     onMeetEnded: Notified;
     onMeetLeft: Notified;
   } | null;
-  /** The chat library's element, which the chat pages show. */
-  WZ_CHAT_VIEW: { init(container: HTMLElement, isDisabled: boolean): void } | null;
+  /** The cloud platform's pushes to a phone. */
+  CLOUD_PUSH: {
+    /** The phone's adapter, with which the channel is made. */
+    getMobileNotify(): NotifyParams;
+    /** The channel is there, and waits for the phone's token. */
+    start(service: FerrunNotificationService): void;
+    isSubscribedToPush(): boolean;
+    subscribeToPush(): Promise<unknown>;
+    unsubscribeFromPush(): Promise<unknown>;
+  } | null;
   /** Finds a client's configuration by the user's account. */
   SELF_DEPLOYMENT: {
     readonly ERROR: { readonly DEPLOYMENT_MISMATCH: unknown };
@@ -346,7 +302,6 @@ export interface Neighbours {
 
 export const neighbours: Neighbours = {
   NATIVE_ENGINE: null,
-  Ferrun: null,
   CALL_MERGE: null,
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
@@ -364,7 +319,7 @@ export const neighbours: Neighbours = {
   TO_WINDOW_RESOLUTION: null,
   MEETAPP_MODEL: null,
   MEET_MODEL: null,
-  WZ_CHAT_VIEW: null,
+  CLOUD_PUSH: null,
   SELF_DEPLOYMENT: null,
   RAYBAUM: null,
 };

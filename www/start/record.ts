@@ -54,6 +54,8 @@ export interface BuildRecord extends Templates {
   orientations: string;
 
   settings: BuildSettings;
+  /** For development: the chat mode of a profile whose settings name none. */
+  chatMode?: 'dual';
   /** For development: an account that the login page fills in, and whether its softphone begins switched on. */
   readyAccount?: { user: string; password: string; softphone?: boolean };
 }

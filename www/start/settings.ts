@@ -27,6 +27,8 @@ export const buildSettings = {
   },
   /** The cloud platform's services lie below it (`authentication.<API domain>`). It may hold a port. */
   apiDomain: 'api.dravix.example',
+  /** A card's link to a host in it leads into a meeting. */
+  cloudDomain: 'meet.dravix.example',
   /** Where a debug page finds them instead, by name below this address. Set by servers to develop against. */
   localCloud: '',
   /** The renderer of Adaptive Cards. Without a digest it is checked against that of the build's own copy. */

@@ -1,7 +1,7 @@
 import { createDiv } from '../../../www/app/core/dom/elements.ts';
 import { View } from '../../../www/app/core/view/view.ts';
 import { ChatContent } from '../../../www/app/items/chat/chat-content.ts';
-import { neighbours } from '../../../www/app/neighbours.ts';
+import { Ferrun } from '../../../www/app/cloud/index.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 
@@ -18,13 +18,13 @@ export const topics: Entry = {
   title: 'Picking topics',
   show(stage, signal) {
     section(stage, 'Picking topics', 'The user is a member of the first one already.');
-    const { Ferrun } = neighbours;
+    const real = { ...Ferrun };
     const getStreams = async () => ['Announcements', 'Design', 'Launch', 'Running club'].map(topic);
-    Object.assign(neighbours, { Ferrun: { getIsEnabled: () => false, getStreams } });
+    Object.assign(Ferrun, { getStreams });
     const view = View.loadView('selectTopics', { title: 'Topics' }, createDiv(stage, 'gallery-window'));
     signal.addEventListener('abort', () => {
       view.unload();
-      Object.assign(neighbours, { Ferrun });
+      Object.assign(Ferrun, real);
     });
   },
 };

@@ -64,10 +64,12 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       return listOf(call, found, { fields, show: conversationOf });
     },
     'POST /conversations'(call) {
-      const { stream, name, visibility, participants } = jsonOf(call);
+      const { stream, name, visibility, participants, generateSystemMessages } = jsonOf(call);
       if (stream) {
-        if (!name || !['PRIVATE', 'PUBLIC'].includes(visibility)) throw badRequest('name or visibility');
-        return created(conversationOf(rooms.stream(name, visibility, call.caller)));
+        if (isBlank(name) || !['PRIVATE', 'PUBLIC'].includes(visibility))
+          throw badRequest('name or visibility');
+        const room = rooms.stream(name, visibility, call.caller, generateSystemMessages === true);
+        return created(conversationOf(room));
       }
       if (name || !Array.isArray(participants)) throw badRequest('A chat has participants and no name');
       refuseStrangers(participants);
@@ -80,6 +82,7 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       const { name = room.record.name, visibility = room.record.visibility } = jsonOf(call);
       const before = { ...room.record };
       if (before.stream && !['PRIVATE', 'PUBLIC'].includes(visibility)) throw badRequest('visibility');
+      if (before.stream && isBlank(name)) throw badRequest('name');
       rooms.rename(room, String(name), visibility);
       if (name !== before.name) rooms.announce(room, call.caller, 'conversation-updated-name', String(name));
       if (visibility !== before.visibility)
@@ -88,6 +91,8 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
     },
     'DELETE /conversations/:'(call, id) {
       const room = enter(call, id!);
+      if (room.record.createdBy !== call.caller.userId)
+        throw new Refusal(403, 'Forbidden', 'Only its creator deletes a conversation');
       rooms.delete(room);
       return conversationOf(room);
     },
@@ -149,7 +154,9 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
     },
 
     'GET /conversations/:/participants': (call, id) =>
-      listOf(call, [...rooms.visit(id!, call.caller).members.values()]),
+      listOf(call, [...rooms.visit(id!, call.caller).members.values()], {
+        show: (member) => (call.query.get('$select') === 'userId' ? { userId: member.userId } : member),
+      }),
     'POST /conversations/:/participants'(call, id) {
       const room = rooms.find(id!);
       const { userId, status = 'INVITED' } = jsonOf(call);
@@ -169,6 +176,8 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       if (member.status === 'BLOCKED') throw new Refusal(403, 'Forbidden', 'The member is blocked');
       if (lastReadMessageDate !== undefined && Number.isNaN(Date.parse(lastReadMessageDate)))
         throw badRequest('lastReadMessageDate');
+      if (![undefined, 'HIDDEN', 'VISIBLE'].includes(conversationVisibility))
+        throw badRequest('conversationVisibility');
       return rooms.changeMember(room, member, call.caller, {
         status,
         lastReadMessageDate: lastReadMessageDate ?? member.lastReadMessageDate,
@@ -177,6 +186,7 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
     },
     'DELETE /conversations/:/participants/:'(call, id, userId) {
       const room = enter(call, id!);
+      if (!room.record.stream) throw badRequest('The members of a chat are fixed');
       rooms.dismiss(room, memberOf(room, call, userId!).userId, call.caller);
       return done;
     },
@@ -285,6 +295,8 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
     return command;
   }
 }
+
+const isBlank = (name: unknown) => typeof name !== 'string' || !name.trim();
 
 /** "me" stands for the caller in every path. */
 const userIdOf = ({ caller }: Call, id: string) => (id === 'me' ? caller.userId : id);

@@ -22,7 +22,13 @@ export function directoryRoutes(platform: Platform): Routes {
   };
 
   return {
-    'GET /users': (call) => listOf(call, picked(call, users(call), ['userId']), { searched: ['name'] }),
+    'GET /users'(call) {
+      // Only those who are asked for by their ids get a record.
+      const isById = (call.query.get('itemKeys') ?? 'userId') === 'userId';
+      const some = isById ? picked(call, colleagues(call), ['userId']) : colleagues(call);
+      const records = some.map((person) => userOf(platform, person));
+      return listOf(call, picked(call, records, ['userId']), { searched: ['name'] });
+    },
     'GET /users/:': (call, id) => userOf(platform, personOf(call, id!)),
     'HEAD /users/:'(call, id) {
       personOf(call, id!);

@@ -82,9 +82,10 @@ export class Publisher {
   }
 
   #live() {
-    return [...this.#subscriptions.values()].filter(
-      ({ subscription: { expiryDateTime } }) => !expiryDateTime || Date.parse(expiryDateTime) > Date.now(),
-    );
+    for (const [id, { subscription }] of this.#subscriptions) {
+      if (Date.parse(subscription.expiryDateTime ?? '') <= Date.now()) this.#subscriptions.delete(id);
+    }
+    return [...this.#subscriptions.values()];
   }
 
   /** Opens the door to one web socket. */

@@ -155,9 +155,10 @@ export class Rooms {
     return { room, isNew: true };
   }
 
-  stream(name: string, visibility: string, creator: Grant): Room {
+  stream(name: string, visibility: string, creator: Grant, generateSystemMessages = true): Room {
     this.#refuseTaken(name);
     const room = this.#add(creator, { stream: true, name, visibility });
+    room.record.generateSystemMessages = generateSystemMessages;
     this.#enrol(room, creator.userId, creator, 'ACCEPTED');
     this.tell(room, 'POST', '', conversationOf(room));
     return room;

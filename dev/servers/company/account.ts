@@ -85,6 +85,8 @@ export interface Account {
   formerPasswords: string[];
   /** Has the smallest feature profile. */
   isBasic?: boolean;
+  /** A fault of the server's: it hands out this other person's cloud token. */
+  getsTokenOf?: Person | undefined;
 }
 
 const deskId = 501;

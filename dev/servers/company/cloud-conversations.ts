@@ -1,3 +1,4 @@
+import { never } from '../cloud/clock.ts';
 import type { Message, Room, Rooms } from '../cloud/rooms.ts';
 import type { Grant } from '../cloud/tokens.ts';
 import { grantFor } from './cloud.ts';
@@ -61,7 +62,7 @@ function markRead({ members, messages, record }: Room, ann?: Grant, unread = 0):
 /** Ann's conversations on the cloud platform, and the company's portraits there. */
 export function seedConversations({ cloud, people }: Company): void {
   const { rooms } = cloud;
-  const everybody = [...people.values()].slice(0, 600);
+  const everybody = [...people.values()].filter(({ isOffCloud }) => !isOffCloud).slice(0, 600);
   const team = everybody.slice(0, 12).map(grantFor);
   const [ann, bob] = team as [Grant, Grant];
   const at = (speaker: number) => team[speaker % team.length]!;
@@ -88,7 +89,7 @@ export function seedConversations({ cloud, people }: Company): void {
 
   talk(chat(1), withBob, 3);
   talk(chat(2, 3), atLunch);
-  chat(4);
+  chat(4).record.modifiedOn = new Date(Date.now() - 9 * day).toISOString();
   talk(stream('Everybody', 'PUBLIC', everybody.map(grantFor)), [
     [1, 4000, 'The office is closed on Friday afternoon.'],
   ]);
@@ -102,6 +103,68 @@ export function seedConversations({ cloud, people }: Company): void {
     'INVITED',
   );
   writeHistory(rooms, stream('Operations', 'PRIVATE', team), team);
+}
+
+const smallTalk = [
+  'Can you call me back when you are free?',
+  'The slides are in the shared folder.',
+  'Thanks, that was quick!',
+  'I have moved our meeting to Thursday.',
+  'Did the customer answer?',
+];
+
+/** Fills the first dozen's lists, and Ann's with one of every kind. */
+export function seedLists({ cloud, people }: Company, more: number): void {
+  const { rooms } = cloud;
+  const everybody = [...people.values()].filter(({ isOffCloud }) => !isOffCloud).map(grantFor);
+  const team = everybody.slice(0, 12);
+  const [ann, bob] = team as [Grant, Grant];
+  const next = randomRow(11);
+  const say = (room: Room, from: Grant, body = pick(next, smallTalk), unreadFor?: Grant) => {
+    if (room.messages.length > 0) return;
+    date(rooms.post(room, from, { body }), Date.now() - (0.2 + next() * 20) * day);
+    markRead(room);
+    if (unreadFor) room.members.get(unreadFor.userId)!.lastReadMessageDate = never;
+  };
+  const chat = (from: Grant, ...to: Grant[]) =>
+    rooms.chatOf(
+      to.map(({ userId }) => userId),
+      from,
+    ).room;
+  const stream = (name: string, members: Grant[]) => {
+    const room = rooms.stream(name, 'PRIVATE', bob);
+    for (const { userId } of members) if (userId !== bob.userId) rooms.join(room, userId, bob);
+    return room;
+  };
+
+  for (const [place, person] of team.entries()) {
+    for (const step of [2, 3, 5]) {
+      const other = team[(place + step) % team.length]!;
+      if (other !== person) say(chat(other, person), other, undefined, step === 2 ? person : undefined);
+    }
+  }
+  const last = team.at(-1)!;
+  const hidden = chat(last, ann);
+  say(hidden, last);
+  hidden.members.get(ann.userId)!.conversationVisibility = 'HIDDEN';
+  chat(bob, ann, last);
+
+  // One whom only the platform knows, and one whom nobody does.
+  const guest = { ...ann, userId: '5eed0000-0000-4000-9000-000000000001' };
+  const nobody = { ...ann, userId: '5eed0000-0000-4000-9000-000000000002' };
+  cloud.people.push({
+    ...guest,
+    loginId: 'greta',
+    email: 'greta@partner.example',
+    firstName: 'Greta',
+    lastName: 'Voss',
+  });
+  say(chat(guest, ann), guest, 'Our offer is on its way.');
+  say(stream('Partners', [ann, guest, nobody]), guest, `@${ann.userId} could you check the contract?`, ann);
+
+  const others = everybody.slice(12);
+  for (const other of others.slice(0, more)) say(chat(other, ann), other);
+  for (let number = 1; number <= more / 5; number++) say(stream(`Project ${number}`, team), bob);
 }
 
 /** 2,000 messages over 14 months, the odd ones among the newest. */

@@ -10,6 +10,8 @@ const replies = [
   'Agreed',
 ];
 
+const news = ['There is cake in the kitchen 🍰', 'Who has the key to room 3?', 'The printer works again.'];
+
 /** A colleague without a client of their own reads what a real user wrote, types for a while, and answers in a chat. */
 export function answerOnCloud({ cloud, people }: Company): void {
   const { rooms, publisher } = cloud;
@@ -31,5 +33,17 @@ export function answerOnCloud({ cloud, people }: Company): void {
     else if (waited < 4000) rooms.type(room, member.userId);
     else rooms.post(room, by, { body: pick(Math.random, replies) });
   };
-  new Set([...real].flatMap((userId) => rooms.of(userId))).forEach(attend);
+  const watched = [...new Set([...real].flatMap((userId) => rooms.of(userId)))];
+  watched.forEach(attend);
+
+  // Every few minutes somebody has news in a stream.
+  const lively = watched.filter(({ record }) => record.stream && record.name === 'Everybody');
+  for (const room of Math.random() < 0.005 ? lively : []) {
+    const writer = pick(
+      Math.random,
+      [...room.members.keys()].filter((userId) => !real.has(userId)),
+    );
+    if (writer)
+      rooms.post(room, { userId: writer, accountId, role: 'USER' }, { body: pick(Math.random, news) });
+  }
 }

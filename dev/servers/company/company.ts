@@ -18,6 +18,9 @@ export const callServers = [
 ] as const;
 export type CallServer = (typeof callServers)[number];
 
+export const chatModes = ['server', 'cloud', 'both'] as const;
+export type ChatMode = (typeof chatModes)[number];
+
 export interface Mail {
   to: string;
   subject: string;
@@ -71,6 +74,8 @@ export interface Company {
   callServer: CallServer;
   /** Everybody has a softphone besides the desk phone. */
   softphones: boolean;
+  /** Where people chat. With the cloud, all but one have an account there. */
+  chat: ChatMode;
   /** The client service server's release. */
   version: string;
   /** The client that the server offers to browsers. */
@@ -103,14 +108,23 @@ export interface Founding {
   seed?: number;
   /** With a call server that takes softphones in the browser, and one for everybody. */
   softphones?: boolean;
+  chat?: ChatMode;
   clientVersion?: string;
   log?: (line: string) => void;
 }
 
 export function foundCompany(founding: Founding): Company {
-  const { people = 12, seed, softphones = false, clientVersion = '', log = () => {} } = founding;
+  const {
+    people = 12,
+    seed,
+    softphones = false,
+    chat = 'server',
+    clientVersion = '',
+    log = () => {},
+  } = founding;
   const everybody = makePeople(people, seed);
   const outsiders = makeOutsiders();
+  for (const person of everybody) person.isOffCloud = chat !== 'server' && person.login === 'hugo';
   return {
     run: randomUUID().slice(0, 8),
     people: new Map(everybody.map((person) => [person.id, person])),
@@ -149,6 +163,7 @@ export function foundCompany(founding: Founding): Company {
     ],
     callServer: softphones ? 'VORLUND_7710' : 'VORLUND_8820',
     softphones,
+    chat,
     version: '9.6.1.0',
     clientVersion,
     features: [
@@ -165,7 +180,10 @@ export function foundCompany(founding: Founding): Company {
     deployments: makeDeployments(everybody),
     configurationTokens: new Map(),
     deviceTokens: new Map(),
-    cloud: cloudOf(everybody, outsiders),
+    cloud: cloudOf(
+      everybody.filter(({ isOffCloud }) => !isOffCloud),
+      outsiders,
+    ),
     resets: new Map(),
     mails: [],
     log,

@@ -12,6 +12,7 @@ export function contactRecord(person: Person): object {
     firstName: person.firstName,
     lastName: person.lastName,
     companyName: 'Northlight',
+    ...(!person.isOffCloud && { ferrunGuid: person.guid }),
     // Whoever has no picture has no address for one.
     ...(person.picture !== undefined && {
       pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image${version(person)}`,
@@ -87,10 +88,8 @@ export function removePerson(company: Company, person: Person): void {
   company.names.delete(person.address);
   company.changed.delete(person.id);
   const { people } = company.cloud;
-  people.splice(
-    people.findIndex(({ userId }) => userId === person.guid),
-    1,
-  );
+  const place = people.findIndex(({ userId }) => userId === person.guid);
+  if (place >= 0) people.splice(place, 1);
   company.removed.set(person.id, ++company.revision);
   for (const [ownerId, { groups }] of company.accounts) {
     const owner = company.people.get(ownerId);

@@ -35,6 +35,8 @@ export interface Person {
   provider: Provider;
   /** The person's id on the cloud platform. */
   guid: string;
+  /** The cloud platform doesn't know them. */
+  isOffCloud?: boolean;
   password: string;
   /** The picture: a number that a portrait is painted from, or the JPEG that the person sent. */
   picture?: number | Buffer;

@@ -1,6 +1,8 @@
 import { never } from '../cloud/clock.ts';
 import type { Room, Rooms } from '../cloud/rooms.ts';
 import type { Grant } from '../cloud/tokens.ts';
+import { accountOf } from '../company/account.ts';
+import { notify } from '../company/notify.ts';
 import { grantFor } from '../company/cloud.ts';
 import type { Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
@@ -54,6 +56,8 @@ const deeds = {
   add: ({ rooms, room, by, other }) => rooms.admit(room, other(), by),
   remove: ({ rooms, room, by, other }) => rooms.dismiss(room, other(), by),
   block: (scene) => changeMember(scene, scene.other(), { status: 'BLOCKED' }),
+  rename: ({ rooms, room, what }) => rooms.rename(room, what),
+  hide: (scene) => changeMember(scene, scene.by.userId, { conversationVisibility: 'HIDDEN' }),
   close: ({ rooms, room }) => rooms.delete(room),
 } satisfies Record<string, (scene: Scene) => unknown>;
 
@@ -65,8 +69,8 @@ export interface Deed {
   what?: string;
 }
 
-export function conversationActions({ cloud }: Company, personOf: (name: string) => Person) {
-  const { rooms, publisher } = cloud;
+export function conversationActions(company: Company, personOf: (name: string) => Person) {
+  const { rooms, publisher, tokens } = company.cloud;
   return {
     converse({ from, where, deed, what = '' }: Deed): void {
       const by = grantFor(personOf(from));
@@ -88,6 +92,19 @@ export function conversationActions({ cloud }: Company, personOf: (name: string)
       rooms.lag = lag;
       Object.assign(publisher, switches);
     },
+
+    /** Moves a person's chat to the cloud, or back to the company's server. */
+    switchCloud({ person, on }: { person: string; on: boolean }): void {
+      accountOf(company, personOf(person)).info.ferrunEnabledOnServer = on;
+      notify(company, personOf(person), 2050, { ferrunEnabled: on });
+    },
+
+    /** Without the other person, they get their own again. */
+    handOutToken({ person, of }: { person: string; of?: string }): void {
+      accountOf(company, personOf(person)).getsTokenOf = of ? personOf(of) : undefined;
+    },
+
+    revokeCloudTokens: () => tokens.revokeAccess(),
 
     cutCloudSockets: () => publisher.cut(),
 

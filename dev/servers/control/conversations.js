@@ -14,6 +14,8 @@ const deeds = [
   'add',
   'remove',
   'block',
+  'rename',
+  'hide',
   'close',
 ];
 
@@ -27,6 +29,13 @@ byId('conversation').addEventListener('submit', (event) => {
 byId('publications').addEventListener('change', ({ target: { name, type, checked, value } }) =>
   act('setPublications', { [name]: type === 'checkbox' ? checked : Number(value) }),
 );
+byId('cloud-chat').addEventListener('click', ({ target: { name } }) => {
+  const person = byId('cloud-chat').elements.person.value;
+  if (name === 'on' || name === 'off') void act('switchCloud', { person, on: name === 'on' });
+  if (name === 'foreign') void act('handOutToken', { person, of: fields.from.value });
+  if (name === 'own') void act('handOutToken', { person });
+  if (name === 'revoke') void act('revokeCloudTokens');
+});
 byId('cut-sockets').addEventListener('click', () => act('cutCloudSockets'));
 byId('forget-subscriptions').addEventListener('click', () =>
   act('forgetSubscriptions', { person: fields.from.value }),

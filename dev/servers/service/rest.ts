@@ -76,8 +76,9 @@ export const restRoutes: Record<string, Rest> = {
     if (company.adminSettings) return json(company.adminSettings);
   },
 
-  [`GET ${api}/me/ferrun/token`]: ({ company, person }) => {
-    const token = company.cloud.tokens.issue(grantFor(person));
+  [`GET ${api}/me/ferrun/token`]: ({ company, person, account }) => {
+    if (person.isOffCloud) throw new Refusal(404, 'The user has no account on the cloud');
+    const token = company.cloud.tokens.issue(grantFor(account.getsTokenOf ?? person));
     return json({
       accessToken: token.access_token,
       refreshToken: token.refresh_token,

@@ -8,11 +8,25 @@ import { accountFacts } from '../server/user/facts.ts';
 import { App } from './app.ts';
 import { MODEL } from './model/index.ts';
 import { PSP } from '../softphone/index.ts';
+import { FerrunChatContent } from '../items/chat/cloud/ferrun-chat-content.ts';
+import { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-content.ts';
+import { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
+import { pushTypeDetail } from './notification-actions.ts';
 
 /** Fills the slots through which lower floors reach higher ones. */
 export function connectFloors(): void {
   Object.assign(facts, accountFacts);
   facts.callCount = () => CALL_UI.getCalls().length;
   facts.callAudioPath = () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined);
-  Object.assign(roof, { App, MODEL, TONES, ChatContent, setSetting: set } satisfies typeof roof);
+  Object.assign(roof, {
+    App,
+    MODEL,
+    TONES,
+    ChatContent,
+    FerrunChatContent,
+    FerrunStreamContent,
+    WZ_CHAT_VIEW,
+    pushTypeDetail,
+    setSetting: set,
+  } satisfies typeof roof);
 }

@@ -1,4 +1,4 @@
-import { neighbours } from '../neighbours.ts';
+import { Ferrun } from '../cloud/index.ts';
 import { USER } from '../server/user/index.ts';
 import { Messenger } from '../core/bus.ts';
 import { Locale } from '../core/locale.ts';
@@ -49,7 +49,7 @@ export function onLocalNotifAction(action: NotificationAction): void {
 
 function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
   const convId = payload.content?.conversationId ?? null;
-  const isStream = Boolean(neighbours.Ferrun?.isStreamByConvId(convId));
+  const isStream = Ferrun.isStreamByConvId(convId);
   if (App.startModeIsPush) {
     Object.assign(pushTypeDetail, { isFerrun: true, convId, isStream, payload });
     show('home');

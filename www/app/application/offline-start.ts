@@ -2,6 +2,7 @@ import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
 import { STATUS } from '../presence/status/index.ts';
+import { Ferrun } from '../cloud/index.ts';
 import { CALLS } from '../calls/index.ts';
 import { PHONE } from '../calls/dial/phone.ts';
 import { handlePushMessage } from './model/dispatch.ts';
@@ -93,8 +94,7 @@ async function startModels(): Promise<void> {
 }
 
 async function finishModels(): Promise<void> {
-  const { Ferrun } = neighbours;
-  if (!USER.isTelephonyOnlyMode()) Ferrun?.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
+  if (!USER.isTelephonyOnlyMode()) Ferrun.setFerrunEnabled(Boolean(USER.account.ferrunEnabledOnServer));
   await Promise.all([
     attempt('callers', () => CALL_LOGS.updateContacts()),
     attempt('stored chats', () => CHATMODEL.pullFromBackground(handlePushMessage)),

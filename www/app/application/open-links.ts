@@ -3,7 +3,7 @@ import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
-import { neighbours } from '../neighbours.ts';
+import { Ferrun } from '../cloud/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 import { PHONE_CACHE } from '../store/numbers/phone-index.ts';
@@ -55,7 +55,7 @@ export async function startChatWhenReadyNr(number: string | null, name: string |
     return;
   }
   LOG.d('App', 'startChatWhenReadyNr() starting chat');
-  const ferrun = Boolean(neighbours.Ferrun?.getIsEnabled());
+  const ferrun = Ferrun.getIsEnabled();
   await startChat([colleague], null, null, true, { ferrun, flushSubPageStack: true });
 }
 

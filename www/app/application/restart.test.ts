@@ -6,15 +6,15 @@ import './restart.ts';
 
 let device: Device;
 let restarts: typeof import('./restart.ts');
-let neighbours: Awaited<ReturnType<Device['start']>>['neighbours'];
+let Ferrun: typeof import('../cloud/index.ts').Ferrun;
 let done: string[];
 let PSP: typeof import('../softphone/index.ts').PSP;
 let isCalling: boolean;
 
 beforeEach(async () => {
   device = new Device();
-  const { kivo, SETTINGS, ...app } = await device.start('android');
-  neighbours = app.neighbours;
+  const { kivo, SETTINGS } = await device.start('android');
+  ({ Ferrun } = await import('../cloud/index.ts'));
   restarts = await import('./restart.ts');
   done = [];
   isCalling = false;
@@ -28,10 +28,8 @@ beforeEach(async () => {
     isActiveCall: () => isCalling,
     shutdown: async () => void done.push('softphone off'),
   });
-  Object.assign(neighbours, {
-    // The network is gone: it never gets an answer.
-    Ferrun: { getIsEnabled: () => true, shutDown: () => new Promise(() => {}) },
-  });
+  // The network is gone: it never gets an answer.
+  Object.assign(Ferrun, { getIsEnabled: () => true, shutDown: () => new Promise(() => {}) });
   SETTINGS.set('late', 'change');
   vi.useFakeTimers();
 });
@@ -51,7 +49,7 @@ test('a restart waits for the end of the call, once, and for no dead network', a
 test('what was changed last is in the file when the app is loaded again', async () => {
   const { kivo } = await import('../core/kivo.ts');
   Object.assign(kivo, { nativeFunc: () => done.push(...device.files.keys()) });
-  neighbours.Ferrun = null;
+  Ferrun.getIsEnabled = () => false;
   PSP.supported = () => false;
   restarts.restart();
   await vi.advanceTimersByTimeAsync(1000);

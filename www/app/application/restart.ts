@@ -1,4 +1,4 @@
-import { neighbours } from '../neighbours.ts';
+import { Ferrun } from '../cloud/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { DialogUtils } from '../widgets/dialog-utils.ts';
@@ -54,10 +54,9 @@ async function afterCall(kind: keyof typeof restarts, goOn: () => unknown): Prom
 }
 
 async function loadAgain(reason: string, text: string, title: string): Promise<void> {
-  const { Ferrun } = neighbours;
   slots.ANDROID_PLUGIN?.cleanSockets();
   if (!kivo.app.launchedWithoutServer) slots.PLATFORM_PLUGIN?.davavaUnlinkAccount();
-  const farewell = Ferrun?.getIsEnabled() && within(FAREWELL, Ferrun.shutDown()).catch(nullFunc);
+  const farewell = Ferrun.getIsEnabled() && within(FAREWELL, Ferrun.shutDown()).catch(nullFunc);
   if (text) {
     const { DravixError } = Locale.S;
     await new Promise<void>((resolve) => DialogUtils.showToast(text, title || DravixError, null, resolve));

@@ -3,7 +3,7 @@ import { viewcreatestatus } from '../views/status/editor.ts';
 import { viewstatuses } from '../views/status/list.ts';
 import { viewquillo } from '../views/chat/messages.ts';
 import { viewnewChat } from '../views/chat/conversation/index.ts';
-import { viewchat } from '../views/chat/list/index.ts';
+import { viewchat, viewferrunStreams } from '../views/chat/list/index.ts';
 import { viewdeployu } from '../views/deploy/deployu.ts';
 import { viewlogin } from '../views/deploy/login.ts';
 import { viewcontactedit } from '../views/contacts/card/page.ts';
@@ -35,6 +35,9 @@ import { viewgroupedit } from '../views/groups/group.ts';
 import { viewphonecallhistory } from '../views/history/page.ts';
 import { viewphonevoicemail } from '../views/voicemail/page.ts';
 import { viewvoicemailfaxcontainer } from '../views/voicemail/message.ts';
+import { viewFerrunChat } from '../views/chat/cloud/conversation.ts';
+import { viewcreateFerrunStream } from '../views/chat/cloud/create-stream.ts';
+import { viewcreateTopic } from '../views/chat/cloud/create-topic.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -42,6 +45,10 @@ import { viewvoicemailfaxcontainer } from '../views/voicemail/message.ts';
  */
 export const screens = {
   viewchat,
+  viewferrunStreams,
+  viewFerrunChat,
+  viewcreateFerrunStream,
+  viewcreateTopic,
   viewnewChat,
   viewquillo,
   viewcontactedit,

@@ -5,7 +5,7 @@ import { roof } from '../core/roof.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { SubViewName } from '../core/view/view-factory.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
-import { neighbours } from '../neighbours.ts';
+import { Ferrun } from '../cloud/index.ts';
 import { PRESENCE } from '../presence/index.ts';
 import { user } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -14,6 +14,7 @@ import { TAG } from './constants.ts';
 import { CHATMODEL } from './index.ts';
 import { loginsOf, withUser, type People } from './participants.ts';
 import type { CorrId } from './records.ts';
+import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 
 export interface ChatOptions {
   /** On the cloud platform, not on the company's server. */
@@ -66,7 +67,7 @@ export async function startChat(
     return true;
   } catch (error) {
     const { ChatServiceProviderError, ChatError } = Locale.S;
-    const hasNoCloud = options.ferrun && error === neighbours.Ferrun?.NOT_PROVISIONED;
+    const hasNoCloud = options.ferrun && error === Ferrun.NOT_PROVISIONED;
     if (!hasNoCloud) DialogUtils.showToast(ChatServiceProviderError, ChatError);
     LOG.e('App', `Failed to start chat with convId: ${convId}, error: ${stringifyError(error)}`);
     return false;
@@ -85,28 +86,34 @@ function isOutOfReach(logins: readonly string[]): boolean {
 async function findConversation(people: People | null, convId: number | string | null, options: ChatOptions) {
   const { ferrun, isStream, fromPush = false, payload } = options;
   if (!ferrun) return CHATMODEL.startChat(people, convId);
-  return neighbours.Ferrun?.startConversation(people, convId, { isStream, fromPush, payload });
+  return Ferrun.startConversation(people, convId, { isStream, fromPush, payload });
 }
 
-async function showBesideList(conversation: ChatContent, { ferrun = false, isStream }: ChatOptions) {
-  const { id, participants, corrId } = conversation;
-  const convId = id ?? (await CHATMODEL.sendCreateChatRoom(participants, corrId!)).convId;
+async function showBesideList(
+  conversation: ChatContent | CloudContent,
+  { ferrun = false, isStream }: ChatOptions,
+) {
+  const convId = conversation.id ?? (await askForRoom(conversation as ChatContent));
   const initMsg = { convId, ferrun, showTab: isStream ? 'quillo' : 'chat' };
   roof.App.queueShowRequest({ name: 'showPage', pageName: 'quillo', pageId: 'quillo', initMsg });
 }
 
+async function askForRoom({ participants, corrId }: ChatContent) {
+  return (await CHATMODEL.sendCreateChatRoom(participants, corrId!)).convId;
+}
+
 /** Settles when the page has arrived. */
 function showPage(
-  conversation: ChatContent,
+  conversation: ChatContent | CloudContent,
   more: Pick<ChatPageInit, 'msgId' | 'showHistory'>,
   options: ChatOptions,
 ): Promise<void> {
-  const msg: ChatPageInit = {
+  const msg = {
     ...more,
     conversation,
     participants: conversation.contacts,
     chatConvId: conversation.id,
-    chatCorrId: conversation.corrId!,
+    chatCorrId: 'corrId' in conversation ? conversation.corrId : undefined,
     isGroupChat: conversation.isGroupChat,
     addParticipants: Boolean(options.addParticipants),
     defer: new Deferred(),

@@ -3,7 +3,8 @@ import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 
 /** Logins, contacts, or logins joined by commas. */
-export type People = string | readonly (string | { readonly login?: string } | null | undefined)[];
+export type People =
+  string | readonly (string | { readonly login?: string; readonly ferrunGuid?: string } | null | undefined)[];
 
 export function ownLogin(): string {
   return getUserLogin() ?? '';

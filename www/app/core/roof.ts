@@ -3,6 +3,10 @@ import type { MODEL } from '../application/model/index.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
 import type { TONES } from '../calls/sound/tones.ts';
 import type { set } from '../server/settings/values.ts';
+import type { FerrunChatContent } from '../items/chat/cloud/ferrun-chat-content.ts';
+import type { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-content.ts';
+import type { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
+import type { pushTypeDetail } from '../application/notification-actions.ts';
 
 /** What the floors below call above themselves, besides `kivo.app`. `setup.ts` fills it. */
 export const roof = {} as {
@@ -12,6 +16,10 @@ export const roof = {} as {
   TONES: typeof TONES;
   /** Conversations are their model's records, and items too. */
   ChatContent: typeof ChatContent;
+  FerrunChatContent: typeof FerrunChatContent;
+  FerrunStreamContent: typeof FerrunStreamContent;
+  WZ_CHAT_VIEW: typeof WZ_CHAT_VIEW;
+  pushTypeDetail: typeof pushTypeDetail;
   /** Changes a setting and saves it. */
   setSetting: typeof set;
 };

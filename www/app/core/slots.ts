@@ -37,7 +37,10 @@ export const slots = {
   BB10_PLUGIN: null,
   WP8_PLUGIN: null,
   IOS_PLUGIN: null as PlatformPlugin | null,
-  OSX_PLUGIN: null as { manageBadges(count: number): void } | null,
+  OSX_PLUGIN: null as {
+    manageBadges(count: number): void;
+    previewPdf?(data: string | null, name: string): void;
+  } | null,
   WIN10_PLUGIN: null,
   BROWSER_PLUGIN: null as typeof browserPlugin | null,
   FLOATER: null as Floater | null,

@@ -19,11 +19,15 @@ import { VoicemailContent } from './calls/voicemail-content.ts';
 import { GroupContent } from './groups/group-content.ts';
 import { LoadingContent, SpeeddialContent, UrlContent } from './shortcut/contents.ts';
 import { ShortcutContainer } from './shortcut/shortcut-container.ts';
+import { FerrunStreamContent } from './chat/cloud/ferrun-stream-content.ts';
+import { FerrunStreamParticipantContent } from './chat/cloud/stream-participant.ts';
 
 /** Puts all contents and containers into `CONTENT`, by their keys. */
 export function defineItems(): void {
   Object.assign(CONTENT.CLASSES, { BaseContentInterface, ContactRelatedContent });
   defineContent('CHAT', { ChatContent });
+  defineContent('FERRUN_STREAM', { FerrunStreamContent });
+  defineContent('FERRUN_STREAM_PARTICIPANT', { FerrunStreamParticipantContent });
   defineContent('CHAT_MESSAGE', { ChatMessageContent });
   defineContainer('CHAT_MESSAGE', { ChatMessageContainer });
   defineContent('CONTACT', { ContactContent });

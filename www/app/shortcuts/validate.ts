@@ -2,6 +2,7 @@ import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { neighbours } from '../neighbours.ts';
+import { Ferrun } from '../cloud/index.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { isBasicUser } from '../server/user/rights.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -77,9 +78,8 @@ export function channelOf({ value }: ShortcutEntry) {
 }
 
 function checkStream(entry: ShortcutEntry): void {
-  const { Ferrun } = neighbours;
   const { convId } = entry.value;
-  if (isBasicUser() || !Ferrun?.getIsEnabled()) return mark(entry, false);
+  if (isBasicUser() || !Ferrun.getIsEnabled()) return mark(entry, false);
   if (!Ferrun.isSyncDone()) return;
   if (Ferrun.getConversation(convId, true)) return mark(entry, true);
   once(entry, async () => {

@@ -86,7 +86,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     lastName: person.lastName,
     displayName: `${person.firstName} ${person.lastName}`,
     primaryEmail: person.address,
-    ferrunGuid: person.guid,
+    ...(!person.isOffCloud && { ferrunGuid: person.guid, ferrunEnabledOnServer: company.chat !== 'server' }),
     sipUserID: person.address,
     extensionLength: extensionLength(company),
     countryCode: 'DE',

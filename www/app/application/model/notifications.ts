@@ -6,6 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
 import { STATUS } from '../../presence/status/index.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
@@ -98,8 +99,7 @@ const notifications: Record<number, (message: any) => unknown> = {
 
   // The cloud platform
   2050: ({ ferrunEnabled }) => {
-    const { Ferrun } = neighbours;
-    if (!Ferrun || USER.isTelephonyOnlyMode()) return;
+    if (USER.isTelephonyOnlyMode()) return;
     Ferrun.setFerrunEnabled(ferrunEnabled);
     post(Ferrun.ENABLED_STATE_CHANGED);
   },
@@ -177,8 +177,7 @@ async function refreshStatus(id?: string): Promise<void> {
 }
 
 function onKeystore(key: string, changeShortcut: () => unknown): unknown {
-  const { Ferrun } = neighbours;
-  return key === Ferrun?.CONVERSATION_SETTINGS_KEY ? Ferrun.loadConversationSettings() : changeShortcut();
+  return key === Ferrun.CONVERSATION_SETTINGS_KEY ? Ferrun.loadConversationSettings() : changeShortcut();
 }
 
 interface PresencePrivacy {

@@ -111,6 +111,7 @@ const matchers = new Map<string, Matcher>([
   [SubViewName.DavavaCreateCategory, always],
   [SubViewName.DavavaCreateChannel, always],
   [SubViewName.CreateGroup, always],
+  ['createFerrunStream', (asked, shown) => asked.streamId === shown.streamId],
   // Whoever asks gets an answer of their own.
   [SubViewName.SelectContacts, (asked, shown) => asked.defer === shown.defer],
 ]);

@@ -46,6 +46,8 @@ export class View {
 
   /** Kept by the page stack: the position on it, and whether the header offers to clear it. */
   pageStackPos = -1;
+  /** It has a header that is no view, and needs none of its host's. */
+  drawsHeader = false;
   clearStackBtn = false;
 
   private readonly life = new AbortController();

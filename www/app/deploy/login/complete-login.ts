@@ -10,6 +10,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -73,7 +74,7 @@ function finish(account: Account): void {
 
   hideVoicemail();
   if (SETTINGS.isWZAuthEnable() && !USER.isTelephonyOnlyMode()) {
-    neighbours.Ferrun?.setFerrunEnabled(Boolean(account.ferrunEnabledOnServer));
+    Ferrun.setFerrunEnabled(Boolean(account.ferrunEnabledOnServer));
   }
   syncDirectoryAnew(account);
   USER.getServerVersion().catch(reportException);

@@ -12,12 +12,23 @@ import { confirmDelete } from '../../widgets/confirm-delete.ts';
 import { findChatRow, openAdhocDialog } from '../person/person-actions.ts';
 import type { SelectInfo } from '../records.ts';
 import type { ChatContent } from './chat-content.ts';
+import type { ConversationContent } from './conversation-content.ts';
 
 /** Found by a search, a conversation opens from the row that the page has for it. */
-export async function openConversation(self: ChatContent, info: SelectInfo, search: boolean): Promise<void> {
-  const options = { ...info, ferrun: self.isFerrun };
+export async function openConversation(
+  self: ConversationContent,
+  info: SelectInfo,
+  search: boolean,
+): Promise<void> {
+  const options = { ...info, ferrun: self.isFerrun, isStream: self.getIsStream() };
   if (search && self.person) await findChatRow(self.person, options);
-  await startChat(self.participants, null, self.id, true, options);
+  await startChat(
+    'participants' in self ? (self as ChatContent).participants : null,
+    null,
+    self.id,
+    true,
+    options,
+  );
 }
 
 export function offersMeetingWith(contacts: readonly ContactLite[]): boolean {

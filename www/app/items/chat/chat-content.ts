@@ -5,17 +5,12 @@ import { chatTitle } from '../../chat/texts.ts';
 import { Messenger } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
-import { dateString, timeString } from '../../core/text/times.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
-import type { ContactLite } from '../../store/contacts/types.ts';
 import type { ConversationSummary } from '../../store/datastore.ts';
-import { mailContacts } from '../person/contact-actions.ts';
-import { ContactRelatedContent } from '../person/contact-related-content.ts';
-import { deleteSwipe } from '../person/person-actions.ts';
-import type { ContextAction, ItemImage, QuickLaunchOption, SelectInfo, SwipeAction } from '../records.ts';
-import { deleteChat, openConversation, startMeetingWith } from './actions.ts';
+import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import type { ContextAction } from '../records.ts';
+import { deleteChat } from './actions.ts';
 import { ChatMessageContent } from './chat-message-content.ts';
-import { communicationActions, contextualActions, quickLaunchOptions } from './menus.ts';
+import { ConversationContent } from './conversation-content.ts';
 
 /** What a conversation is made from. */
 export interface ChatRecord extends Partial<ConversationSummary> {
@@ -23,29 +18,19 @@ export interface ChatRecord extends Partial<ConversationSummary> {
   convId: number | null;
 }
 
-/**
- * A conversation: its model's record of it, and the item that shows it. With one other person it answers as that
- * person does. Many rows may draw the same one, so it knows none of them.
- */
-export class ChatContent extends ContactRelatedContent {
-  override readonly type = 'CHAT';
+/** A conversation on the company's server. */
+export class ChatContent extends ConversationContent {
   readonly id: number | null;
-  readonly isFerrun: boolean = false;
   corrId: CorrId | undefined;
 
   /** Logins, the user's among them. */
   participants: readonly string[] = [];
-  /** Those whom the directory knows, with the user and without. */
-  override contacts: ContactLite[] = [];
-  selflessContacts: ContactLite[] = [];
-  override isGroupChat: boolean;
 
   /** The last text, and the last record of any kind. */
   lastChatMessage: ChatMessageContent | undefined;
   lastMessage: ServerChatMessage | undefined;
   numMessages: number;
   numUnread: number;
-  unread: boolean;
 
   constructor(record: ChatRecord) {
     super();
@@ -109,100 +94,13 @@ export class ChatContent extends ContactRelatedContent {
   get lastChatActivity(): number {
     return this.lastChatMessage?.getTime() ?? this.lastMessage?.time ?? this.lastMessage?._arrived ?? 0;
   }
-  getLastActivityDate(): Date | undefined {
-    return this.lastChatActivity ? new Date(this.lastChatActivity) : undefined;
-  }
-  getLastActivityTime(): number | '' {
-    return this.lastChatActivity || '';
-  }
-  getLastMessage(): ChatMessageContent | undefined {
-    return this.lastChatMessage;
-  }
   hasParticipant(login: string): boolean {
     return this.participants.includes(login);
   }
-  getUnread(): boolean {
-    return this.unread;
-  }
-  isHidden(): boolean {
-    return false;
-  }
-  getIsFerrun(): boolean {
-    return this.isFerrun;
-  }
-  override getIsStream(): boolean {
-    return false;
-  }
-  override getConvId(): number | null {
-    return this.id;
-  }
 
-  // How it looks.
-
-  getElementType(): string {
-    return 'Chat';
+  removal(): ContextAction & { label: string } {
+    return { optionType: CustomContextMenuOptions.remove, label: Locale.S.Delete, icon: 'delete' };
   }
-  override getFirstLinePrimaryContent(): string {
-    return this.name;
-  }
-  override getSecondLinePrimaryContent(): string {
-    return this.lastChatMessage?.getMessageText() ?? '';
-  }
-  override getContainerClasses(): string | null {
-    return this.unread ? 'unread' : null;
-  }
-  override getSecondLineClasses(): string {
-    return 'chat-icon-element';
-  }
-  override showActivityDate(): string {
-    const date = this.getLastActivityDate();
-    return date ? `${dateString(date)} ${timeString(date)}` : '';
-  }
-  override getImageUrl(...asked: Parameters<ContactRelatedContent['getImageUrl']>): Promise<ItemImage> {
-    return this.isGroupChat ? Promise.resolve('group') : super.getImageUrl(...asked);
-  }
-  override requiresStatusBlock(): boolean {
-    return !this.isGroupChat;
-  }
-  /** Its people may have changed, and with them its picture. */
-  override updateContent(): boolean {
-    return true;
-  }
-
-  // What can be done with it.
-
-  override getQuicklaunchMenuOptions(
-    info: SelectInfo = {},
-    search?: boolean,
-  ): (QuickLaunchOption | null)[] | null {
-    return quickLaunchOptions(this, info, search);
-  }
-  override getCommunicationActionFunctions(info: SelectInfo = {}, search?: boolean): ContextAction[] {
-    return communicationActions(this, info, search);
-  }
-  override getContextualActionFunctions(info: SelectInfo = {}): ContextAction[] {
-    return contextualActions(this, info);
-  }
-  override getSwipeActions(): SwipeAction[] {
-    return [deleteSwipe((done) => this.deleteChat(done))];
-  }
-
-  override selectHandler(info?: SelectInfo): Promise<void> {
-    return this.startChat(info);
-  }
-  override startChat(info: SelectInfo = {}, search = false): Promise<void> {
-    return openConversation(this, info, search);
-  }
-  addParticipantsToChat(info: SelectInfo = {}): Promise<void> {
-    return this.selectHandler({ ...info, flushSubPageStack: true, addParticipants: true });
-  }
-  override sendEmail(): void {
-    mailContacts(CONTACTS.getEmailString(this.selflessContacts));
-  }
-  override startZEBMeet(): void {
-    startMeetingWith(this.selflessContacts);
-  }
-  /** Asks first. A swipe hears of the answer. */
   deleteChat(done?: Deferred): void {
     deleteChat(this, done);
   }

@@ -2,10 +2,10 @@ import { dateString, timeString } from '../../core/text/times.ts';
 import { areSameDay } from '../../core/utils/calendar.ts';
 import { LineContainer } from '../containers/line/line-container.ts';
 import type { Line } from '../containers/line/line-template.ts';
-import type { ChatContent } from './chat-content.ts';
+import type { ConversationContent } from './conversation-content.ts';
 
 /** A conversation among its like: no icon has to say what it is, and the name gets the room. */
-export class ChatRow extends LineContainer<ChatContent> {
+export class ChatRow extends LineContainer<ConversationContent> {
   protected override describe(): Line {
     const line = super.describe();
     const date = this.contentObject.getLastActivityDate();

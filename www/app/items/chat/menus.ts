@@ -1,7 +1,11 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { neighbours } from '../../neighbours.ts';
-import { isPresenceContextualActionRequired, isRequestPresenceVisible } from '../../server/user/rights.ts';
+import {
+  isMeetingAppActivated,
+  isPresenceContextualActionRequired,
+  isRequestPresenceVisible,
+} from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
 import { communicationActions as actionsOfPerson } from '../person/context-actions.ts';
@@ -9,10 +13,19 @@ import { offersChat } from '../person/quick-launch.ts';
 import { changeSharing, changeSharingWithAll } from '../person/sharing.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo } from '../records.ts';
 import { canAddParticipants, offersMeetingWith } from './actions.ts';
-import type { ChatContent } from './chat-content.ts';
+import type { ConversationContent } from './conversation-content.ts';
 
-export function quickLaunchOptions(self: ChatContent, info: SelectInfo, search?: boolean) {
-  const meeting = offersMeetingWith(self.selflessContacts) ? self.getQuicklaunchMenuOptionAdhoc() : null;
+const offersMeetApp = ({ isFerrun }: ConversationContent) => isFerrun && isMeetingAppActivated();
+
+export function meetAppAction(self: ConversationContent): ContextAction {
+  const disabled = kivo.app.launchedWithoutInternet;
+  const fn = () => self.startMeetApp();
+  return { optionType: kinds.meetApp, label: Locale.S.VideoMeet, icon: 'meeting', disabled, fn };
+}
+
+export function quickLaunchOptions(self: ConversationContent, info: SelectInfo, search?: boolean) {
+  const adhoc = offersMeetingWith(self.selflessContacts) ? self.getQuicklaunchMenuOptionAdhoc() : null;
+  const meeting = offersMeetApp(self) ? self.getQuicklaunchMenuOptionMeetApp() : adhoc;
   if (self.isGroupChat) return meeting && [meeting];
   if (!self.person) return null;
   const chat: QuickLaunchOption | null = offersChat()
@@ -27,7 +40,11 @@ export function quickLaunchOptions(self: ChatContent, info: SelectInfo, search?:
 }
 
 /** Those of its person. A group has none, but can be written to. */
-export function communicationActions(self: ChatContent, info: SelectInfo, search?: boolean): ContextAction[] {
+export function communicationActions(
+  self: ConversationContent,
+  info: SelectInfo,
+  search?: boolean,
+): ContextAction[] {
   const { launchedWithoutServer } = kivo.app;
   const others = self.selflessContacts;
   const ofGroup = new Map<string | undefined, boolean>([
@@ -39,6 +56,7 @@ export function communicationActions(self: ChatContent, info: SelectInfo, search
     .map((action) =>
       self.isGroupChat ? { ...action, disabled: ofGroup.get(action.optionType) ?? true } : action,
     );
+  if (offersMeetApp(self)) return [...actions, meetAppAction(self)];
   if (!offersMeetingWith(others)) return actions;
   const label = Locale.S.ConferenceAdHoc;
   const fn = () => self.startZEBMeet();
@@ -48,23 +66,27 @@ export function communicationActions(self: ChatContent, info: SelectInfo, search
   ];
 }
 
-export function contextualActions(self: ChatContent, info: SelectInfo): ContextAction[] {
+export function contextualActions(self: ConversationContent, info: SelectInfo): ContextAction[] {
   return [
     {
       optionType: kinds.addParticipants,
       label: Locale.S.AddParticipants,
       icon: 'person-add',
-      disabled: !canAddParticipants(),
+      disabled: self.isFerrun ? kivo.app.launchedWithoutServer : !canAddParticipants(),
       fn: () => self.addParticipantsToChat(info),
     },
-    { optionType: kinds.remove, label: Locale.S.Delete, icon: 'delete', fn: () => self.deleteChat() },
+    { ...self.removal(), fn: () => self.deleteChat() },
     ...self.getHomeActionFunction(info),
     ...sharingActions(self),
   ];
 }
 
 /** Who sees whose presence, for all of its people at once. */
-function sharingActions({ selflessContacts: others, isGroupChat, person }: ChatContent): ContextAction[] {
+function sharingActions({
+  selflessContacts: others,
+  isGroupChat,
+  person,
+}: ConversationContent): ContextAction[] {
   const { RequestPresence, SharePresenceWith, RemovePresence } = Locale.S;
   const isStranger = (contact: object) => !neighbours.WHITELIST?.isContactInWhitelist(contact);
   const change =

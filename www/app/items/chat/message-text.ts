@@ -31,6 +31,38 @@ export function previewText(record: WordedMessage, sender: string): string {
   return unescaped(describe(record, sender)) || Locale.S.ClickToView;
 }
 
+/** A user's id is a GUID; what follows it belongs to the sentence. */
+const MENTION = /(?<=^|\s)@([\w@#$&()`.+,/\\-]{1,36})/g;
+
+export function mentionedIn(text: string): string[] {
+  return Array.from(text.matchAll(MENTION), ([, id]) => id!);
+}
+
+/** The same of a cloud message, with names for ids. In a stream it says who speaks. */
+export function listText(
+  record: WordedMessage & { body: string; createdBy: string },
+  nameOf: (userId: string) => string,
+  isOfStream: boolean,
+): string {
+  const kind = contentTypes.get(record.contentType ?? '');
+  const sender = nameOf(record.createdBy);
+  const body = kind === 'html' ? withoutTags(record.body) : record.body;
+  const text = previewText({ ...record, body }, sender).replace(
+    MENTION,
+    (_all, id) => `@${nameOf(id) || id}`,
+  );
+  const saysWho = kind === 'system' || (sender && (kind === 'location' || kind === 'attachment'));
+  return isOfStream && !saysWho ? `${sender || Locale.S.UnknownUser}: ${text}` : text;
+}
+
+function withoutTags(markup: string): string {
+  return markup
+    .replace(/<(style|script)\b.*?<\/\1>|<\/?(?:br|p|div|li|tr|td|h\d)\b[^<>]*>|&nbsp;/gis, ' ')
+    .replace(/<[^<>]*>/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
 /** What was typed, as the message's own bubble shows it. */
 export function typedText(record: WordedMessage): string {
   return unescaped(chatMessageText(record as ChatMessage));

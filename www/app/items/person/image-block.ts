@@ -2,7 +2,7 @@ import { addClass, ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { getCachedPresence } from '../../presence/known.ts';
 import { icon } from '../../widgets/icon.ts';
 import { presenceClass, presenceWords, type PresenceNotification } from './presence-class.ts';
@@ -82,7 +82,7 @@ export class imageBlock {
   /** With the flag, the chat state counts on the cloud platform too. */
   setPresStatus(notification?: PresenceNotification, ignoreCloud = false): void {
     if (!this.statusBlock) return;
-    const isCloudOn = !ignoreCloud && Boolean(neighbours.Ferrun?.getIsEnabled());
+    const isCloudOn = !ignoreCloud && Ferrun.getIsEnabled();
     const mark = presenceClass(notification ?? {}, isCloudOn);
     const words = presenceWords(mark, notification ?? {});
     Object.assign(this.statusBlock, {

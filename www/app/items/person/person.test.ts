@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { startOfDay } from '../../core/utils/calendar.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { held, user } from '../../server/user/state.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
@@ -33,9 +33,7 @@ const labels = (actions: ContextAction[] | null) =>
 beforeEach(() => {
   Object.assign(Locale, en);
   Object.assign(kivo, { app: { networkState: 2, pages: {} } });
-  Object.assign(neighbours, {
-    Ferrun: null,
-  });
+  Ferrun.getIsEnabled = () => false;
   CALL_UI.getPendingFeature = () => 'none';
   METRICS.STATIC_LAYOUT = true;
   replaceSettings({});
@@ -173,9 +171,7 @@ test.each<[who: string, contact: Partial<Person>, setUp: () => void, menu: strin
 });
 
 function turnCloudOn(): void {
-  neighbours.Ferrun = { getIsEnabled: () => true } as Partial<
-    typeof neighbours.Ferrun
-  > as typeof neighbours.Ferrun;
+  Ferrun.getIsEnabled = () => true;
 }
 
 test('a call that waits for whom it goes to is all that the round buttons are about', () => {

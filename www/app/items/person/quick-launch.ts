@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { getNumberToCall } from '../../server/user/call-texts.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import {
   isAdhocConfEnabled,
@@ -20,7 +20,7 @@ import { getUserLogin } from '../../server/user/login.ts';
 
 // The questions that both of a person's menus ask.
 
-export const isCloudChat = () => Boolean(neighbours.Ferrun?.getIsEnabled());
+export const isCloudChat = () => Ferrun.getIsEnabled();
 export const isOffline = () => kivo.app.networkState === 0;
 export const offersChat = () => !isTelephonyOnlyMode() && !(isBasicUser() && isCloudChat());
 

@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { setCurrentStatus } from './current.ts';
@@ -143,7 +143,7 @@ async function addBusyStatus(name: string): Promise<DynamicStatus> {
 export function setDeviceLocked(locked: boolean): void {
   LOG.d('notification', `setDeviceLocked(${locked})`);
   isDeviceLocked = locked;
-  if (locked) neighbours.Ferrun?.setDeviceLocked(true);
+  if (locked) Ferrun.setDeviceLocked(true);
 }
 
 export function getDeviceLocked(): boolean {

@@ -4,6 +4,7 @@ import { nullFunc, reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { updateStatus } from './list.ts';
@@ -18,8 +19,8 @@ export function followChange(status: DynamicStatus, before: DynamicStatus | null
 }
 
 function followWithPush(status: DynamicStatus): Promise<unknown> | undefined {
-  const { Ferrun, PUSH_HANDLER } = neighbours;
-  if (!Ferrun?.getIsEnabled() || PUSH_HANDLER?.ferrunPushSetupDeferred.state !== 'fulfilled')
+  const { PUSH_HANDLER } = neighbours;
+  if (!Ferrun.getIsEnabled() || PUSH_HANDLER?.ferrunPushSetupDeferred.state !== 'fulfilled')
     return undefined;
   if (Ferrun.isSubscribedToPush()) return blocksCalls(status) ? Ferrun.unsubscribeFromPush() : undefined;
   return !blocksCalls(status) && getSetting('notify.chat') ? Ferrun.subscribeToPush() : undefined;

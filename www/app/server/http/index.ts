@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import {
   DavavaRequest,
   FormRequest,
@@ -187,6 +187,6 @@ export const COMMS = {
   disconnectedMessage(): string {
     const { NoInternetStart, NoServerStart, FerrunChat } = Locale.S;
     const text = kivo.app.launchedWithoutInternet ? NoInternetStart : NoServerStart;
-    return neighbours.Ferrun?.getIsEnabled() ? `${text}\n- ${FerrunChat}.` : text;
+    return Ferrun.getIsEnabled() ? `${text}\n- ${FerrunChat}.` : text;
   },
 };

@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isDualModeChat } from '../user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { setLoggedIn } from '../settings/persistence.ts';
 import { codes, type StatusHandler } from './codes.ts';
@@ -315,7 +315,7 @@ function isSameLogin(before: SessionParameters, now: SessionParameters): boolean
 
 /** The cloud platform's chat takes the place of the server's, unless both are wanted. */
 function hasServerChat(): boolean {
-  return !neighbours.Ferrun?.getIsEnabled() || isDualModeChat();
+  return !Ferrun.getIsEnabled() || isDualModeChat();
 }
 
 function newLogin(): Deferred {

@@ -1,5 +1,5 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { USER } from './index.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -38,8 +38,8 @@ export function isAndroidPushEnabled(): boolean {
 
 /** Whether server chats and cloud chats stand side by side. */
 export function isDualModeChat(): boolean {
-  const dualMode = getSetting('chatMode') === 'dual';
-  const cloud = neighbours.Ferrun?.getIsEnabled() ?? false;
+  const dualMode = (getSetting('chatMode') ?? build.chatMode) === 'dual';
+  const cloud = Ferrun.getIsEnabled();
   LOG.d('UTILS', `isDualModeChat() dual mode: ${dualMode}, cloud platform enabled: ${cloud}`);
   return dualMode && cloud;
 }

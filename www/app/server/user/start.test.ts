@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { namespace } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import type { DataStore } from '../../store/datastore.ts';
 import { useDatastore } from '../../store/datastore.ts';
 import { SERVICES } from '../services/index.ts';
@@ -68,8 +68,7 @@ test.each([
 
 test('the login goes on whatever becomes of the caller-line numbers', async () => {
   const enabled: boolean[] = [];
-  const Ferrun = { setFerrunEnabled: (on: boolean) => enabled.push(on) };
-  Object.assign(neighbours, { Ferrun });
+  Ferrun.setFerrunEnabled = (on) => void enabled.push(on);
   broken = 'getCLINumbers';
   await logIn();
   await expect.poll(() => enabled).toEqual([false]);
@@ -79,7 +78,6 @@ test('the login goes on whatever becomes of the caller-line numbers', async () =
   await logIn();
   await expect.poll(() => enabled).toEqual([false, true]);
   expect(USER.isTqSevenFlexibleCLIActivated).toThrow('7.3.1b is not a valid version number!');
-  neighbours.Ferrun = null;
 });
 
 test('there is one account record: what others write on it goes to the server with the next change', async () => {

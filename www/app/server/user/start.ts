@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAccountInfo, setAccount } from './account.ts';
@@ -49,7 +49,7 @@ async function finishStart(): Promise<void> {
   await loadCallerLines().catch(report);
   kivo.app.androidPushSupportedServer = isMinServer('9.0');
   if (!isWZAuthEnable() && !isTelephonyOnlyMode()) {
-    neighbours.Ferrun?.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
+    Ferrun.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
   }
 }
 

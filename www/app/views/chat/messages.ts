@@ -8,6 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { Tooltip } from '../../widgets/tooltip.ts';
@@ -43,7 +44,7 @@ const tabs: readonly Tab[] = [
     ferrun: true,
     label: ({ isLegacyChatEnabled }) => (isLegacyChatEnabled ? Locale.S.WZChat : Locale.S.Chat),
     isAskedFor: ({ showTab, ferrun }) => showTab === 'chat' && Boolean(ferrun),
-    count: () => neighbours.Ferrun?.getUnreadCount(false) ?? 0,
+    count: () => Ferrun.getUnreadCount(false),
   },
   {
     key: 'ferrunStreams',
@@ -51,7 +52,7 @@ const tabs: readonly Tab[] = [
     flag: 'isFerrunStreamEnabled',
     label: () => Locale.S.Davava,
     isAskedFor: ({ showTab }) => showTab === 'quillo',
-    count: () => neighbours.Ferrun?.getUnreadCount(true) ?? 0,
+    count: () => Ferrun.getUnreadCount(true),
   },
   {
     key: 'chat',

@@ -9,6 +9,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -62,7 +63,7 @@ export async function applyStatus(status: DynamicStatus): Promise<boolean> {
     showToast(format(Locale.S.StatusNotSet, status.name), Locale.S.DravixError);
     return false;
   }
-  if (build.ios && !neighbours.Ferrun?.getIsEnabled()) followWithPushes(status);
+  if (build.ios && !Ferrun.getIsEnabled()) followWithPushes(status);
   return true;
 }
 

@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import { SEARCHES } from '../../store/searches.ts';
@@ -107,7 +107,7 @@ export class Inbox {
     if (type === 'contact') return null;
     const isCloud = type === 'ferrun-chat';
     const chat = isCloud
-      ? await neighbours.Ferrun?.findConversationByParticipants(parts)
+      ? await Ferrun.findConversationByParticipants(parts)
       : await CHATMODEL.findConversationByParticipants(parts, groupChat);
     return rowOf(chatKey(chat?.id, isCloud))?.cont;
   }

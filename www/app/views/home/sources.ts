@@ -4,10 +4,11 @@ import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { VmQuery } from '../../calls/voicemail/query.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import type { Message } from '../../core/bus.ts';
-import type { ChatContent } from '../../items/chat/chat-content.ts';
+import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import { makeContent } from '../../items/registry.ts';
 import { neighbours, type Channel } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
@@ -81,7 +82,7 @@ const voicemails: Source = {
 
 export const chatKey = (id: unknown, isCloud: boolean): string => `${isCloud ? 'CLOUD' : 'CHAT'} ${id}`;
 
-function chatEntries(chats: readonly ChatContent[]): HomeEntry[] {
+function chatEntries(chats: readonly ConversationContent[]): HomeEntry[] {
   const active = chats.filter((chat) => chat.getLastActivityTime());
   return active.map((chat) => ({
     key: chatKey(chat.id, chat.isFerrun),
@@ -94,16 +95,12 @@ function chatEntries(chats: readonly ChatContent[]): HomeEntry[] {
 const chatMessages = ['chatsmodel', 'chatNotif', 'newChatMessage', 'chatNotifRead', 'reloadChats'];
 
 const isAboutChats = (message: Message) =>
-  chatMessages.includes(message.name) || message.name === neighbours.Ferrun?.ENABLED_STATE_CHANGED;
+  chatMessages.includes(message.name) || message.name === Ferrun.ENABLED_STATE_CHANGED;
 
 function isAboutCloud(message: Message): boolean {
   const { name, status } = message;
   const isBack = name === 'wspStatus' && status === WSP.WSP_Success;
-  return (
-    isBack ||
-    isAboutChats(message) ||
-    [neighbours.Ferrun?.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name)
-  );
+  return isBack || isAboutChats(message) || [Ferrun.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name);
 }
 
 const serverChats: Source = {

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { CHATMODEL } from '../../chat/index.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
-import { neighbours, type Neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { USER } from '../../server/user/index.ts';
 import { useDatastore, type DataStore } from '../../store/datastore.ts';
@@ -31,18 +31,17 @@ beforeEach(() => {
   });
   const nothing = async () => null;
   useDatastore({ getInitPromise: nothing, getJSONValue: nothing } as unknown as DataStore);
-  neighbours.Ferrun = {
+  Object.assign(Ferrun, {
     getIsEnabled: () => isCloudOn,
     getFerrunSDK: () => ({}),
-    getFerrunToken: async () => 'token',
+    renewOrGetToken: async () => 'token',
     authenticate: () => signedIn.promise,
     getUnreadCount: () => 1,
-  } as unknown as Neighbours['Ferrun'];
+  });
 });
 afterEach(() => {
   main.unload();
   USER.account = {};
-  Object.assign(neighbours, { Ferrun: null });
   delete settings.currentServerVersion;
 });
 

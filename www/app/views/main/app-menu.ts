@@ -11,7 +11,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { hasScreen } from '../../core/view/view.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { MAINMENU } from '../menu/index.ts';
@@ -145,7 +145,7 @@ export class AppMenu {
   insertVorlundMeeting(force = false): void {
     this.decisions++;
     if (USER.isTelephonyOnlyMode()) return;
-    const isCloudOn = Boolean(neighbours.Ferrun?.getIsEnabled());
+    const isCloudOn = Ferrun.getIsEnabled();
     const { vorlundMeetingFlag } = USER.account;
     if (!isMinServer('9.7')) {
       this.setMeetingEntry(Boolean(vorlundMeetingFlag) && isCloudOn, force);

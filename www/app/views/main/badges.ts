@@ -5,6 +5,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import { oneAtATime } from './one-at-a-time.ts';
@@ -44,9 +45,9 @@ export function badgesOf(counts: Counts, source: ChatSource) {
 }
 
 async function readCounts(): Promise<Counts> {
-  const { MEET_MODEL, DAVAVA, Ferrun, WHITELIST } = neighbours;
+  const { MEET_MODEL, DAVAVA, WHITELIST } = neighbours;
   const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA?.getChannelList()]);
-  const hasCloud = !isBasicUser() && Boolean(Ferrun?.getIsEnabled());
+  const hasCloud = !isBasicUser() && Ferrun.getIsEnabled();
   return {
     requests: WHITELIST?.getWhiteListCount() ?? 0,
     missed: CALL_LOGS.getCallHistoryCount(),
@@ -54,14 +55,14 @@ async function readCounts(): Promise<Counts> {
     meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,
     channels: isBasicUser() ? 0 : (DAVAVA?.getUnreadChannelCount() ?? 0),
     serverChats: CHATMODEL.getUnreadChatCount() ?? 0,
-    cloudChats: hasCloud ? Ferrun!.getUnreadCount(false) : 0,
-    cloudStreams: hasCloud ? Ferrun!.getUnreadCount(true) : 0,
+    cloudChats: hasCloud ? Ferrun.getUnreadCount(false) : 0,
+    cloudStreams: hasCloud ? Ferrun.getUnreadCount(true) : 0,
   };
 }
 
 const recount = oneAtATime(async () => {
   const counts = await readCounts();
-  const isCloudOn = Boolean(neighbours.Ferrun?.getIsEnabled());
+  const isCloudOn = Ferrun.getIsEnabled();
   const badges = badgesOf(counts, isDualModeChat() ? 'both' : isCloudOn ? 'cloud' : 'server');
   for (const [badgeName, count] of Object.entries(badges)) {
     if (badgeName === 'home' && !METRICS.STATIC_LAYOUT) continue;

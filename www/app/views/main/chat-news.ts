@@ -9,6 +9,7 @@ import { slots } from '../../core/slots.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { SubViewName, ViewFactory } from '../../core/view/view-factory.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { handleChatNotif } from './badges.ts';
 import type { MainView } from './main-view.ts';
 import { tellPageShown } from './page-host.ts';
@@ -25,7 +26,7 @@ export function handleNewChatMsg(
   { convId, ferrunFlag, isStream }: Partial<Message> = {},
 ): void {
   if (chatPages.includes(view.subViews.at(-1)?.name)) return;
-  const isMuted = ferrunFlag && neighbours.Ferrun?.isConversationMuted(convId, isStream);
+  const isMuted = ferrunFlag && Ferrun.isConversationMuted(convId, isStream);
   if (!isMuted && !kivo.backgrounded && !isPhoneTalking()) {
     const now = performance.now();
     if (now - lastMessageAt > BURST)

@@ -12,6 +12,7 @@ import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { hasScreen, type View } from '../../core/view/view.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
@@ -32,6 +33,7 @@ import type { PageRecord, SubPageRequest } from './page-stack.ts';
 import { titleOf } from './pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
+import { WZ_CHAT_VIEW } from '../chat/cloud/host/index.ts';
 
 /** What may stand in a request for a page beside its name. */
 interface PageRequest extends PageMessage {
@@ -111,13 +113,7 @@ export class MainView extends PageHost {
 
   /** The chat library's element lives as long as the app; the chat pages only show it. */
   private startChatHost(): void {
-    const { WZ_CHAT_VIEW, Ferrun } = neighbours;
-    if (!WZ_CHAT_VIEW) return;
-    try {
-      WZ_CHAT_VIEW.init(createDiv(this.container, 'maindiv chat-host'), !Ferrun?.getIsEnabled());
-    } catch (error) {
-      reportException(error);
-    }
+    WZ_CHAT_VIEW.init(createDiv(this.container, 'chat-host'), !Ferrun.getIsEnabled());
   }
 
   /** What a notice or a link asked for at the start lies over the home page. */

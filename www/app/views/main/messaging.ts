@@ -1,5 +1,6 @@
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
 
@@ -20,7 +21,7 @@ export const noMessaging: Messaging = {
 
 /** What once was there stays: its history can still be read. */
 export function messagingNow(before: Messaging, hasServerChats: boolean): Messaging {
-  const isCloudOn = Boolean(neighbours.Ferrun?.getIsEnabled());
+  const isCloudOn = Ferrun.getIsEnabled();
   const isBasic = isBasicUser();
   const mayChat = !user.features || Boolean(user.features.Chat);
   const isDual = isDualModeChat();

@@ -14,7 +14,7 @@ import { activeOverlays } from '../../core/view/overlays.ts';
 import { ViewFactory } from '../../core/view/view-factory.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { JSView, View } from '../../core/view/view.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { Header } from '../header/header.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
@@ -154,8 +154,8 @@ export abstract class PageHost extends View {
     this.pageStack.push(...this.pageStack.splice(index, 1));
     const { conversation } = entry.msg;
     if (conversation?.isFerrun) {
-      neighbours.Ferrun?.removeActiveConversation(conversation.id);
-      neighbours.Ferrun?.addActiveConversation(conversation.id);
+      Ferrun.removeActiveConversation(conversation.id);
+      Ferrun.addActiveConversation(conversation.id);
     }
     entry.transition = this.transitionOf(entry.page);
     this.onStackChange();
@@ -297,7 +297,7 @@ export abstract class PageHost extends View {
     for (const entry of this.pageStack) rest(entry.page, entry !== top);
     const coversMain = top !== undefined && !this.isSplit();
     rest(this.mainDiv, coversMain);
-    const hasHeader = top?.subView.header !== undefined;
+    const hasHeader = Boolean(top?.subView.header ?? top?.subView.drawsHeader);
     rest(this.controls.header, coversMain && hasHeader);
     this.lendHeader(coversMain && !hasHeader ? top.subView : undefined);
     onKeyboardShowing();

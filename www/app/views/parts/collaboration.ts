@@ -1,6 +1,9 @@
 import { CHATMODEL } from '../../chat/index.ts';
-import type { ChatContent } from '../../items/chat/chat-content.ts';
-import { neighbours, type Channel, type CloudStream } from '../../neighbours.ts';
+import type { ConversationContent } from '../../items/chat/conversation-content.ts';
+import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { neighbours, type Channel } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Listed } from '../../store/contacts/rank.ts';
@@ -8,19 +11,20 @@ import type { ContactQuery } from '../../store/contacts/query.ts';
 
 // What the inbox, the search and the pickers ask of conversations and channels.
 
-export const usesCloud = (): boolean => !isBasicUser() && Boolean(neighbours.Ferrun?.getIsEnabled());
+export const usesCloud = (): boolean => !isBasicUser() && Ferrun.getIsEnabled();
 
-const shown = <Chat extends ChatContent>(chats?: Readonly<Record<string, Chat>>): Chat[] =>
+const shown = <Chat extends ConversationContent>(chats: Readonly<Record<string, Chat>> | void): Chat[] =>
   Object.values(chats ?? {}).filter((chat) => !chat.isHidden());
 
-export const serverChats = async (): Promise<ChatContent[]> =>
+export const serverChats = async (): Promise<ConversationContent[]> =>
   shown(await CHATMODEL.getConversationsSummary());
 
-export const cloudChats = async (): Promise<ChatContent[]> =>
-  shown(await neighbours.Ferrun?.getConversations(false));
+/** None until the cloud has let the user in. */
+export const cloudChats = async (): Promise<ConversationContent[]> =>
+  shown(await Ferrun.getConversations(false).catch(nullFunc));
 
-export const cloudStreams = async (): Promise<CloudStream[]> =>
-  shown(await neighbours.Ferrun?.getStreams(false));
+export const cloudStreams = async (): Promise<FerrunStreamContent[]> =>
+  shown(await Ferrun.getStreams(false).catch(nullFunc));
 
 export const teamChannels = async (): Promise<readonly Channel[]> =>
   (await neighbours.DAVAVA?.getChannelList()) ?? [];
@@ -30,9 +34,8 @@ export function findsAnybody(query: ContactQuery, people: readonly (Listed & { l
   return people.some((person) => person.login !== getUserLogin() && query.matches(person, true));
 }
 
-export function findsStream(text: string, stream: CloudStream): boolean {
-  const { Ferrun } = neighbours;
-  return Boolean(Ferrun && new Ferrun.FerrunStreamQuery(text).matches(stream));
+export function findsStream(text: string, stream: FerrunStreamContent): boolean {
+  return new Ferrun.FerrunStreamQuery(text).matches(stream);
 }
 
 export const findsChannel = (text: string, item: Channel): boolean =>

@@ -21,8 +21,8 @@ export interface EditedList<Item> {
 export interface DeleteModeOptions<Item> {
   /** Draws the list as the model has it now. */
   draw(): void;
-  /** What the user is asked about one, or about several. */
-  question(items: Item[]): string;
+  /** What the user is asked about one, or about several; or their answer to a dialog of the list's own. */
+  question(items: Item[]): string | Promise<boolean>;
   /** False where none of them is going to go: `remove` then only says why. */
   needsQuestion?(items: Item[]): boolean;
   /** Tells the user of a failure itself. The rows stay away until it has settled. */
@@ -88,11 +88,11 @@ export class DeleteMode<Item> {
   }
 
   private async finish(): Promise<void> {
-    const { question, remove, oneByOne } = this.options;
+    const { remove, oneByOne } = this.options;
     if (this.state !== 'marking') return;
     const items = oneByOne ? [] : this.slider.deletedItems();
     if (items.length === 0) return this.cancel();
-    if (this.options.needsQuestion?.(items) !== false && !(await confirmDelete(question(items))))
+    if (this.options.needsQuestion?.(items) !== false && !(await this.ask(items)))
       return this.cancel();
     this.state = 'deleting';
     this.list.marks.inert = true;
@@ -101,8 +101,13 @@ export class DeleteMode<Item> {
     this.change('off');
   }
 
+  private ask(items: Item[]): Promise<boolean> {
+    const question = this.options.question(items);
+    return typeof question === 'string' ? confirmDelete(question) : question;
+  }
+
   private async deleteAtOnce(item: Item): Promise<void> {
-    if (!(await confirmDelete(this.options.question([item])))) throw new Error('The user keeps it');
+    if (!(await this.ask([item]))) throw new Error('The user keeps it');
     await this.options.remove([item]);
   }
 

@@ -9,11 +9,12 @@ import type { JSView } from '../../core/view/view.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import type { ItemOptions } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours, type Channel, type CloudStream } from '../../neighbours.ts';
+import { neighbours, type Channel } from '../../neighbours.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { cloudStreams, findsChannel, teamChannels } from '../parts/collaboration.ts';
 import { RowList } from '../parts/row-list.ts';
 import { Picker, type PickerInit } from './picker.ts';
+import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 
 /** What a short list is picked from. */
 interface Choices<Item> {
@@ -49,7 +50,7 @@ const channels: Choices<Channel> = {
   pause: 500,
 };
 
-const streams: Choices<CloudStream> = {
+const streams: Choices<FerrunStreamContent> = {
   read: async () => (await cloudStreams()).sort((a, b) => b.lastChatActivity - a.lastChatActivity),
   resultOf: (stream) => stream,
   matches: ({ name }, text) => searchFilter(name, text),
@@ -58,7 +59,7 @@ const streams: Choices<CloudStream> = {
   pause: 500,
 };
 
-const topics: Choices<CloudStream> = {
+const topics: Choices<FerrunStreamContent> = {
   ...streams,
   read: cloudStreams,
   matches: hasInName,

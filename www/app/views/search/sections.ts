@@ -8,10 +8,11 @@ import { Locale } from '../../core/locale.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { sortAlphabetically } from '../../core/utils/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import type { ChatContent } from '../../items/chat/chat-content.ts';
+import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { SearchContainer } from '../../items/containers/line/search-container.ts';
 import { makeContent } from '../../items/registry.ts';
 import { neighbours, type Category } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
@@ -34,7 +35,7 @@ export interface Section {
 
 const MOST = 20;
 
-const hasCloud = () => Boolean(neighbours.Ferrun?.getIsEnabled());
+const hasCloud = () => Ferrun.getIsEnabled();
 const hasChats = () => !isTelephonyOnlyMode();
 const hasCloudChats = () => hasChats() && team.usesCloud();
 const hasChannels = () => hasChats() && Boolean(neighbours.DAVAVA?.isEnabled());
@@ -93,7 +94,7 @@ function findOutsiders(text: string, query: ContactQuery): SearchRow[] {
   return found === SEARCH_PENDING ? [{ key: 'pending', makeItem, select: rows.searchOnServer }] : [];
 }
 
-function findChats(chats: readonly ChatContent[], query: ContactQuery): SearchRow[] {
+function findChats(chats: readonly ConversationContent[], query: ContactQuery): SearchRow[] {
   const found = chats
     .filter(({ contacts }) => team.findsAnybody(query, contacts))
     .map((chat) => ({ chat, contact: chat.person ?? undefined }));

@@ -5,6 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { tellNotSaved, UpdateShortcutDialog } from '../../items/shortcut/update-dialog.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Binder, Stream } from '../../shortcuts/add.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
@@ -30,9 +31,9 @@ export function addEntries(position?: number): MenuEntry[] {
     entry(newGroup, NewGroup, 'group-add', addNewGroup),
     entry(shortcuts.group, AddGroup, 'group', addGroups),
   ];
-  const { Ferrun, DAVAVA } = neighbours;
+  const { DAVAVA } = neighbours;
   if (isBasicUser()) return entries;
-  if (Ferrun?.getIsEnabled()) entries.push(entry(shortcuts.wzstream, AddStream, 'channels', addStreams));
+  if (Ferrun.getIsEnabled()) entries.push(entry(shortcuts.wzstream, AddStream, 'channels', addStreams));
   else if (DAVAVA?.isAccessible() && DAVAVA.getHasRealChannel()) {
     entries.push(entry(shortcuts.stream, AddStream, 'channels', addChannels));
   }

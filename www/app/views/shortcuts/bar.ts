@@ -13,7 +13,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView, View } from '../../core/view/view.ts';
 import type { PresenceEvent } from '../../items/records.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { watchInView } from '../../presence/in-view.ts';
 import type { ShortcutEntry } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
@@ -131,10 +131,8 @@ class ShortcutsBar {
       case 'redisplayShortcuts':
         this.editing.endWaiting();
         return this.check(message.convId);
-      case neighbours.Ferrun?.CHANGE_MESSAGE:
-        return this.check(
-          message.type === neighbours.Ferrun?.STREAM_NAME_CHANGED ? message.convId : undefined,
-        );
+      case Ferrun.CHANGE_MESSAGE:
+        return this.check(message.type === Ferrun.STREAM_NAME_CHANGED ? message.convId : undefined);
       default:
         if (concernsTiles(message)) this.check();
     }

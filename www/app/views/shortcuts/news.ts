@@ -1,5 +1,6 @@
 import type { Message } from '../../core/bus.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import type { ShortcutEntry } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -8,7 +9,7 @@ import { GROUPS } from '../../store/groups/index.ts';
 
 /** Whether a model's message may change what the tiles show. */
 export function concernsTiles({ name, type, data }: Message): boolean {
-  const { DAVAVA, Ferrun } = neighbours;
+  const { DAVAVA } = neighbours;
   switch (name) {
     case CONTACTS.CHANGE_MESSAGE:
       return (
@@ -18,7 +19,7 @@ export function concernsTiles({ name, type, data }: Message): boolean {
     case GROUPS.CHANGE_MESSAGE:
     case CONTACTS.PERSONAL_CHANGE_MESSAGE:
     case DAVAVA?.CHANGE_MESSAGE:
-    case Ferrun?.CHANGE_MESSAGE:
+    case Ferrun.CHANGE_MESSAGE:
       return true;
     default:
       return false;

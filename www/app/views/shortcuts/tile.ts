@@ -6,7 +6,7 @@ import type { BaseContentInterface } from '../../items/base.ts';
 import type { ItemOptions, Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { ShortcutContainer } from '../../items/shortcut/shortcut-container.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import {
   API_VER,
   kindOf,
@@ -32,7 +32,7 @@ export function targetOf(entry: ShortcutEntry): unknown {
     case kinds.DAVAVA_CHANNEL:
       return channelOf(entry);
     case kinds.FERRUN_STREAM:
-      return neighbours.Ferrun?.getConversation(value.convId, true);
+      return Ferrun.getConversation(value.convId, true);
     default:
       return undefined;
   }

@@ -12,7 +12,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { blocksCalls, offers, type DynamicStatus } from '../../presence/status/record.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
@@ -174,5 +174,5 @@ class StatusEditor {
 
 /** Only the company's own server turns chats away, or answers them. */
 function hasServerChat(): boolean {
-  return CHATMODEL.getRegistered() && (!neighbours.Ferrun?.getIsEnabled() || isDualModeChat());
+  return CHATMODEL.getRegistered() && (!Ferrun.getIsEnabled() || isDualModeChat());
 }

@@ -9,6 +9,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { ImageSelect } from '../../items/person/image-select.ts';
 import { neighbours } from '../../neighbours.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -73,10 +74,9 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
 
 /** The cloud platform keeps a picture of its own. A picture that didn't load is no reason to delete it there. */
 export function followWithAvatar(picture?: { dataUrl: string; nextImageUrl: string }): void {
-  const { Ferrun } = neighbours;
   const { pictureUrl, _isComposite } = USER.contact ?? { _isComposite: true };
   const address = picture?.nextImageUrl ?? (pictureUrl || _isComposite ? undefined : null);
-  if (!Ferrun?.getIsEnabled() || address === undefined || address === SETTINGS.get('oldPictureUrl')) return;
+  if (!Ferrun.getIsEnabled() || address === undefined || address === SETTINGS.get('oldPictureUrl')) return;
   const change = picture
     ? Ferrun.updateAvatar(convertDataURIToBinary(picture.dataUrl))
     : Ferrun.deleteAvatar();

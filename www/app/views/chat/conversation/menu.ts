@@ -1,14 +1,14 @@
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { canAddParticipants, offersMeetingWith, startMeetingWith } from '../../../items/chat/actions.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { Ferrun } from '../../../cloud/index.ts';
 import { isDualModeChat } from '../../../server/user/gates.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import type { ContextAction } from '../../../widgets/context-menu.ts';
 
 /** Where the cloud has taken over, the server's conversations can only be read. */
 export function isCloudOnly(): boolean {
-  return Boolean(neighbours.Ferrun?.getIsEnabled()) && !isDualModeChat();
+  return Ferrun.getIsEnabled() && !isDualModeChat();
 }
 
 export function canAdd(): boolean {

@@ -4,47 +4,78 @@ import { Locale } from '../../../core/locale.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { View } from '../../../core/view/view.ts';
-import type { ChatContent } from '../../../items/chat/chat-content.ts';
+import type { ConversationContent } from '../../../items/chat/conversation-content.ts';
+import type { IconName } from '../../../widgets/icon.ts';
 import { ChatRow } from '../../../items/chat/chat-row.ts';
 import { ContactQuery } from '../../../store/contacts/query.ts';
 import type { ContextAction } from '../../../widgets/context-menu.ts';
 import { RowList } from '../../parts/row-list.ts';
 
+export interface ListWords {
+  label: string;
+  icon: IconName;
+  /** In an empty list. */
+  none: string;
+  /** When it can't be loaded. */
+  failure?: { note: string; toast: [text: string, title: string] };
+}
+
+export const chatWords = (): ListWords => ({
+  label: Locale.S.Chat,
+  icon: 'chat',
+  none: Locale.S.NoChatHistory,
+});
+
 /** Where a list has its conversations from. */
 export interface ChatSource {
   /** Its tab's name on the page of messages. */
   key: string;
-  isCloud: boolean;
-  load(): Promise<ChatContent[]>;
+  /** As those name it who look for a row. */
+  kind: 'chat' | 'ferrun-chat' | 'ferrun-stream';
+  words(): ListWords;
+  /** Only a page's first load asks a service. */
+  load(isFirst: boolean): Promise<ConversationContent[]>;
   /** No more are on their way. */
   isComplete(): boolean;
   /** It was opened last. */
-  isActive(chat: ChatContent): boolean;
-  /** Rejects when these people have none. */
-  find(people: readonly string[], isGroup: boolean): Promise<{ id: unknown }>;
+  isActive(chat: ConversationContent): boolean;
+  /** Tells whether a search for this text finds one. */
+  finder(text: string): (chat: ConversationContent) => boolean;
+  find?(people: readonly string[], isGroup: boolean): Promise<{ id: unknown } | undefined>;
+  /** What New does, where it doesn't have people picked. */
+  begin?(): void;
   /** How the way to take some off the list is called, what the user is asked, and what then happens. */
   removal(): ContextAction;
-  question(chats: ChatContent[]): string;
-  remove(chats: ChatContent[]): Promise<unknown>;
+  confirm(chats: ConversationContent[]): Promise<boolean>;
+  remove(chats: ConversationContent[]): Promise<unknown>;
 }
 
-/** The newest first. A conversation of whose people the directory knows none is found by every search. */
-export function listed(chats: readonly ChatContent[], text: string): ChatContent[] {
+/** A conversation of whose people the directory knows none is found by every search. */
+export function findsPeople(text: string): (chat: ConversationContent) => boolean {
   const query = new ContactQuery(text);
-  const isFound = ({ selflessContacts: people }: ChatContent) =>
+  return ({ selflessContacts: people }) =>
     people.length === 0 || people.some((contact) => query.matches(contact, true));
+}
+
+/** The newest first. */
+export function listed(
+  chats: readonly ConversationContent[],
+  source: ChatSource,
+  text: string,
+): ConversationContent[] {
+  const isFound = text.trim() ? source.finder(text) : () => true;
   return chats
     .filter((chat) => !chat.isHidden() && isFound(chat))
     .sort((a, b) => b.lastChatActivity - a.lastChatActivity);
 }
 
 /** Rows of conversations, and which of them is open beside the list. */
-export class ConversationList extends RowList<ChatContent> {
+export class ConversationList extends RowList<ConversationContent> {
   private readonly source: ChatSource;
 
   constructor(view: View, container: HTMLElement, source: ChatSource) {
     super(view, container, {
-      label: Locale.S.Chat,
+      label: source.words().label,
       observer: `${source.key}list`,
       keyOf: (chat) => chat,
       makeRow: (chat) => new ChatRow(chat),

@@ -16,9 +16,11 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { SubViewName } from '../../../core/view/view-factory.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import type { ChatContent } from '../../../items/chat/chat-content.ts';
+import type { ConversationContent } from '../../../items/chat/conversation-content.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import { cloudChats, cloudStreams } from './cloud-chats.ts';
 import type { Person } from '../../../items/records.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { Ferrun } from '../../../cloud/index.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import { button } from '../../../widgets/button.ts';
 import { DeleteMode } from '../../parts/delete-mode.ts';
@@ -26,6 +28,7 @@ import { PageActions } from '../../parts/page-actions.ts';
 import { ConversationList, listed, type ChatSource } from './conversation-list.ts';
 import { serverChats } from './server-chats.ts';
 import { SEARCHES } from '../../../store/searches.ts';
+import type { Emptiness } from '../../parts/row-list.ts';
 
 /** In ms: between two loads, and until a list that may still fill says that it is empty. */
 const PAUSE = 1000;
@@ -41,7 +44,12 @@ export type ChatListInit = {
 export function viewchat(view: JSView, init: ChatListInit = {}): void {
   LOG.d('App', 'User navigated to Chat view');
   kivo.logCheckpoint(alt.checkpoint.ViewChat);
-  new ChatListPage(view, serverChats, init);
+  new ChatListPage(view, init.ferrun ? cloudChats : serverChats, init);
+}
+
+/** The user's streams, the liveliest first. */
+export function viewferrunStreams(view: JSView, init: ChatListInit = {}): void {
+  new ChatListPage(view, cloudStreams, init);
 }
 
 const send = Messenger.sendBroadcastMessage;
@@ -50,12 +58,12 @@ class ChatListPage {
   private readonly view: JSView;
   private readonly source: ChatSource;
   private readonly list: ConversationList;
-  private readonly editing: DeleteMode<ChatContent>;
+  private readonly editing: DeleteMode<ConversationContent>;
   private readonly actions: PageActions;
   private readonly editButton: button;
   private readonly reload: () => void;
 
-  private chats: ChatContent[] = [];
+  private chats: ConversationContent[] = [];
   private query = SEARCHES.getFilterQuery();
   /** Until the first load that brings rows. */
   private wanted: ChatListInit['convId'];
@@ -63,6 +71,7 @@ class ChatListPage {
   private isShown = false;
   /** A new conversation's page is on its way. */
   private isStarting = false;
+  private hasFailed = false;
   private isPatient = true;
   private readonly patience = new holdoff(() => {
     this.isPatient = false;
@@ -77,7 +86,7 @@ class ChatListPage {
     this.list = new ConversationList(view, frame.mainList, source);
     this.editing = new DeleteMode(view, this.list, {
       draw: () => this.draw(),
-      question: source.question,
+      question: source.confirm,
       remove: (chats) => source.remove(chats).finally(() => this.load()),
     });
     const edit = () => this.editing.enter();
@@ -98,14 +107,19 @@ class ChatListPage {
     view.handleMessage((message) => this.onMessage(message));
     if (view.parent?.name === 'main') this.actions.show();
     this.draw();
-    void this.load();
+    void this.load(true);
   }
 
-  private async load(): Promise<void> {
+  private get isCloud(): boolean {
+    return this.source.kind !== 'chat';
+  }
+
+  private async load(isFirst = false): Promise<void> {
     try {
-      this.chats = await this.source.load();
+      this.chats = await this.source.load(isFirst);
+      this.hasFailed = false;
     } catch (error) {
-      return LOG.e('App', `Failed to load chats: ${error}`);
+      this.onFailure(error);
     }
     if (this.view.viewRemoved) return;
     if (kivo.platformData?.BF === 'edge') send({ name: 'ensureEdgeBorder' });
@@ -116,11 +130,24 @@ class ChatListPage {
     if (IS_DESKTOP_CLIENT) send({ name: 'showComposeMessage', viewName: this.source.key });
   }
 
+  /** The rows stay as they were. Of several lists, the one that is shown tells the user. */
+  private onFailure(error: unknown): void {
+    LOG.e('App', `Failed to load chats: ${error}`);
+    const { failure } = this.source.words();
+    if (failure && this.isShown && !this.hasFailed && !this.view.viewRemoved) showToast(...failure.toast);
+    this.hasFailed = true;
+  }
+
   private draw(): void {
-    const { NoResults, ChatLoadDefault, NoChatHistory } = Locale.S;
-    const { query, list } = this;
-    const title = query ? NoResults : this.isPatient ? ChatLoadDefault : NoChatHistory;
-    list.show(listed(this.chats, query), { icon: query ? 'search' : 'chat', title });
+    const { NoResults, ChatLoadDefault } = Locale.S;
+    const { query, list, source } = this;
+    const { icon, none, failure } = source.words();
+    const title = query ? NoResults : this.isPatient ? ChatLoadDefault : none;
+    const emptiness: Emptiness =
+      this.hasFailed && failure
+        ? { icon: 'error', title: failure.note }
+        : { icon: query ? 'search' : icon, title };
+    list.show(listed(this.chats, source, query), emptiness);
     this.editButton.enable(list.items.length > 0);
     this.actions.update();
   }
@@ -149,8 +176,9 @@ class ChatListPage {
   }
 
   private async startNewChat(): Promise<void> {
-    const { isCloud } = this.source;
+    const { isCloud, source } = this;
     if (this.editing.isActive) return this.editing.cancel();
+    if (source.begin) return source.begin();
     kivo.logCheckpoint(alt.checkpoint.ChatStartNew);
     const people = await pickPeople(isCloud).catch(nullFunc);
     if (!people?.length) return void setTimeout(() => this.view.viewRemoved || this.fillPane());
@@ -167,7 +195,9 @@ class ChatListPage {
       case 'chatNotif':
         return message.action === 'deleteChat' ? this.reload() : undefined;
       case 'reloadChats':
-        return this.reload();
+        return this.source.kind === 'ferrun-stream' ? undefined : this.reload();
+      case 'reloadFerrunStreams':
+        return this.source.kind === 'ferrun-stream' ? this.reload() : undefined;
       case 'searchAllQuery':
         return typeof message.query === 'string' ? this.search(message.query) : undefined;
       case 'focusResults':
@@ -183,15 +213,19 @@ class ChatListPage {
       case 'findElement':
         return void this.findElement(message).catch(reportException);
       case 'FerrunEnabledChanged':
-        if (Boolean(neighbours.Ferrun?.getIsEnabled()) === this.source.isCloud) return undefined;
+        if (Ferrun.getIsEnabled() === this.isCloud) return undefined;
         return send({ name: 'showPage', pageName: 'notifications' });
     }
   }
 
-  private onChange({ type, convId, convIds, isStream, conversation }: Message): void {
-    const { list } = this;
-    if (isStream || conversation?.isStream) return;
+  private onChange({ name, type, convId, convIds, isStream, conversation }: Message): void {
+    const { list, source } = this;
+    const ofStream: boolean | undefined = isStream ?? conversation?.getIsStream();
+    if ((name === 'ferrun') !== this.isCloud) return;
+    if (ofStream !== undefined && ofStream !== (source.kind === 'ferrun-stream')) return;
     switch (type) {
+      case 'syncdone':
+      case 'chatDeleted':
       case 'chat_conv_created':
       case 'closed':
       case 'chats_closed':
@@ -199,6 +233,9 @@ class ChatListPage {
       case 'partsupdated':
         list.updateConversation(convId, true);
         return list.placeOf(convId) < 0 ? this.reload() : undefined;
+      case 'chatUpdated':
+      case 'streamNameChanged':
+        return list.updateConversation(convId);
       case 'chatsRead':
         return convIds.forEach((id: unknown) => list.updateConversation(id));
       case 'msg':
@@ -229,9 +266,8 @@ class ChatListPage {
 
   /** Of two lists, the one of the other kind leaves the answer to this one. */
   private async findElement({ type, parts, groupChat, defer }: Message): Promise<void> {
-    const isOwn = type === (this.source.isCloud ? 'ferrun-chat' : 'chat');
-    if (!isOwn) return void setTimeout(() => defer.resolve(null));
-    const found = await this.source.find(parts, groupChat).catch(nullFunc);
+    if (type !== this.source.kind) return void setTimeout(() => defer.resolve(null));
+    const found = await this.source.find?.(parts, groupChat).catch(nullFunc);
     defer.resolve(this.list.chooser.elements[this.list.placeOf(found?.id)] ?? null);
   }
 }

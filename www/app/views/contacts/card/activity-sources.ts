@@ -9,11 +9,11 @@ import { LOG } from '../../../core/log.ts';
 import { durationString, timeString } from '../../../core/text/times.ts';
 import { nameText } from '../../../core/utils/names.ts';
 import type { Person } from '../../../items/records.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { IconName } from '../../../widgets/icon.ts';
 import { belongingTo } from './belonging.ts';
 import type { CardInit } from './page.ts';
+import * as team from '../../parts/collaboration.ts';
 
 /** Something that the user and the person did together. */
 export interface Activity {
@@ -96,13 +96,12 @@ function chatWith(
 }
 
 const cloudChats: Source = async ({ contact }) => {
-  const { Ferrun } = neighbours;
-  if (!contact || !Ferrun?.getIsEnabled()) return [];
-  return (await Ferrun.getConversations())
-    .filter(({ hidden, contacts }) => !hidden && contacts.some(({ id }) => id === contact.id))
-    .map(({ id, contacts, lastMessage, time, lastChatActivity }) =>
-      chatWith(contact, lastMessage?.text, lastMessage?.time ?? time ?? lastChatActivity ?? 0, id, () =>
-        startChat(contacts, null, id, false, { ferrun: true }),
+  if (!contact || !team.usesCloud()) return [];
+  return (await team.cloudChats())
+    .filter(({ contacts }) => contacts.some(({ id }) => id === contact.id))
+    .map(({ id, lastChatMessage, lastChatActivity }) =>
+      chatWith(contact, lastChatMessage?.getMessageText(), lastChatActivity, id, () =>
+        startChat(null, null, id, false, { ferrun: true }),
       ),
     );
 };

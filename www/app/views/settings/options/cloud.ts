@@ -4,7 +4,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { isValidWebUrl } from '../../../core/utils/addresses.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { Ferrun } from '../../../cloud/index.ts';
 import { SERVICES } from '../../../server/services/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -17,7 +17,7 @@ const SAVE_AND_RESTART = 'Save & Restart';
 const DOWNLOADS = 'pcClientUpdateFrom';
 
 export function addCloudOptions(main: SettingsPage): void {
-  if (!neighbours.Ferrun?.getIsEnabled() || (SETTINGS.getFerrunSettingsHidden() && !build.debug)) return;
+  if (!Ferrun.getIsEnabled() || (SETTINGS.getFerrunSettingsHidden() && !build.debug)) return;
   const page = main.addSubPage('Ferrun', { icon: 'globe' });
   const add = (label: string, key: string, values: string[], choose = askToRestart) =>
     page.addSelectOption(label, SETTINGS.get(key), asChoices(values), (value) => choose(key, value));

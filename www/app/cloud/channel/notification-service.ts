@@ -1,0 +1,122 @@
+import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
+import type { NotificationsService } from '../../../libs/ferrun-sdk.bundle/runtime/notifications.ts';
+import type { TopicFocusedNotify } from '../../../libs/ferrun-sdk.bundle/runtime/topic.ts';
+import type { MqttClient as Client } from '../../../libs/mqtt/mqtt-client.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { neighbours } from '../../neighbours.ts';
+import { logFailure } from '../failures.ts';
+import { cloudSdk } from '../sdk.ts';
+import { cloud } from '../state.ts';
+import { Outage } from './outage.ts';
+import { builderOf, KeptSubscription, type Channel, type Wish } from './subscription.ts';
+
+export type { Wish };
+
+/** Its own script has put it on the window. */
+declare const MqttClient: typeof Client;
+
+const LOG_TAG = 'FerrunNotificationService';
+const CLIENT_ID_LENGTH = 23;
+
+/** What every broker takes as a client's id. */
+export function clientIdOf(deviceId: string): string {
+  return deviceId.replace(/[^\w/.%]/g, '').slice(-CLIENT_ID_LENGTH);
+}
+
+/** The chat library's element has subscriptions of its own, which have ended with the app's. */
+export function setChatComponentSubRefreshRequired(isRequired: boolean): void {
+  if (cloud.chatElement.needsSubRefresh === isRequired) return;
+  cloud.chatElement.needsSubRefresh = isRequired;
+  if (isRequired) Messenger.sendBroadcastMessage({ name: 'ChatComponentSubRefresh' });
+}
+
+/** The app's one channel for the platform's changes. The SDK connects it, and again after every loss. */
+export class FerrunNotificationService implements Channel {
+  readonly processedClientId = clientIdOf(kivo.app.deviceId ?? '');
+  readonly notify: NotificationsService;
+  /** That of the conversations client, which can only be made after the channel. */
+  topicFocusedNotify!: TopicFocusedNotify;
+
+  private connected = new Deferred();
+  private readonly outage = new Outage();
+  /** By subject filter. */
+  private readonly subscriptions = new Map<string, KeptSubscription>();
+
+  constructor() {
+    const websocket = {
+      deviceId: this.processedClientId,
+      mqttClientFactory: (address: string, id: string) => new MqttClient(address, id),
+      autoReconnect: true,
+    };
+    this.notify = cloudSdk().createNotify({ websocket, ...neighbours.CLOUD_PUSH?.getMobileNotify() });
+    neighbours.CLOUD_PUSH?.start(this);
+    this.notify.asDiagnosticsObservable().subscribe(({ category, data }) => {
+      if (category === 'MqttSocket' && data?.type === 'connected') this.onConnected();
+      if (category === 'MqttSocket' && data?.type === 'disconnected') this.onDisconnected();
+    });
+  }
+
+  get websocketConnected(): boolean {
+    return this.connected.settled;
+  }
+
+  whenConnected(): Promise<void> {
+    return this.connected.promise;
+  }
+
+  /** The same wish again only renews its subscription: each change is heard once. */
+  subscribeToWebSocket(wish: Wish): Promise<void> {
+    const filter = builderOf(this.topicFocusedNotify, wish.resources).createSubjectFilter();
+    const subscription = this.subscriptions.get(filter) ?? new KeptSubscription(this, wish);
+    this.subscriptions.set(filter, subscription);
+    return subscription.renew();
+  }
+
+  /** Timers rest while a device sleeps. */
+  refreshExpiredWebSocketSubscriptions(): void {
+    if ([...this.subscriptions.values()].some(({ isExpired }) => isExpired)) this.renewAll();
+  }
+
+  async unsubscribeDevice(): Promise<void> {
+    await this.notify.unsubscribeDevice().catch(logFailure('The device’s subscriptions were not ended'));
+    this.topicFocusedNotify.clearKnownSubscriptions();
+  }
+
+  /** A change that can't be taken stops none that follows. While chat is elsewhere, none is news. */
+  hear({ changed, deleted }: Wish, publication: Publication): void {
+    if (!cloud.enabledFlag) return;
+    const take = async () =>
+      publication.method === 'DELETE' ? deleted(publication) : changed(publication.content);
+    take().catch(logFailure(`A change of ${publication.subject} was not taken`));
+  }
+
+  onMade(missingSince: number): void {
+    if (cloud.chatElement.hasInitialised) setChatComponentSubRefreshRequired(true);
+    if (!cloud.syncDone) return;
+    this.outage.begin(missingSince);
+    this.outage.end();
+  }
+
+  private renewAll(): void {
+    for (const subscription of this.subscriptions.values()) void subscription.renew();
+  }
+
+  private onConnected(): void {
+    LOG.d(LOG_TAG, 'WebSocket connected');
+    if (this.websocketConnected) return;
+    this.connected.resolve();
+    // The service may have forgotten them.
+    this.renewAll();
+    this.outage.end();
+  }
+
+  private onDisconnected(): void {
+    LOG.d(LOG_TAG, 'WebSocket disconnected');
+    if (!this.websocketConnected) return;
+    this.connected = new Deferred();
+    this.outage.begin();
+  }
+}

@@ -1,0 +1,60 @@
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { roof } from '../../core/roof.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { TAG } from '../constants.ts';
+import { getConversationsSinceDowntime, getStreamsSinceDowntime } from '../conversations/list-fetch.ts';
+import { generateBackoffRandValues } from '../failures.ts';
+import { cloud } from '../state.ts';
+
+/** In ms. A socket is dead for a while before that is noticed, and clocks differ. */
+const MARGIN = 120_000;
+const NETWORK_POLL = 1000;
+
+/** Knows since when changes may have been missed, and has them fetched. */
+export class Outage {
+  /** In ms since 1970. */
+  private since = Infinity;
+  private waiting = new AbortController();
+
+  begin(time = Date.now()): void {
+    this.since = Math.min(this.since, time);
+  }
+
+  /** Changes arrive again. */
+  end(): void {
+    if (this.since === Infinity) return;
+    this.countSleep();
+    if (!cloud.enabledFlag) return;
+    Messenger.sendBroadcastMessage({ name: 'showChatUpdateOnNetwork' });
+    roof.WZ_CHAT_VIEW.setReloadConversationInput(true);
+    this.waiting.abort();
+    this.waiting = new AbortController();
+    this.catchUp(this.waiting.signal).catch(nullFunc);
+  }
+
+  /** A locked computer, or one without a network, notices the loss only afterwards. */
+  private countSleep(): void {
+    const { app } = kivo;
+    if (cloud.isDeviceLocked && cloud.timeLocked) this.begin(cloud.timeLocked);
+    if (app.disconnectTime) this.begin(app.disconnectTime);
+    cloud.isDeviceLocked = false;
+    app.disconnectTime = 0;
+  }
+
+  /** After a service's restart all its clients come back together: each waits a while of its own. */
+  private async catchUp(signal: AbortSignal): Promise<void> {
+    const delay = generateBackoffRandValues(2000, 20_000);
+    LOG.i(TAG, `Was down for ${(Date.now() - this.since) / 1000} s. request with delay of ${delay / 1000} s`);
+    await pause(delay, signal);
+    while (kivo.app.networkState <= 0) await pause(NETWORK_POLL, signal);
+    const since = this.since - MARGIN;
+    // Lost again meanwhile, it is missing from now on.
+    this.since = cloud.notificationService?.websocketConnected ? Infinity : Date.now();
+    void getConversationsSinceDowntime(since);
+    await pause(generateBackoffRandValues(2000, 3000));
+    await getStreamsSinceDowntime(since);
+  }
+}

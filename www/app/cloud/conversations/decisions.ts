@@ -1,0 +1,69 @@
+import { ACTION_CARD, SYSTEM_MESSAGE } from '../constants.ts';
+import { timeOf, type CloudMessage } from './records.ts';
+
+/** Who has answered has read. Without a date, nothing is read. */
+export function isUnread(last: CloudMessage | undefined, readUntil: string, userId: string): boolean {
+  if (!last || last.createdBy === userId) return false;
+  return !readUntil || timeOf(readUntil) < timeOf(last.createdOn);
+}
+
+/** Whether a message takes the place of the last one: a later one does, and a later wording of the same. */
+export function replacesLast(message: CloudMessage, last: CloudMessage | undefined): boolean {
+  if (!last) return true;
+  if (message.messageId === last.messageId) return timeOf(message.modifiedOn) > timeOf(last.modifiedOn);
+  return timeOf(message.createdOn) >= timeOf(last.createdOn);
+}
+
+export function isEdit({ createdOn, modifiedOn }: CloudMessage): boolean {
+  return timeOf(modifiedOn) > timeOf(createdOn);
+}
+
+const mentions = ({ body }: CloudMessage, userId: string) => body.includes(`@${userId}`);
+
+/** Of a stream only cards and mentions are worth a notice. */
+export function deservesNotice(message: CloudMessage, userId: string, isStream: boolean): boolean {
+  if (message.createdBy === userId) return false;
+  if (!isStream || message.contentType === ACTION_CARD) return true;
+  return message.contentType !== SYSTEM_MESSAGE && mentions(message, userId);
+}
+
+/** Whether it is meant for a user who can't read it. Two such users would answer each other for ever. */
+export function deservesAutoReply(
+  message: CloudMessage,
+  userId: string,
+  isOfMany: boolean,
+  autoReply: string,
+): boolean {
+  const { createdBy, contentType, body } = message;
+  if (createdBy === userId || contentType === SYSTEM_MESSAGE || body === autoReply) return false;
+  return !isOfMany || mentions(message, userId);
+}
+
+/** In ms: no request follows a failure sooner, and failures count together for so long. */
+const REST = 3000;
+const WINDOW = 300_000;
+const MOST_FAILURES = 4;
+
+/** Keeps a client from hammering a service that is in trouble. */
+export class RetryWindow {
+  /** For the life of the page. */
+  isStopped = false;
+  private failures: number[] = [];
+  private restsUntil = 0;
+
+  allows(now: number): boolean {
+    return !this.isStopped && now >= this.restsUntil;
+  }
+
+  noteFailure(now: number, isRetry: boolean): void {
+    this.failures = now - (this.failures[0] ?? now) > WINDOW ? [now] : [...this.failures, now];
+    if (isRetry) return;
+    this.restsUntil = now + REST;
+    this.isStopped ||= this.failures.length > MOST_FAILURES;
+  }
+
+  noteSuccess(): void {
+    this.failures = [];
+    this.restsUntil = 0;
+  }
+}

@@ -1,0 +1,134 @@
+import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
+import { isBasicUser } from '../../server/user/rights.ts';
+import type { Wish } from '../channel/notification-service.ts';
+import { constants, TAG } from '../constants.ts';
+import { logFailure } from '../failures.ts';
+import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
+import { deservesAutoReply } from './decisions.ts';
+import { sendMessage } from './messages.ts';
+import { idIn, isStreamByConvId, readConversation, readMessage } from './records.ts';
+import * as tables from './tables.ts';
+
+/** In ms: until a new member may write, and until the service's records no longer show a deleted message. */
+const GREETING_DELAY = 2000;
+const DELETION_LAG = 15_000;
+
+/** What the platform is to tell of, and who hears it. */
+export function webSocketSubscriptions(): Wish[] {
+  const conversation = { type: 'conversations' };
+  return [
+    { resources: [conversation], changed: conversationChanged, deleted: conversationDeleted },
+    {
+      resources: [conversation, { type: 'participants' }],
+      changed: participantChanged,
+      deleted: participantDeleted,
+    },
+    { resources: [conversation, { type: 'messages' }], changed: messageChanged, deleted: messageDeleted },
+  ];
+}
+
+export async function createWebSocketSubscriptions(): Promise<void> {
+  await Promise.all(
+    webSocketSubscriptions().map((wish) => cloud.notificationService?.subscribeToWebSocket(wish)),
+  );
+}
+
+async function conversationChanged(content: unknown): Promise<void> {
+  const record = readConversation(content);
+  if (!record) return;
+  const { conversationId: id, name, stream, createdBy } = record;
+  LOG.d(TAG, `Conversation changed message received for ${stream ? 'stream' : 'conversation'} ${id}`);
+  const known = tables.streams.get(id);
+  if (known && name && name !== known.name) {
+    known.updateTitle(name);
+    tables.keep(known);
+  }
+  if (tables.cached(id)) return;
+  tables.addToCache(content, createdBy === ownId());
+  if (!stream) await greet(id);
+}
+
+function conversationDeleted({ subject }: Publication): void {
+  const id = idIn(subject, 'conversations');
+  LOG.d(TAG, `Conversation with id ${id} has been deleted`);
+  tables.remove(id);
+  updateBadge();
+}
+
+async function participantChanged(participant: any): Promise<void> {
+  const { conversationId, userId, createdOn, modifiedOn } = participant ?? {};
+  LOG.d(TAG, `Participant changed message received for conversationId: ${conversationId}`);
+  if (typeof conversationId !== 'string' || typeof userId !== 'string') return;
+  let conversation = tables.cached(conversationId);
+  if (!conversation && userId !== ownId()) {
+    return void tables.participantsAwaitingConversation.push({ conversationId, userId });
+  }
+  const hasJoined = !conversation && isStreamByConvId(conversationId) && createdOn === modifiedOn;
+  // A list that is on its way may be older than this.
+  conversation ??= await tables.getConversation(conversationId);
+  if (!conversation) return;
+  conversation.participantChangedHandler(participant);
+  tables.keep(conversation);
+  if (hasJoined) await greet(conversationId);
+}
+
+function participantDeleted({ subject }: Publication): void {
+  const [id, userId] = [idIn(subject, 'conversations'), idIn(subject, 'participants')];
+  LOG.d(TAG, `Participant ${userId} has left ${id}`);
+  if (!isStreamByConvId(id)) return;
+  if (userId !== ownId()) return tables.streams.get(id)?.participantDeletedHandler(userId);
+  tables.remove(id);
+  updateBadge();
+}
+
+async function messageChanged(content: unknown): Promise<void> {
+  const message = readMessage(content);
+  const { conversationId, messageId, createdBy, createdOn } = message;
+  LOG.d(
+    TAG,
+    `Message changed message received for conversationId ${conversationId}: ${messageId} by ${createdBy} on ${createdOn}`,
+  );
+  if (!conversationId) return;
+  const conversation = tables.cached(conversationId) ?? (await tables.getConversation(conversationId));
+  if (!conversation) return;
+  const isNew = conversation.messageChangeHandler(message);
+  tables.keep(conversation);
+  if (!isNew || !isBasicUser()) return;
+  const reply = Locale.S.FerrunChatBasicUserReply;
+  if (deservesAutoReply(message, ownId(), conversation.isGroupChat, reply))
+    await sendMessage(conversationId, reply);
+}
+
+async function messageDeleted({ subject }: Publication): Promise<void> {
+  const conversation = tables.cached(idIn(subject, 'conversations'));
+  const messageId = idIn(subject, 'messages');
+  const isLast = () => conversation?.getLastMessage()?.getMessageId() === messageId;
+  if (!conversation || !isLast()) return;
+  LOG.d(TAG, `The last message of ${conversation.id} was deleted: ${messageId}`);
+  await pause(DELETION_LAG);
+  if (!isLast()) return;
+  const record = readConversation(await tables.fetchConversation(conversation.id));
+  if (!record || !isLast()) return;
+  conversation.replaceLastMessage(record._embedded.messages._embedded.items[0]);
+  tellOfDeletion(conversation);
+}
+
+function tellOfDeletion(conversation: CloudContent): void {
+  const isStream = conversation.getIsStream();
+  tables.keep(conversation);
+  broadcast(constants.CHAT_MESSAGE_DELETED, { convId: conversation.id, isStream });
+  updateBadge('quillo');
+  NOTIFICATIONS.clearChat(conversation.id, isStream ? 'FerrunStream' : 'FerrunChat');
+}
+
+/** Others learn that a user with the smallest licence reads nothing here. */
+async function greet(id: string): Promise<void> {
+  if (!isBasicUser()) return;
+  await pause(GREETING_DELAY);
+  await sendMessage(id, Locale.S.FerrunChatBasicUserReply).catch(logFailure('The auto reply was not sent'));
+}

@@ -1,0 +1,149 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
+import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
+import { showToast, twoButtonToast } from '../../widgets/toasts.ts';
+import { TAG } from '../constants.ts';
+import { Backoff, generateBackoffRandValues, isRetryable, logFailure } from '../failures.ts';
+import { cloud, isOffline, ownId, whenReady } from '../state.ts';
+import { RetryWindow } from './decisions.ts';
+import { mergePages, pruneStreams } from './merge.ts';
+import { conversations, streams } from './tables.ts';
+
+const PAGE_SIZE = 100;
+/** In ms: of two lists that fail together, the user hears once. */
+const TOAST_DELAY = 5000;
+
+const retryWindow = new RetryWindow();
+const askToWait = new holdoff(() => showToast(Locale.S.AskUserToWaitWhileRefresh, Locale.S.ChatError));
+
+/** The platform's paths name a user who signs in there by the id in the claims. */
+const principal = (): string => cloud.userClaims?.principalId ?? ownId();
+
+/** Keeps one of the two tables in step with the service. */
+class List<Item> {
+  private readonly ofStreams: boolean;
+  private readonly table: () => ReadonlyMap<string, Item>;
+  private readonly retry = new holdoff(() => void this.fetch(true));
+  private readonly catchUpBackoff = new Backoff();
+  private catchingUp = new AbortController();
+  /** In ms since 1970: from then on messages may be missing. */
+  private missingSince = Infinity;
+
+  constructor(ofStreams: boolean, table: () => ReadonlyMap<string, Item>) {
+    this.ofStreams = ofStreams;
+    this.table = table;
+  }
+
+  /** What is known now. What a fetch brings is announced later, unless the caller waits for it. */
+  async get(fetch: boolean, waitWhenEmpty: boolean): Promise<Record<string, Item>> {
+    if (cloud.authGate.state !== 'fulfilled' && !isOffline()) {
+      LOG.d(TAG, 'getUserConversations - Not authenticated');
+      throw new Error('Not authenticated');
+    }
+    const fetching = fetch && this.fetch(false);
+    if (waitWhenEmpty && this.table().size === 0) await fetching;
+    return Object.fromEntries(this.table());
+  }
+
+  async fetch(isRetry: boolean): Promise<void> {
+    if (isOffline() || !retryWindow.allows(Date.now())) return LOG.d(TAG, 'GUC skipped');
+    this.retry.cancel();
+    cloud.notificationService?.refreshExpiredWebSocketSubscriptions();
+    const { ofStreams } = this;
+    try {
+      const client = await whenReady();
+      const askedAt = performance.now();
+      const query = { $Expand: 'conversation', $Filter: `stream eq ${ofStreams}`, $Top: PAGE_SIZE };
+      const listed = await mergePages(ofStreams, (next) =>
+        client.getUserConversations({ userId: principal(), ...next, ...query }),
+      );
+      retryWindow.noteSuccess();
+      if (ofStreams) pruneStreams(listed, askedAt);
+    } catch (failure) {
+      this.onFailure(failure, isRetry);
+    }
+  }
+
+  private onFailure(failure: unknown, isRetry: boolean): void {
+    logFailure('GUC encountered error')(failure);
+    if (!cloud.enabledFlag || retryWindow.isStopped) return;
+    if (isRetryable(failure)) retryWindow.noteFailure(Date.now(), isRetry);
+    if (isRetry) askToWait.delay(TOAST_DELAY);
+    else if (retryWindow.isStopped) offerRestart();
+    else if (isRetryable(failure)) this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
+  }
+
+  /** Fetches those that have messages since then, or since an earlier time that was never caught up with. */
+  async catchUp(since: number): Promise<void> {
+    this.missingSince = Math.min(this.missingSince, since);
+    this.catchingUp.abort();
+    const { signal } = (this.catchingUp = new AbortController());
+    try {
+      await this.mergeNews(this.missingSince);
+      if (signal.aborted) return;
+      this.missingSince = Infinity;
+      this.catchUpBackoff.reset();
+    } catch (failure) {
+      logFailure('Failed to update Cache during downtime')(failure);
+      if (this.catchUpBackoff.isSpent) {
+        this.catchUpBackoff.reset();
+        showToast(Locale.S.FerrunProblemCommunicatingWithChat, Locale.S.ChatError);
+      } else if (isRetryable(failure)) {
+        await pause(this.catchUpBackoff.next(), signal).then(() => this.catchUp(since), nullFunc);
+      }
+      return;
+    }
+    // Names, members and what was read or hidden elsewhere change without a message.
+    await this.fetch(false);
+  }
+
+  private async mergeNews(since: number): Promise<void> {
+    const client = await whenReady();
+    const $Filter = [
+      `message/any(m:m/createdOn gt ${since})`,
+      `stream eq ${this.ofStreams}`,
+      `participant/any(p:p/userId eq '${principal()}')`,
+    ].join(' and ');
+    await mergePages(this.ofStreams, (next) =>
+      client.getConversations({ ...next, $Filter, $Top: PAGE_SIZE }),
+    );
+  }
+}
+
+function offerRestart(): void {
+  const { AppSyncIssueRestartRequired, ChatError, Restart, Cancel } = Locale.S;
+  LOG.e(TAG, 'More than 4 consecutive retries in 5 minutes are not allowed for GUC calls.');
+  twoButtonToast(AppSyncIssueRestartRequired, ChatError, Restart, Cancel, () => kivo.app.restart());
+}
+
+const conversationList = new List(false, () => conversations);
+const streamList = new List(true, () => streams);
+
+/** By id. */
+export function getConversations(
+  fetch = false,
+  waitWhenEmpty = false,
+): Promise<Record<string, FerrunChatContent>> {
+  return conversationList.get(fetch, waitWhenEmpty);
+}
+
+export function getStreams(
+  fetch = false,
+  waitWhenEmpty = false,
+): Promise<Record<string, FerrunStreamContent>> {
+  return streamList.get(fetch, waitWhenEmpty);
+}
+
+/** Times are in ms since 1970. */
+export function getConversationsSinceDowntime(time: number): Promise<void> {
+  return conversationList.catchUp(time);
+}
+
+export function getStreamsSinceDowntime(time: number): Promise<void> {
+  return streamList.catchUp(time);
+}

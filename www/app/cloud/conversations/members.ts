@@ -1,0 +1,103 @@
+import { range, Semaphore } from 'es-toolkit';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { pause } from '../../core/utils/waiting.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { constants, TAG } from '../constants.ts';
+import { logFailure } from '../failures.ts';
+import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
+import { sendServiceMessage } from './messages.ts';
+import { userIdsOf } from './records.ts';
+import { remove, streams } from './tables.ts';
+
+/** In ms: the word that somebody has joined or left follows the change itself. */
+const NOTICE_DELAY = 2000;
+
+/** So many conversations have their members read at a time. */
+const readers = new Semaphore(4);
+
+/** One page of members, each with the id alone. Nothing without a network. */
+export async function getParticipantIds(conversationId: string, offset = 0) {
+  if (isOffline()) return undefined;
+  const page = { $Skip: offset, $Top: constants.MAX_PARTICIPANTS_FOR_REQUEST, $Select: 'userId' };
+  return chatClient().getParticipants({ conversationId, ...page });
+}
+
+/** The ids of all members. The first page says how many there are. */
+export async function getAllParticipantIds(conversationId: string): Promise<string[]> {
+  const size = constants.MAX_PARTICIPANTS_FOR_REQUEST;
+  await readers.acquire();
+  try {
+    const first = await getParticipantIds(conversationId);
+    const offsets = range(size, Math.max(size, Number(first?.total) || 0), size);
+    const further = await Promise.all(offsets.map((offset) => getParticipantIds(conversationId, offset)));
+    return [...new Set([first, ...further].flatMap(userIdsOf))];
+  } finally {
+    readers.release();
+  }
+}
+
+function announceLater(conversationId: string, userId: string, hasJoined: boolean): void {
+  pause(NOTICE_DELAY)
+    .then(() => sendServiceMessage(conversationId, userId, hasJoined, !hasJoined))
+    .catch(logFailure(`No word of ${userId} was sent`));
+}
+
+/** Tells the user of a failure, and rejects. */
+export async function addParticipant(
+  conversationId: string,
+  userId: string,
+  more: object = {},
+): Promise<void> {
+  try {
+    await chatClient().createParticipant({ conversationId, body: { userId, status: 'ACCEPTED', ...more } });
+  } catch (failure) {
+    logFailure(`${userId} was not added to ${conversationId}`)(failure);
+    showToast(Locale.S.StreamCreateErrorAddParticipant, Locale.S.StreamError);
+    throw failure;
+  }
+  streams.get(conversationId)?.addParticipant({ userId });
+  announceLater(conversationId, userId, true);
+}
+
+/** One after another. A failure, of which the user is told, stops none of the others. */
+export async function addParticipantsToStream(
+  conversationId: string,
+  contacts: readonly { ferrunGuid?: string }[],
+  more?: object,
+): Promise<void> {
+  for (const { ferrunGuid } of contacts) {
+    if (ferrunGuid) await addParticipant(conversationId, ferrunGuid, more).catch(nullFunc);
+    else showToast(Locale.S.NotProvisionedWithFerrun, Locale.S.StreamError);
+  }
+}
+
+/** With the user's own id, the user leaves. Tells the user of a failure, and rejects. */
+export async function deleteParticipant(conversationId: string, userId: string): Promise<void> {
+  LOG.d(TAG, `Removing ${userId} from ${conversationId}`);
+  const takeOut = () => chatClient().deleteParticipant({ conversationId, participantId: userId });
+  try {
+    if (userId === ownId()) return await leave(conversationId, takeOut);
+    await takeOut();
+    streams.get(conversationId)?.participantDeletedHandler(userId);
+    announceLater(conversationId, userId, false);
+  } catch (failure) {
+    logFailure(`${userId} was not removed from ${conversationId}`)(failure);
+    showToast(Locale.S.StreamEditErrorDeleteParticipant, Locale.S.StreamError);
+    throw failure;
+  }
+}
+
+/** Who has left can't write any more: the word comes first, and is taken back when the leaving fails. */
+async function leave(conversationId: string, takeOut: () => Promise<unknown>): Promise<void> {
+  await sendServiceMessage(conversationId, ownId(), false);
+  try {
+    await takeOut();
+  } catch (failure) {
+    sendServiceMessage(conversationId, ownId(), true).catch(logFailure('The leaving was not taken back'));
+    throw failure;
+  }
+  remove(conversationId);
+  updateBadge();
+}

@@ -1,0 +1,50 @@
+import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
+import { Uint8ToString } from '../../core/text/bytes.ts';
+import { SYSTEM_MESSAGE } from '../constants.ts';
+import { logFailure } from '../failures.ts';
+import { chatClient } from '../state.ts';
+import { getUser, nameOfUser } from '../users.ts';
+
+// The chat library sends what the user writes. These are the app's own words, and files that it fetches itself.
+
+export async function sendMessage(conversationId: string, body: string): Promise<void> {
+  await chatClient().createMessage({ conversationId, body: { body, contentType: 'text/plain' } });
+}
+
+/** Says in a stream that somebody has joined or left. */
+export async function sendServiceMessage(
+  conversationId: string,
+  userId: string,
+  hasJoined: boolean,
+  mayBeUnknown = false,
+): Promise<unknown> {
+  const client = chatClient();
+  const { UserHasJoined, UserHasLeft, UnknownUser } = Locale.S;
+  if (!nameOfUser(userId)) await getUser(userId).catch(logFailure('sendServiceMessage'));
+  const name = nameOfUser(userId) || (mayBeUnknown && UnknownUser);
+  if (!name) throw new Error('Failed to get a name for the user that has been added/removed.');
+  const fallbackText = format(hasJoined ? UserHasJoined : UserHasLeft, name);
+  return client.createMessage({
+    conversationId,
+    body: { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText },
+  });
+}
+
+export function downloadAttachment(conversationId: string, attachmentId: string, asBlob: true): Promise<Blob>;
+export function downloadAttachment(conversationId: string, attachmentId: string): Promise<string>;
+/** In Base64, unless it is wanted as it is. */
+export async function downloadAttachment(conversationId: string, attachmentId: string, asBlob = false) {
+  try {
+    const {
+      type,
+      stream,
+      bytes: kept,
+    } = await chatClient().getAttachmentBinary({ conversationId, attachmentId });
+    const bytes = new Uint8Array(kept ?? (await new Response(stream as ReadableStream).arrayBuffer()));
+    return asBlob ? new Blob([bytes], { type }) : btoa(Uint8ToString(bytes));
+  } catch (failure) {
+    logFailure(`Failed to get attachment with ID ${attachmentId}`)(failure);
+    throw failure;
+  }
+}

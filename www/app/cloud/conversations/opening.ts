@@ -1,0 +1,147 @@
+import type { ConversationPostRequest } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
+import { CHATMODEL } from '../../chat/index.ts';
+import { startChat } from '../../chat/open-chat.ts';
+import { loginsOf, type People } from '../../chat/participants.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
+import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
+import { PRESENCE } from '../../presence/index.ts';
+import { isDualModeChat } from '../../server/user/gates.ts';
+import { USER } from '../../server/user/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { constants, TAG } from '../constants.ts';
+import { logFailure, statusOf } from '../failures.ts';
+import { showNotice } from '../notice.ts';
+import { ownId, whenReady } from '../state.ts';
+import { addParticipantsToStream } from './members.ts';
+import { addToCache, conversations, getConversation } from './tables.ts';
+import { unHideConversation } from './visibility.ts';
+
+/** Somebody to talk to, as far as the caller knows them. */
+interface Party {
+  id?: string;
+  login?: string;
+  ferrunGuid?: string;
+}
+
+type Parties = People | readonly Party[] | null;
+
+export interface OpeningOptions {
+  isStream?: boolean | undefined;
+  fromPush?: boolean;
+  /** Of a stream that is to be made. */
+  name?: string;
+  payload?: unknown;
+}
+
+export interface StreamOptions {
+  name: string;
+  visibility?: 'PRIVATE' | 'PUBLIC';
+}
+
+/** By their members: a second tap waits for the first. */
+const creations = new Map<string, Promise<CloudContent | undefined>>();
+
+function partiesOf(people: Parties): Party[] {
+  const list = typeof people === 'string' ? people.split(',') : (people ?? []);
+  return list.flatMap<Party>((each) =>
+    typeof each === 'string' ? (CONTACTS.getContactByLogin(each) ?? { login: each }) : (each ?? []),
+  );
+}
+
+/** Equal for the same people, whether or not the user is named among them. */
+function keyOf(userIds: readonly (string | undefined)[]): string {
+  return [...new Set([...userIds, ownId()])].sort().join();
+}
+
+/** The conversation of exactly these people. Nobody has none. */
+export function findConversationByParticipants(people: Parties): FerrunChatContent | undefined {
+  const userIds = partiesOf(people).map(({ ferrunGuid }) => ferrunGuid);
+  if (userIds.length === 0 || !userIds.every(Boolean)) return undefined;
+  const wanted = keyOf(userIds);
+  return [...conversations.values()].find((each) => each.knowsAllMembers && keyOf(each.userIds) === wanted);
+}
+
+/** The conversation of this id, else that of these people, which is made when there is none. */
+export async function startConversation(
+  people: Parties,
+  id?: string | number | null,
+  { isStream, fromPush, name }: OpeningOptions = {},
+): Promise<CloudContent | undefined> {
+  LOG.d(TAG, `startConversation(${id}) isStream: ${isStream}, fromPush: ${fromPush}`);
+  const known = id ? await getConversation(String(id)) : undefined;
+  if (known) return known;
+  if (isStream && name) return createConversation(people, { name });
+  if (isStream && !id) throw 'No stream name provided';
+  if (isStream || fromPush || partiesOf(people).length === 0) {
+    throw `No ${isStream ? 'stream' : 'conversation'} corresponding to push notification found`;
+  }
+  const conversation = findConversationByParticipants(people) ?? (await createConversation(people));
+  if (conversation?.isHidden()) await unHideConversation(conversation.id);
+  return conversation;
+}
+
+/** With a name it is a stream. Nothing when the service refuses, of which the user is told. */
+export async function createConversation(
+  people: Parties,
+  stream?: StreamOptions,
+): Promise<CloudContent | undefined> {
+  const members = await provisioned(partiesOf(people));
+  if (stream) {
+    const made = await create({ stream: true, visibility: 'PRIVATE', ...stream });
+    if (made) void addParticipantsToStream(made.id, members);
+    return made;
+  }
+  const participants = members.map(({ ferrunGuid }) => ferrunGuid!);
+  if (participants.length === 0) throw new Error('A conversation needs somebody to talk to');
+  const key = keyOf(participants);
+  const creation = creations.get(key) ?? create({ participants }).finally(() => creations.delete(key));
+  creations.set(key, creation);
+  return creation;
+}
+
+async function create(body: ConversationPostRequest): Promise<CloudContent | undefined> {
+  const client = await whenReady();
+  try {
+    return addToCache(await client.createConversation({ body }), true);
+  } catch (failure) {
+    logFailure('createConversation')(failure);
+    const { S } = Locale;
+    if (!('stream' in body)) showToast(S.ConversationCreateError, S.ChatError);
+    else
+      showToast(
+        statusOf(failure) === 409 ? S.StreamCreateErrorDuplicate : S.StreamCreateError,
+        S.StreamError,
+      );
+    return undefined;
+  }
+}
+
+/** All of them with their ids on the platform. The server is asked about those whose records have none. */
+async function provisioned(parties: readonly Party[]): Promise<Party[]> {
+  const doubtful = parties.flatMap(({ id, ferrunGuid }) => (!ferrunGuid && id) || []);
+  const found = doubtful.length > 0 ? await CONTACTS.retrieveContacts(doubtful) : [];
+  if (found.length === doubtful.length && found.every(({ ferrunGuid }) => ferrunGuid)) {
+    return [...parties.filter(({ ferrunGuid }) => ferrunGuid), ...found];
+  }
+  showNotice(Locale.S.ChatError, await fallBackToServer(loginsOf(parties)));
+  throw constants.NOT_PROVISIONED;
+}
+
+/** Opens their chat on the company's server where that can be done. Gives what the user is to be told. */
+async function fallBackToServer(logins: string[]): Promise<string> {
+  const { NotProvisionedWithFerrun, OpeningLegacyChat, RecipientIsNotAvailable } = Locale.S;
+  if (CHATMODEL.getRegistered() && isDualModeChat()) {
+    const isThere = (login: string) => login === USER.getUserLogin() || PRESENCE.isAvailableIM(login);
+    if (!logins.every(isThere)) return RecipientIsNotAvailable;
+    void startChat(logins, null, null, false, { showMainPage: true });
+  } else {
+    const history = await CHATMODEL.findConversationByParticipants(logins).catch(nullFunc);
+    if (!history) return NotProvisionedWithFerrun;
+    void startChat(logins, null, history.id);
+  }
+  return `${NotProvisionedWithFerrun}, ${OpeningLegacyChat}`;
+}

@@ -1,0 +1,108 @@
+import type { Visibility } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
+import type { ItemCollection } from '../../../libs/ferrun-sdk.bundle/runtime/utils.ts';
+
+/** A message, as far as lists and notices read it. */
+export interface CloudMessage {
+  messageId: string;
+  conversationId: string;
+  body: string;
+  contentType: string;
+  fallbackText: string;
+  createdBy: string;
+  createdOn: string;
+  modifiedOn: string;
+}
+
+/** A conversation or stream with what is the user's own of it, in the form in which it is stored. */
+export interface ConversationRecord {
+  conversationId: string;
+  stream: boolean;
+  name: string;
+  createdBy: string;
+  modifiedOn: string;
+  /** Only the user's own list knows these three. */
+  conversationVisibility?: Visibility;
+  lastReadMessageDate?: string;
+  numUnread?: number;
+  _embedded: {
+    /** Of a large one the first ten; `total` counts all. */
+    participants: { total: number; _embedded: { items: { userId: string }[] } };
+    /** The last one, if any. */
+    messages: { _embedded: { items: CloudMessage[] } };
+  };
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** In ms since 1970; 0 for what is no time. */
+export function timeOf(date: string | undefined): number {
+  return Date.parse(date ?? '') || 0;
+}
+
+export function itemsOf<Item>(list: ItemCollection<Item> | null | undefined): NonNullable<Item>[] {
+  const items = list?._embedded?.items;
+  return Array.isArray(items) ? items.filter((item) => item !== null && item !== undefined) : [];
+}
+
+export function userIdsOf(list: ItemCollection<{ userId?: unknown }> | undefined): string[] {
+  return itemsOf(list).flatMap(({ userId }) => textOf(userId) || []);
+}
+
+export function readMessage(raw: any): CloudMessage {
+  const createdOn = textOf(raw?.createdOn);
+  return {
+    messageId: textOf(raw?.messageId),
+    conversationId: textOf(raw?.conversationId),
+    body: textOf(raw?.body),
+    contentType: textOf(raw?.contentType),
+    fallbackText: textOf(raw?.fallbackText),
+    createdBy: textOf(raw?.createdBy),
+    createdOn,
+    modifiedOn: textOf(raw?.modifiedOn) || createdOn,
+  };
+}
+
+/** Of a conversation as the service or the store has it. Nothing for one without an id, or that nobody is to see. */
+export function readConversation(raw: any): ConversationRecord | undefined {
+  if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
+  const { participants, messages } = raw._embedded ?? {};
+  const items = userIdsOf(participants).map((userId) => ({ userId }));
+  return {
+    conversationId: raw.conversationId,
+    stream: raw.stream === true,
+    name: textOf(raw.name),
+    createdBy: textOf(raw.createdBy),
+    modifiedOn: textOf(raw.modifiedOn),
+    lastReadMessageDate: textOf(raw.lastReadMessageDate),
+    _embedded: {
+      participants: { total: Number(participants?.total) || items.length, _embedded: { items } },
+      messages: { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } },
+    },
+  };
+}
+
+/** Of an entry of the user's own list. A catch-up lists bare conversations. */
+export function readListed(item: any): ConversationRecord | undefined {
+  if (!item.conversation) return readConversation(item);
+  const record = readConversation(item.conversation);
+  return (
+    record && {
+      ...record,
+      numUnread: Number(item.unread?.count) || 0,
+      lastReadMessageDate: textOf(item.unread?.lastReadMessageDate),
+      conversationVisibility: item.conversationVisibility === 'HIDDEN' ? 'HIDDEN' : 'VISIBLE',
+    }
+  );
+}
+
+/** Only a stream's id has a dash inside. */
+export function isStreamByConvId(id: string | null | undefined): boolean {
+  return /[^-/]-[^/]/.test(id ?? '');
+}
+
+/** The id that follows a collection's name in the path of a change. */
+export function idIn(subject: unknown, collection: string): string {
+  const steps = textOf(subject).split('/');
+  const place = steps.indexOf(collection);
+  return (place >= 0 && steps[place + 1]) || '';
+}

@@ -1,0 +1,159 @@
+import { Messenger, on } from '../../core/bus.ts';
+import { LOG } from '../../core/log.ts';
+import { roof } from '../../core/roof.ts';
+import { openSignInPage } from '../../deploy/cloud-sign-in/address.ts';
+import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
+import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
+import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
+import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { constants, TAG } from '../constants.ts';
+import { logFailure, statusOf } from '../failures.ts';
+import { broadcast, cloud, isOffline, updateBadge, whenReady } from '../state.ts';
+import { readConversation, type ConversationRecord } from './records.ts';
+
+/** By id. An id has one object for good: pages hold it. */
+export const conversations = new Map<string, FerrunChatContent>();
+export const streams = new Map<string, FerrunStreamContent>();
+
+/** Changes of members that have overtaken their conversation. */
+export const participantsAwaitingConversation: { conversationId: string; userId: string }[] = [];
+
+/** When each left the tables, on the page's clock: an answer to an earlier request doesn't bring it back. */
+const removals = new Map<string, number>();
+const requests = new Map<string, Promise<CloudContent | undefined>>();
+let followsDirectory = false;
+
+export function cached(id: string | undefined): CloudContent | undefined {
+  return conversations.get(id ?? '') ?? streams.get(id ?? '');
+}
+
+export function everything(): CloudContent[] {
+  return [...conversations.values(), ...streams.values()];
+}
+
+export function hasLeftSince(id: string, askedAt: number): boolean {
+  return (removals.get(id) ?? -1) >= askedAt;
+}
+
+/** Makes its object, and tells nobody. */
+export function enter(record: ConversationRecord): CloudContent {
+  const { conversationId: id } = record;
+  if (record.stream) streams.set(id, new roof.FerrunStreamContent(record));
+  else conversations.set(id, new roof.FerrunChatContent(record));
+  const conversation = cached(id)!;
+  for (const waiting of participantsAwaitingConversation.splice(0)) {
+    if (waiting.conversationId === id) conversation.addParticipant(waiting);
+    else participantsAwaitingConversation.push(waiting);
+  }
+  return conversation;
+}
+
+/** Takes one conversation as the service has it. */
+export function addToCache(raw: unknown, justCreated = false): CloudContent | undefined {
+  const record = readConversation(raw);
+  if (!record) return undefined;
+  const known = cached(record.conversationId);
+  if (known) return known;
+  LOG.d(TAG, `addToCache (${record.stream ? 'stream' : 'conversation'}) ${record.conversationId}`);
+  const conversation = enter(record);
+  keep(conversation);
+  broadcast(constants.CHAT_CREATED, { conversation, justCreated });
+  if (conversation.getUnread()) updateBadge();
+  return conversation;
+}
+
+/** Brings the device's copy up to date. It has none of what is hidden or gone. */
+export function keep(conversation: CloudContent): void {
+  const { id } = conversation;
+  const isShown = cached(id) === conversation && !conversation.isHidden();
+  const writing = isShown
+    ? DATASTORE.addWZChatData({ ...conversation.rawObj })
+    : DATASTORE.deleteWZChatData(id);
+  writing.catch(logFailure(`The conversation ${id} was not stored`));
+}
+
+/** It is deleted, or no longer the user's. */
+export function remove(id: string): void {
+  removals.set(id, performance.now());
+  const conversation = cached(id);
+  if (!conversation) return;
+  conversations.delete(id);
+  streams.delete(id);
+  keep(conversation);
+  roof.WZ_CHAT_VIEW.removeBinding(id);
+  broadcast(constants.CHAT_CLOSED, { convId: id });
+}
+
+export function getConversation(id: string | undefined, fromCacheOnly: true): CloudContent | undefined;
+export function getConversation(id: string | undefined): Promise<CloudContent | undefined>;
+/** The service is asked for one that isn't known. Nothing for one that is gone, or not the user's. */
+export function getConversation(id = '', fromCacheOnly = false) {
+  const known = cached(id);
+  if (fromCacheOnly) return known;
+  if (known) return Promise.resolve(known);
+  const request = requests.get(id) ?? fetchAndAdd(id).finally(() => requests.delete(id));
+  requests.set(id, request);
+  return request;
+}
+
+async function fetchAndAdd(id: string): Promise<CloudContent | undefined> {
+  const askedAt = performance.now();
+  const raw = await fetchConversation(id);
+  return hasLeftSince(id, askedAt) ? undefined : addToCache(raw);
+}
+
+export async function fetchConversation(conversationId: string): Promise<unknown> {
+  try {
+    return await (await whenReady()).getConversation({ conversationId });
+  } catch (failure) {
+    logFailure(`Failed to get conversation ${conversationId}`)(failure);
+    const status = statusOf(failure);
+    if (status === 403 || status === 404) return undefined;
+    if (status === 401 && SETTINGS.isWZAuthEnable()) {
+      LOG.i('APP', 'RefreshToken failed sending user to WZ Auth Page');
+      openSignInPage(getPersistState('__wzun_'), SETTINGS.getUPN());
+    }
+    throw failure;
+  }
+}
+
+/** Without a network, the tables are filled from the device. */
+export async function getClientCacheConversation(): Promise<void> {
+  if (!isOffline()) return;
+  LOG.d(TAG, 'start -> fetching conversation from offline cache');
+  const { token, ...stored } =
+    (await DATASTORE.getWZChatData().catch(logFailure('Fetching offline DB- failed'))) ?? {};
+  cloud.offlineToken = token;
+  for (const record of Object.values(stored).map(readConversation)) {
+    if (record && !cached(record.conversationId)) enter(record);
+  }
+  announceChanges(false);
+  announceChanges(true);
+}
+
+/** One of the two lists has changed in any way. */
+export function announceChanges(ofStreams: boolean): void {
+  updateBadge();
+  Messenger.sendBroadcastMessage(
+    ofStreams ? { name: 'reloadFerrunStreams' } : { name: 'reloadChats', ferrunFlag: true },
+  );
+}
+
+/** Conversations, not messages. */
+export function getUnreadCount(ofStreams: boolean): number {
+  return [...(ofStreams ? streams : conversations).values()].filter((each) => each.getUnread()).length;
+}
+
+/** The lists may come before the directory. */
+export function followDirectory(): void {
+  if (followsDirectory) return;
+  followsDirectory = true;
+  on('contactsmodel', ({ type }) => {
+    if (type !== 'syncdone' && type !== 'loadfinished') return;
+    for (const conversation of everything()) conversation.contactsLoaded();
+    announceChanges(false);
+    announceChanges(true);
+  });
+}

@@ -1,0 +1,52 @@
+import { LOG } from '../core/log.ts';
+import { TAG } from './constants.ts';
+
+/** Of a refusal by the platform or by the company's server; 0 when no answer came. */
+export function statusOf(failure: unknown): number {
+  const { statusCode, data } = Object(failure) as { statusCode?: unknown; data?: { status?: unknown } };
+  return Number(statusCode ?? data?.status) || 0;
+}
+
+/** The same request may work later. */
+export function isRetryable(failure: unknown): boolean {
+  const status = statusOf(failure);
+  return status === 408 || status === 429 || status >= 500;
+}
+
+/** The answer itself stays out of the log: it may hold a token or somebody's words. */
+export function logFailure(what: string): (failure: unknown) => undefined {
+  return (failure) => {
+    const isPlain = failure instanceof Error || typeof failure === 'string';
+    LOG.e(TAG, `${what}: ${isPlain ? failure : `status ${statusOf(failure)}`}`);
+    return undefined;
+  };
+}
+
+/** A whole number from low to high, by which clients keep from asking all at once. */
+export function generateBackoffRandValues(low = 100, high = 0): number {
+  return low + Math.floor(Math.random() * ((high || 1000) - low + 1));
+}
+
+/** In ms. */
+const FIRST_DELAY = 1000;
+const MAX_RETRY_DELAY = 32_000;
+
+/** Waits of about 1, 2, 4 … 32 seconds. */
+export class Backoff {
+  private base = FIRST_DELAY;
+
+  get isSpent(): boolean {
+    return this.base > MAX_RETRY_DELAY;
+  }
+
+  /** In ms. */
+  next(): number {
+    const delay = this.base + generateBackoffRandValues();
+    this.base *= 2;
+    return delay;
+  }
+
+  reset(): void {
+    this.base = FIRST_DELAY;
+  }
+}

@@ -1,0 +1,61 @@
+import type { Claims, Token } from '../../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { authentication, logCorrelationId } from '../../deploy/cloud-sign-in/authentication.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { isAndroidPushEnabled } from '../../server/user/gates.ts';
+import { DATASTORE } from '../../store/datastore.ts';
+import { TAG } from '../constants.ts';
+import { logFailure } from '../failures.ts';
+import { cloud, getIsEnabled, isOffline, ownId } from '../state.ts';
+
+export const FOREIGN_TOKEN = 'Token is not valid for current user';
+
+export function usesPush(): boolean {
+  return build.ios || isAndroidPushEnabled();
+}
+
+/** Gives the SDK the token, and makes sure that it is the user's. Without one, the session that is held goes on. */
+export async function authenticate(token?: Token): Promise<void> {
+  if (!token && cloud.userClaims) return letIn();
+  if (!token) throw new Error('There is no token');
+  cloud.authToken = await authentication().setToken(token);
+  if (isOffline()) return cloud.authGate.resolve();
+
+  cloud.userClaims = await checkIdentity();
+  // The request for the claims may have renewed it.
+  cloud.authToken = await authentication().getToken();
+  letIn();
+  // The lists are about to come anew.
+  Promise.all([DATASTORE.deleteAllWZChatData(), DATASTORE.addWZChatToken(cloud.authToken)]).catch(
+    logFailure('authenticate -> The offline cache was not renewed'),
+  );
+}
+
+async function checkIdentity(): Promise<Claims> {
+  const claims = await authentication().whoAmI().finally(logCorrelationId);
+  const owner = SETTINGS.isWZAuthEnable() ? claims?.uniqueUserId : claims?.principalId;
+  if (owner && owner === ownId()) return claims;
+  LOG.e(TAG, `authenticate -> The token belongs to ${owner ?? 'nobody'}, not to ${ownId()}`);
+  cloud.authToken = undefined;
+  await authentication().logout();
+  throw FOREIGN_TOKEN;
+}
+
+function letIn(): void {
+  if (!getIsEnabled()) return;
+  if (usesPush())
+    slots.PLATFORM_PLUGIN?.setFerrunTokenAndCloud(cloud.authToken, SETTINGS.get('ferrunTenant'));
+  cloud.authGate.resolve();
+}
+
+export async function getMe(): Promise<Claims> {
+  return cloud.userClaims ?? authentication().whoAmI(cloud.authToken);
+}
+
+/** Waits until the user is let in. Fails when that was given up, or chat has left the cloud. */
+export async function getAuthToken(): Promise<string | undefined> {
+  await cloud.authGate.promise;
+  return (cloud.authToken ?? cloud.offlineToken)?.access_token;
+}

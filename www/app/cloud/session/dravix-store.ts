@@ -1,0 +1,56 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import type { StorageAsync } from '../../../libs/ferrun-sdk.bundle/runtime/storage.ts';
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { decryptText, encryptText } from '../../core/utils/openssl-aes.ts';
+import { TAG } from '../constants.ts';
+
+const NOT_FOUND = 'not found in store';
+
+const entryOf = (key: string): string => bytesToHex(md5(utf8ToBytes(key)));
+
+function refuse(key: string, reason: string): Promise<never> {
+  LOG.d(TAG, `dravixStore: ${key}: ${reason}`);
+  return Promise.reject(reason);
+}
+
+/** Where the SDK keeps its token: neither the names nor the values can be read as they lie. */
+export const dravixStore = {
+  async setItem(key: string, value: string): Promise<string> {
+    localStorage.removeItem(key);
+    if (!key || !value) return refuse(key, 'invalid parametres');
+    localStorage.setItem(entryOf(key), await encryptText(value, build.settings.settingsPassphrase));
+    return key;
+  },
+
+  /** An entry that doesn't decrypt is as good as none. */
+  async getItem(key: string): Promise<string> {
+    try {
+      return decryptText(localStorage.getItem(entryOf(key)) ?? '', build.settings.settingsPassphrase);
+    } catch {
+      return refuse(key, NOT_FOUND);
+    }
+  },
+
+  async removeItem(key: string): Promise<string> {
+    if (localStorage.getItem(entryOf(key)) === null) return refuse(key, NOT_FOUND);
+    localStorage.removeItem(entryOf(key));
+    return key;
+  },
+};
+
+/** The store as the SDK wants it, to which a missing entry is no failure. What its own store holds moves over. */
+export function tokenStore(former: StorageAsync | undefined): StorageAsync {
+  const takeOver = async (key: string) => {
+    const value = await former?.getItem(key);
+    if (value) await dravixStore.setItem(key, value);
+    return value;
+  };
+  return {
+    getItem: (key) => dravixStore.getItem(key).catch(() => takeOver(key)),
+    setItem: dravixStore.setItem,
+    removeItem: (key) => Promise.all([former?.removeItem(key), dravixStore.removeItem(key).catch(nullFunc)]),
+  };
+}

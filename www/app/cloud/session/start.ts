@@ -1,0 +1,128 @@
+import { startChat } from '../../chat/open-chat.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { roof } from '../../core/roof.ts';
+import { pause, within } from '../../core/utils/waiting.ts';
+import { neighbours } from '../../neighbours.ts';
+import { STORAGE } from '../../store/storage.ts';
+import { FerrunNotificationService } from '../channel/notification-service.ts';
+import { constants, TAG } from '../constants.ts';
+import { createWebSocketSubscriptions } from '../conversations/events.ts';
+import { getConversations, getStreams } from '../conversations/list-fetch.ts';
+import { followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
+import { convertTagsToVisibilityProperty } from '../conversations/visibility.ts';
+import { Backoff, isRetryable, logFailure } from '../failures.ts';
+import { syncAvatarWithFerrun } from '../profile.ts';
+import { cloudSdk, hasSdk } from '../sdk.ts';
+import { broadcast, cloud, renewAuthGate } from '../state.ts';
+import { authenticate, FOREIGN_TOKEN, usesPush } from './authenticate.ts';
+import { renewOrGetToken } from './token.ts';
+
+/** In ms. What changes between a list and its subscription is in neither, so the lists wait: but not for long. */
+const SUBSCRIPTIONS_FIRST = 2000;
+
+/** Never set back: six retries in the life of the page. */
+const backoff = new Backoff();
+
+/** Signs in, opens the channel of changes and fetches the lists. */
+export async function start(): Promise<void> {
+  if (!hasSdk()) return LOG.e(TAG, 'start -> ferrunSdk does not exist.');
+  const gate = begin(false);
+  const { signal } = cloud.run;
+  try {
+    await signIn(gate, signal);
+    if (usesPush()) await neighbours.PUSH_HANDLER?.iOSOrAndroidPushTokenDeferred?.promise;
+    signal.throwIfAborted();
+    makeServices();
+    void syncAvatarWithFerrun();
+    openPushedConversation();
+    await within(SUBSCRIPTIONS_FIRST, createWebSocketSubscriptions()).catch(nullFunc);
+    await fetchLists();
+  } catch (failure) {
+    logFailure('start -> Could not complete Ferrun chat startup, error')(failure);
+  }
+  sendSyncDone();
+}
+
+/** Shows what the device has kept. */
+export async function startOffline(): Promise<void> {
+  if (!hasSdk()) return LOG.e(TAG, 'start_offline -> ferrunSdk does not exist.');
+  const gate = begin(true);
+  try {
+    await getClientCacheConversation();
+    const stored = (await STORAGE.getFerrunToken()) as typeof cloud.authToken;
+    await authenticate(stored ?? cloud.offlineToken);
+  } catch (failure) {
+    logFailure('start_offline -> Authentication failed')(failure);
+    gate.reject(failure);
+  }
+  openPushedConversation();
+  sendSyncDone();
+}
+
+function begin(isOffline: boolean): Deferred {
+  cloud.startedOffline = isOffline;
+  followDirectory();
+  return renewAuthGate();
+}
+
+async function signIn(gate: Deferred, signal: AbortSignal): Promise<void> {
+  let hasToken = false;
+  try {
+    const token = cloud.userClaims ? undefined : await renewOrGetToken();
+    hasToken = true;
+    signal.throwIfAborted();
+    await authenticate(token);
+  } catch (failure) {
+    const mayPass = hasToken && (failure === FOREIGN_TOKEN || isRetryable(failure));
+    const isLatest = gate === cloud.authGate;
+    if (isLatest && !(mayPass && (await retryStart(signal)))) gate.reject(failure);
+    throw failure;
+  }
+}
+
+/** Whether another start follows. */
+async function retryStart(signal: AbortSignal): Promise<boolean> {
+  await STORAGE.clearFerrunToken().catch(logFailure('Retry startup error!'));
+  if (backoff.isSpent) {
+    LOG.e(TAG, 'Retry startup error! -> Retrying with minBackoffTime limit');
+    return false;
+  }
+  const delay = backoff.next();
+  LOG.i(TAG, `retryStart -> Retrying in ${delay / 1000} s`);
+  pause(delay, signal).then(start, nullFunc);
+  return true;
+}
+
+/** The channel first: a client takes the one that is there when it is made. */
+function makeServices(): void {
+  const channel = (cloud.notificationService ??= new FerrunNotificationService());
+  cloud.chatService ??= new (cloudSdk().ChatService)();
+  channel.topicFocusedNotify = cloud.chatService.notifications();
+  cloud.servicesGate.resolve();
+}
+
+async function fetchLists(): Promise<void> {
+  await Promise.allSettled([
+    getConversations(true, true).then(convertTagsToVisibilityProperty),
+    getStreams(true, true),
+  ]);
+}
+
+/** Once: that of the notice which has started the app. */
+function openPushedConversation(): void {
+  const { pushTypeDetail } = roof;
+  const { isFerrun, convId, isStream, payload } = pushTypeDetail;
+  if (!isFerrun) return;
+  for (const field of Object.keys(pushTypeDetail)) delete pushTypeDetail[field];
+  LOG.d(TAG, `onClosedPushReceived -> Opening ${convId}`);
+  const options = { ferrun: true, fromPush: true, isStream: Boolean(isStream), payload };
+  void startChat(null, null, String(convId), true, options);
+}
+
+function sendSyncDone(): void {
+  LOG.d(TAG, 'sendSyncDone()');
+  cloud.syncDone = true;
+  broadcast(constants.SYNC_COMPLETED);
+}

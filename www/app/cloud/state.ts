@@ -1,0 +1,91 @@
+import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
+import type { Claims, Token } from '../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
+import { Messenger } from '../core/bus.ts';
+import { Deferred } from '../core/deferred.ts';
+import { kivo } from '../core/kivo.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { user } from '../server/user/state.ts';
+import type { FerrunNotificationService } from './channel/notification-service.ts';
+import { constants } from './constants.ts';
+
+export type ChatService = InstanceType<Sdk['ChatService']>;
+
+/** A gate may be shut for good while nobody waits at it. */
+function newGate(): Deferred {
+  const gate = new Deferred();
+  gate.promise.catch(nullFunc);
+  return gate;
+}
+
+export const cloud = {
+  /** Where the switch stands. */
+  enabledFlag: false,
+  /** Ends when the switch goes off, and with it all retries. */
+  run: new AbortController(),
+  /** The last start had no network. It made no clients, and none follow. */
+  startedOffline: false,
+  syncDone: false,
+
+  authToken: undefined as Token | undefined,
+  userClaims: undefined as Claims | undefined,
+  /** The token that lay with the stored conversations. */
+  offlineToken: undefined as Token | undefined,
+  chatService: undefined as ChatService | undefined,
+  notificationService: undefined as FerrunNotificationService | undefined,
+
+  /** Opens when the token is known to be the user's. */
+  authGate: newGate(),
+  /** Opens once, when the two services exist. */
+  servicesGate: newGate(),
+
+  /** The conversations whose pages are open, the visible one last. */
+  activeConversations: [] as string[],
+  isDeviceLocked: false,
+  /** In ms since 1970. */
+  timeLocked: '' as number | '',
+  chatElement: { hasInitialised: false, needsSubRefresh: false },
+};
+
+/** Who waits at the old gate goes on waiting at the new one. */
+export function renewAuthGate(): Deferred {
+  const [old, gate] = [cloud.authGate, newGate()];
+  gate.promise.then(
+    () => old.resolve(),
+    (reason: unknown) => old.reject(reason),
+  );
+  return (cloud.authGate = gate);
+}
+
+/** The client of the conversations service, once the start has made it. */
+export async function whenReady(): Promise<ChatService> {
+  await cloud.authGate.promise;
+  if (!cloud.startedOffline) await cloud.servicesGate.promise;
+  return chatClient();
+}
+
+export function chatClient(): ChatService {
+  if (!cloud.chatService) throw new Error('The conversations client is missing');
+  return cloud.chatService;
+}
+
+/** Whether chat goes to the cloud. The account says so before anything has started. */
+export function getIsEnabled(): boolean {
+  return Boolean(user.account.ferrunEnabledOnServer ?? cloud.enabledFlag);
+}
+
+export function isOffline(): boolean {
+  return kivo.app.launchedWithoutInternet || kivo.app.networkState <= 0;
+}
+
+/** The user's id on the platform. */
+export function ownId(): string {
+  return user.account.ferrunGuid ?? '';
+}
+
+export function broadcast(type: string, fields: object = {}): void {
+  Messenger.postBroadcastMessage({ name: constants.CHANGE_MESSAGE, type, ferrunFlag: true, ...fields });
+}
+
+export function updateBadge(badgeName: 'FerrunChat' | 'quillo' = 'FerrunChat'): void {
+  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName });
+}

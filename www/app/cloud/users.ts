@@ -1,0 +1,107 @@
+import { chunk } from 'es-toolkit';
+import type { CloudUser } from '../../libs/ferrun-sdk.bundle/admin/records.ts';
+import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import { itemsOf } from './conversations/records.ts';
+import { logFailure, statusOf } from './failures.ts';
+import { cloudSdk } from './sdk.ts';
+import { isOffline } from './state.ts';
+
+export type { CloudUser };
+
+const IDS_IN_A_REQUEST = 100;
+
+const usersById = new Map<string, CloudUser>();
+const usersByEmail = new Map<string, CloudUser>();
+/** Whom the platform has said not to know. */
+const nobodies = new Set<string>();
+const requests = new Map<string, Promise<CloudUser | undefined>>();
+/** For each id, the batch that asks for it; and the ids of the batch that leaves after this turn. */
+const batches = new Map<string, Promise<void>>();
+let waiting: { ids: string[]; answered: Promise<void> } | undefined;
+
+let adminService: InstanceType<Sdk['AdminService']> | undefined;
+let synchronisation: Promise<void> | undefined;
+
+export function admin(): InstanceType<Sdk['AdminService']> {
+  return (adminService ??= new (cloudSdk().AdminService)());
+}
+
+function remember({ sipPassword: _secret, ...record }: CloudUser): CloudUser {
+  usersById.set(record.userId, record);
+  if (record.email) usersByEmail.set(record.email, record);
+  return record;
+}
+
+export function getUserById(id: string): CloudUser | undefined {
+  return usersById.get(id);
+}
+
+/** Nothing without a network, and for somebody whom the platform doesn't know. */
+export async function getUser(id: string): Promise<CloudUser | undefined> {
+  if (usersById.has(id) || nobodies.has(id) || isOffline()) return usersById.get(id);
+  const request = requests.get(id) ?? fetchUser(id).finally(() => requests.delete(id));
+  requests.set(id, request);
+  return request;
+}
+
+async function fetchUser(userId: string): Promise<CloudUser | undefined> {
+  try {
+    const record = await admin().getUser({ userId });
+    return record && remember(record);
+  } catch (failure) {
+    logFailure('Failed to get user')(failure);
+    if (statusOf(failure) !== 404 || Object(failure).body?.name !== 'UserNotFound') throw failure;
+    nobodies.add(userId);
+    return undefined;
+  }
+}
+
+export async function getUserByEmail(email: string): Promise<CloudUser> {
+  const record = usersByEmail.get(email) ?? remember(await admin().getUser({ userId: email }));
+  usersByEmail.set(email, record);
+  return record;
+}
+
+/** Those who are known of them. All who ask in one turn share their requests. */
+export async function getUsers(ids: readonly string[]): Promise<CloudUser[]> {
+  const missing = isOffline() ? [] : ids.filter((id) => !usersById.has(id) && !nobodies.has(id));
+  await Promise.all(new Set(missing.map((id) => batches.get(id) ?? addToBatch(id))));
+  return ids.flatMap((id) => usersById.get(id) ?? []);
+}
+
+function addToBatch(id: string): Promise<void> {
+  waiting ??= { ids: [], answered: Promise.resolve().then(sendBatch) };
+  waiting.ids.push(id);
+  batches.set(id, waiting.answered);
+  return waiting.answered;
+}
+
+async function sendBatch(): Promise<void> {
+  const { ids } = waiting!;
+  waiting = undefined;
+  const ask = async (some: string[]) => {
+    const answer = await admin().getUsers({ items: some.join(','), $Top: IDS_IN_A_REQUEST });
+    itemsOf(answer).forEach(remember);
+  };
+  try {
+    await Promise.all(chunk(ids, IDS_IN_A_REQUEST).map(ask));
+  } finally {
+    for (const id of ids) batches.delete(id);
+  }
+}
+
+/** Somebody is missing in the directory. It is compared with the server's once in a run; it never rejects. */
+export function attemptSynchonization(): Promise<void> {
+  return (synchronisation ??= CONTACTS.synchronizeContacts().catch(
+    logFailure('The directory was not synchronised'),
+  ));
+}
+
+/** As the directory has it, else the platform; empty when neither knows them. */
+export function nameOfUser(id: string): string {
+  const contact = CONTACTS.getContactByFerrunGuid(id);
+  const known = usersById.get(id);
+  const name = contact && `${contact.firstName ?? ''} ${contact.lastName ?? ''}`.trim();
+  return name || known?.name || known?.displayName || '';
+}

@@ -1,0 +1,252 @@
+import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
+import { constants } from '../../../cloud/constants.ts';
+import { deservesNotice, isEdit, isUnread, replacesLast } from '../../../cloud/conversations/decisions.ts';
+import { getAllParticipantIds } from '../../../cloud/conversations/members.ts';
+import {
+  timeOf,
+  userIdsOf,
+  type CloudMessage,
+  type ConversationRecord,
+} from '../../../cloud/conversations/records.ts';
+import { logFailure } from '../../../cloud/failures.ts';
+import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
+import { attemptSynchonization, getUsers } from '../../../cloud/users.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { NOTIFICATIONS } from '../../../device/notices/index.ts';
+import { neighbours } from '../../../neighbours.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
+import { ConversationContent } from '../conversation-content.ts';
+import { CloudMessageContent } from './cloud-message-content.ts';
+
+/** In ms: so long the service's records may lag behind what it has told. */
+const LAG = 15_000;
+
+/** What conversations and streams on the cloud platform have in common: members, a last message, a read date. */
+export abstract class CloudContent extends ConversationContent {
+  override readonly isFerrun = true;
+  readonly id: string;
+  readonly createdBy: string;
+  /** Of its members, the user among them. */
+  userIds: readonly string[] = [];
+  participantsTotal = 0;
+  lastChatMessage: CloudMessageContent | undefined;
+  lastReadMessageDate = '';
+  /** When it came, or had its last news, on the page's clock. Answers to earlier requests know less. */
+  heardAt = performance.now();
+
+  protected record: ConversationRecord;
+  private messageHeardAt = -Infinity;
+  private membersHeardAt = -Infinity;
+  /** The message of which the user has heard last: the channel may bring one twice. */
+  private announced = '';
+  private requestingParticipants: Promise<void> | undefined;
+
+  /** Those that extend it call `begin` when their own fields are set. */
+  constructor(record: ConversationRecord) {
+    super();
+    this.initialise(record);
+    this.record = record;
+    this.id = record.conversationId;
+    this.createdBy = record.createdBy;
+  }
+
+  protected begin(): void {
+    const { _embedded, lastReadMessageDate } = this.record;
+    this.takeMembers(this.record);
+    this.replaceLastMessage(_embedded.messages._embedded.items[0]);
+    this.updateLastReadDate(lastReadMessageDate);
+  }
+
+  /** All that the next start needs of it when that has no network. */
+  get rawObj(): ConversationRecord {
+    const members = this.userIds
+      .slice(0, constants.MAX_PARTICIPANTS_IN_EMBEDDED)
+      .map((userId) => ({ userId }));
+    return {
+      ...this.record,
+      conversationVisibility: this.isHidden() ? 'HIDDEN' : 'VISIBLE',
+      lastReadMessageDate: this.lastReadMessageDate,
+      _embedded: {
+        participants: { total: this.participantsTotal, _embedded: { items: members } },
+        messages: { _embedded: { items: this.lastChatMessage ? [this.lastChatMessage.item] : [] } },
+      },
+    };
+  }
+
+  get lastChatActivity(): number {
+    return this.lastChatMessage?.getTime() || timeOf(this.record.modifiedOn);
+  }
+
+  /** Takes what a list says of it that was asked for at that time. Answers whether any of that is news. */
+  updateConversation(record: ConversationRecord, askedAt: number): boolean {
+    const before = JSON.stringify(this.rawObj);
+    const [last] = record._embedded.messages._embedded.items;
+    const isOther = last?.messageId !== this.lastChatMessage?.getMessageId();
+    // Only a record that can't be behind may take a message away.
+    if (isOther && askedAt > this.messageHeardAt + LAG) this.replaceLastMessage(last);
+    else if (last) this.updateMessage(last);
+    this.updateLastReadDate(record.lastReadMessageDate);
+    if (askedAt > this.membersHeardAt) this.takeMembers(record);
+    this.takeOwnFields(record, askedAt, isOther);
+    return JSON.stringify(this.rawObj) !== before;
+  }
+
+  protected abstract takeOwnFields(record: ConversationRecord, askedAt: number, hasNews: boolean): void;
+
+  // Its last message, and whether that is read.
+
+  override updateMessage(message: CloudMessage): void {
+    if (replacesLast(message, this.lastChatMessage?.item)) this.replaceLastMessage(message);
+  }
+
+  replaceLastMessage(message: CloudMessage | undefined): void {
+    const isStream = this.getIsStream();
+    this.lastChatMessage = message && new CloudMessageContent(message, isStream);
+    this.determineUnreadState();
+    void this.lastChatMessage?.replaceMentions().then((hasNames) => {
+      if (hasNames) broadcast(constants.CHAT_MESSAGE_UPDATED, { convId: this.id, isStream });
+    });
+  }
+
+  /** It only moves on. */
+  updateLastReadDate(date: string | undefined): void {
+    const isLater = !this.lastReadMessageDate || timeOf(date) > timeOf(this.lastReadMessageDate);
+    if (date && isLater) this.lastReadMessageDate = date;
+    this.determineUnreadState();
+  }
+
+  private determineUnreadState(): void {
+    this.unread = isUnread(this.lastChatMessage?.item, this.lastReadMessageDate, ownId());
+  }
+
+  /** For a change that the channel has brought. Rows and badges follow. */
+  private hear(change: () => void): void {
+    const wasUnread = this.unread;
+    this.heardAt = performance.now();
+    change();
+    if (this.unread === wasUnread) return;
+    broadcast(constants.CHATS_READ_CHANGED, { convIds: [this.id] });
+    updateBadge();
+  }
+
+  /** Answers whether the message is new. An edit changes only its own text. */
+  messageChangeHandler(message: CloudMessage): boolean {
+    const isNew = !isEdit(message) && message.messageId !== this.announced;
+    const isLast = message.messageId === this.lastChatMessage?.getMessageId();
+    if (!isNew && !isLast) return false;
+    this.hear(() => this.updateMessage(message));
+    this.messageHeardAt = this.heardAt;
+    if (isNew) {
+      this.announced = message.messageId;
+      void this.notify(message);
+    }
+    const type = isNew ? constants.CHAT_MESSAGE : constants.CHAT_MESSAGE_UPDATED;
+    broadcast(type, { convId: this.id, message, isStream: this.getIsStream() });
+    return isNew;
+  }
+
+  private async notify(message: CloudMessage): Promise<void> {
+    const isStream = this.getIsStream();
+    if (!kivo.backgrounded || !deservesNotice(message, ownId(), isStream)) return;
+    const content = new CloudMessageContent(message, isStream);
+    await content.replaceMentions();
+    const title = isStream ? this.name : content.getFirstLinePrimaryContent();
+    NOTIFICATIONS.notifyChat(this.id, title, content.getMessageText(), true, isStream);
+  }
+
+  // Its members.
+
+  participantChangedHandler(participant: Participant): void {
+    if (participant.userId === ownId())
+      this.hear(() => this.updateLastReadDate(participant.lastReadMessageDate));
+    this.addParticipant(participant);
+  }
+
+  get knowsAllMembers(): boolean {
+    return this.userIds.length >= this.participantsTotal;
+  }
+  getIsMember(): boolean {
+    return this.hasParticipant({ userId: ownId() }) || !this.knowsAllMembers;
+  }
+  hasParticipant({ userId }: { userId: string }): boolean {
+    return this.userIds.includes(userId);
+  }
+
+  addParticipant(participant: { userId: string }): void {
+    if (this.hasParticipant(participant)) return;
+    // Of a large one, it may be somebody who just wasn't read yet.
+    if (this.knowsAllMembers) this.participantsTotal = this.userIds.length + 1;
+    this.changeMembers([...this.userIds, participant.userId]);
+  }
+
+  protected changeMembers(userIds: readonly string[]): void {
+    this.membersHeardAt = performance.now();
+    this.updateParticipants(userIds);
+    this.tellParticipants();
+  }
+
+  /** A record names the first ten only. */
+  private takeMembers({ _embedded: { participants } }: ConversationRecord): void {
+    const embedded = userIdsOf(participants);
+    const hasAll = embedded.every((userId) => this.hasParticipant({ userId }));
+    if (hasAll && participants.total === this.participantsTotal && this.userIds.length > 0) return;
+    const isFirst = this.userIds.length === 0;
+    this.participantsTotal = participants.total;
+    this.updateParticipants(embedded);
+    if (!this.knowsAllMembers) this.readFurtherMembers();
+    if (!isFirst) this.tellParticipants();
+  }
+
+  protected abstract readFurtherMembers(): void;
+  protected abstract tellParticipants(): void;
+
+  /** Reads them all anew. After a failure those that were known stay. */
+  requestAndUpdateParticipants(): Promise<void> {
+    const read = async () => {
+      const askedAt = performance.now();
+      const userIds = await getAllParticipantIds(this.id);
+      if (this.membersHeardAt > askedAt) return read();
+      if (userIds.length === 0) return;
+      this.participantsTotal = userIds.length;
+      this.changeMembers(userIds);
+    };
+    return (this.requestingParticipants ??= read()
+      .catch(logFailure(`The members of ${this.id} were not read`))
+      .finally(() => (this.requestingParticipants = undefined)));
+  }
+
+  updateParticipants(userIds: readonly string[]): void {
+    this.userIds = userIds;
+    this.findContacts();
+    void this.findStrangers();
+  }
+
+  /** The directory knows more than it did. */
+  contactsLoaded(): void {
+    const before = this.contacts.length;
+    this.findContacts();
+    if (this.contacts.length !== before) this.tellParticipants();
+  }
+
+  private findContacts(): void {
+    this.isGroupChat = this.getIsStream() || this.userIds.length > 2;
+    this.contacts = this.userIds.flatMap((id) => CONTACTS.getContactByFerrunGuid(id) ?? []);
+    this.selflessContacts = this.contacts.filter(({ ferrunGuid }) => ferrunGuid !== ownId());
+    // Alone in it, the user talks to themselves.
+    const [other] = this.userIds.length === 1 ? this.contacts : this.selflessContacts;
+    this.contact = this.isGroupChat ? null : (other ?? null);
+  }
+
+  /** Whom the directory lacks, the platform may name; and the directory may be behind. */
+  async findStrangers(): Promise<void> {
+    const strangers = this.userIds.filter((id) => !CONTACTS.getContactByFerrunGuid(id));
+    if (strangers.length === 0) return;
+    const found = await getUsers(strangers).catch(logFailure('Failed to get users'));
+    if (found?.length) this.tellParticipants();
+    if (CONTACTS.isSyncDone()) void attemptSynchonization();
+  }
+
+  override startMeetApp(): unknown {
+    return neighbours.MEETAPP_MODEL?.startMeet({ type: 'adhoc', conversationId: this.id });
+  }
+}

@@ -1,0 +1,105 @@
+import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
+import { chatTitle } from '../../../chat/texts.ts';
+import { constants } from '../../../cloud/constants.ts';
+import type { CloudMessage, ConversationRecord } from '../../../cloud/conversations/records.ts';
+import { hideConversations, unHideConversation } from '../../../cloud/conversations/visibility.ts';
+import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
+import { getUserById, nameOfUser } from '../../../cloud/users.ts';
+import { Messenger } from '../../../core/bus.ts';
+import type { Deferred } from '../../../core/deferred.ts';
+import { Locale } from '../../../core/locale.ts';
+import { NOTIFICATIONS } from '../../../device/notices/index.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
+import type { ContextAction } from '../../records.ts';
+import { CloudContent } from './cloud-content.ts';
+import { confirmHide, hideAction } from './questions.ts';
+
+/** A conversation of fixed members on the cloud platform. */
+export class FerrunChatContent extends CloudContent {
+  hidden: boolean;
+  /** Somebody else has begun it and said nothing yet. */
+  private isUnasked: boolean;
+  private visibilityHeardAt = -Infinity;
+
+  constructor(record: ConversationRecord) {
+    super(record);
+    this.hidden = record.conversationVisibility === 'HIDDEN';
+    this.isUnasked = record.createdBy !== ownId();
+    this.begin();
+  }
+
+  get name(): string {
+    const { UnknownContact } = Locale.S;
+    const others = this.userIds.filter((id) => id !== ownId());
+    if (this.userIds.length === 0) return this.record.name || UnknownContact;
+    const named = (id: string) => {
+      const person = CONTACTS.getContactByFerrunGuid(id) ?? getUserById(id);
+      return person?.firstName || person?.lastName ? person : nameOfUser(id) || UnknownContact;
+    };
+    return chatTitle(others.map(named)).trim() || UnknownContact;
+  }
+
+  override isHidden(): boolean {
+    return this.hidden || (this.isUnasked && !this.lastChatMessage);
+  }
+
+  /** Answers whether that is news. */
+  updateHidden(hidden: boolean, silent = false): boolean {
+    const wasHidden = this.isHidden();
+    this.visibilityHeardAt = performance.now();
+    this.hidden = hidden;
+    this.isUnasked = false;
+    if (hidden === wasHidden) return false;
+    if (silent) return true;
+    updateBadge();
+    if (hidden) broadcast(constants.CHAT_CLOSED, { convId: this.id });
+    else broadcast(constants.CHAT_CREATED, { conversation: this });
+    return true;
+  }
+
+  /** At once here, and then on the user's other devices. */
+  unHide(): void {
+    this.updateHidden(false);
+    void unHideConversation(this.id);
+  }
+
+  protected takeOwnFields({ conversationVisibility }: ConversationRecord, askedAt: number, hasNews: boolean) {
+    // A catch-up doesn't say: there a message brings it back, as it would have when it came.
+    if (!conversationVisibility) return void (this.hidden && hasNews && this.unHide());
+    const hidden = conversationVisibility === 'HIDDEN';
+    if (askedAt > this.visibilityHeardAt && hidden !== this.hidden) this.updateHidden(hidden);
+  }
+
+  override messageChangeHandler(message: CloudMessage): boolean {
+    const isNew = super.messageChangeHandler(message);
+    if (isNew && this.hidden) this.unHide();
+    return isNew;
+  }
+
+  override participantChangedHandler(participant: Participant): void {
+    super.participantChangedHandler(participant);
+    if (participant.userId !== ownId()) return;
+    NOTIFICATIONS.clearChat(this.id, 'FerrunChat');
+    Messenger.sendBroadcastMessage({ name: 'chatNotifRead', convId: this.id });
+    const hidden = participant.conversationVisibility === 'HIDDEN';
+    if (hidden !== this.hidden) this.updateHidden(hidden);
+  }
+
+  protected readFurtherMembers(): void {
+    void this.requestAndUpdateParticipants();
+  }
+
+  protected tellParticipants(): void {
+    broadcast(constants.CHAT_PARTICIPANT_UPDATED, { convId: this.id });
+  }
+
+  removal(): ContextAction & { label: string } {
+    return hideAction();
+  }
+
+  async deleteChat(done?: Deferred): Promise<void> {
+    const isHidden = (await confirmHide()) && (await hideConversations([this.id]));
+    if (isHidden) done?.resolve();
+    else done?.reject();
+  }
+}

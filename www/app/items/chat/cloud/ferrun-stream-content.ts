@@ -1,0 +1,137 @@
+import { constants } from '../../../cloud/constants.ts';
+import { deleteParticipant } from '../../../cloud/conversations/members.ts';
+import type { ConversationRecord } from '../../../cloud/conversations/records.ts';
+import { broadcast, ownId } from '../../../cloud/state.ts';
+import { nameOfUser } from '../../../cloud/users.ts';
+import { Messenger } from '../../../core/bus.ts';
+import type { Deferred } from '../../../core/deferred.ts';
+import { Locale } from '../../../core/locale.ts';
+import { setContactColor } from '../../../core/utils/names.ts';
+import { condenseMatches, type Range } from '../../../core/utils/search.ts';
+import type { ShortcutEntry } from '../../../shortcuts/entry.ts';
+import { SHORTCUTS } from '../../../shortcuts/index.ts';
+import type { ContextAction, ItemImage, QuickLaunchOption, SearchLine, SelectInfo } from '../../records.ts';
+import { CloudContent } from './cloud-content.ts';
+import { confirmLeave, leaveAction } from './questions.ts';
+import * as menus from './stream-menus.ts';
+
+/** In ms: the lists come first. */
+const MEMBERS_DELAY = 5000;
+
+/** A named conversation on the cloud platform, whose members come and go. It is never hidden. */
+export class FerrunStreamContent extends CloudContent {
+  override readonly type = 'FERRUN_STREAM';
+  readonly isStream = true;
+  /** What a search has found in its name. */
+  highlightSection: readonly Range[] = [];
+  private nameHeardAt = -Infinity;
+
+  constructor(record: ConversationRecord) {
+    super(record);
+    this.begin();
+  }
+
+  get name(): string {
+    return this.record.name;
+  }
+  override getIsStream(): boolean {
+    return true;
+  }
+  getNameOfCreator(): string {
+    return nameOfUser(this.createdBy);
+  }
+
+  override updateTitle(name: string): void {
+    this.record = { ...this.record, name };
+    this.nameHeardAt = performance.now();
+    broadcast(constants.STREAM_NAME_CHANGED, { conversation: this, convId: this.id });
+  }
+
+  protected takeOwnFields({ name }: ConversationRecord, askedAt: number): void {
+    if (name !== this.name && askedAt > this.nameHeardAt) this.updateTitle(name);
+  }
+
+  override participantDeletedHandler(userId: string): void {
+    if (!this.hasParticipant({ userId })) return;
+    this.participantsTotal--;
+    this.changeMembers(this.userIds.filter((id) => id !== userId));
+  }
+
+  protected readFurtherMembers(): void {
+    setTimeout(() => this.knowsAllMembers || this.requestAndUpdateParticipants(), MEMBERS_DELAY);
+  }
+
+  protected tellParticipants(): void {
+    broadcast(constants.CONVERSATION_CHANGED, { conversation: this, convId: this.id });
+  }
+
+  // How it looks.
+
+  override getElementType(): string {
+    return 'Ferrun_Stream';
+  }
+  override getSecondLineClasses(): string {
+    return 'stream-icon-element';
+  }
+  override getImageUrl(): Promise<ItemImage> {
+    return Promise.resolve('channels');
+  }
+  override imageWithBackgroundColor(): boolean {
+    return true;
+  }
+  /** Its own: members come and go. */
+  override getBackgroundColor(): string {
+    return setContactColor(this.id);
+  }
+  override getSearchFirstLinePrimaryContent(): SearchLine {
+    const found = condenseMatches(this.highlightSection).flatMap(({ start, end }) => [start, end]);
+    return { text: this.name, highlightIndexArray: [0, ...found, this.name.length] };
+  }
+
+  // What can be done with it.
+
+  override getQuicklaunchMenuOptions(info?: SelectInfo): QuickLaunchOption[] {
+    return menus.quickLaunchOptions(this, info);
+  }
+  override getCommunicationActionFunctions(): ContextAction[] {
+    return menus.communicationActions(this);
+  }
+  override getContextualActionFunctions(): ContextAction[] {
+    return menus.contextualActions(this);
+  }
+  override getHomeActionFunction(): ContextAction[] {
+    return [menus.homeAction(this)];
+  }
+
+  override editItem(): void {
+    const msg = { editMode: true, streamId: this.id, currentStreamName: this.name };
+    const options = { maintainOriginHighlighting: true };
+    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createFerrunStream', ...msg, options });
+  }
+
+  removal(): ContextAction & { label: string } {
+    return leaveAction();
+  }
+  deleteChat(done?: Deferred): Promise<void> {
+    return this.leaveStream(done);
+  }
+  /** Asks first. A swiped row comes back unless the user has left. */
+  override async leaveStream(done?: Deferred): Promise<void> {
+    if (!(await confirmLeave(Locale.S.WantToLeaveStreamQuestion))) return done?.reject();
+    await deleteParticipant(this.id, ownId()).then(
+      () => done?.resolve(),
+      () => done?.reject(),
+    );
+  }
+
+  override existsOnHome(): ShortcutEntry | null {
+    return SHORTCUTS.checkForShortcut(this.id, SHORTCUTS.FERRUN_STREAM) ?? null;
+  }
+  override addToHome(): void {
+    SHORTCUTS.addWZStreamShortcuts([this], true);
+  }
+  override async removeFromHome(): Promise<void> {
+    const shortcut = this.existsOnHome();
+    if (shortcut) await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
+  }
+}

@@ -1,0 +1,43 @@
+import { constants } from '../../../cloud/constants.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { get as getSetting } from '../../../core/settings/lookup.ts';
+import { CustomContextMenuOptions as kinds } from '../../../widgets/context-menu-options.ts';
+import { dialogBase } from '../../../widgets/dialog-base.ts';
+import type { ContextAction } from '../../records.ts';
+
+// How a conversation or stream leaves the user's list: what the way is called, and what the user is asked.
+
+type Removal = ContextAction & { label: string };
+
+export function hideAction(): Removal {
+  const disabled = kivo.app.launchedWithoutInternet;
+  return { optionType: kinds.remove, label: Locale.S.Hide, icon: 'hide', disabled };
+}
+
+export function leaveAction(): Removal {
+  const disabled = kivo.app.launchedWithoutInternet;
+  return { optionType: kinds.leaveFerrunStreamOption, label: Locale.S.Leave, icon: 'leave', disabled };
+}
+
+/** However else it closes, the answer is no. With a setting, the user can choose not to be asked again. */
+function ask(title: string, question: string, setting?: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const { Cancel, OK, DoNotShowAgain } = Locale.S;
+    const dialog = new dialogBase(title, 2, question, null, { onDismiss: () => resolve(false) });
+    if (setting) dialog.addDoNotShowAgain(DoNotShowAgain, setting);
+    dialog.addButton(Cancel);
+    dialog.addButton(OK, null, () => resolve(true), false, true, true);
+  });
+}
+
+export async function confirmHide(count = 1): Promise<boolean> {
+  const { HideConfirmation, FerrunChatHideWarning, FerrunChatsHideWarning } = Locale.S;
+  const setting = constants.DO_NOT_SHOW_WZPOPUP_FLAG;
+  if (getSetting(setting)) return true;
+  return ask(HideConfirmation, count > 1 ? FerrunChatsHideWarning : FerrunChatHideWarning, setting);
+}
+
+export function confirmLeave(question = Locale.S.WantToLeaveStreamQuestion): Promise<boolean> {
+  return ask(Locale.S.LeaveConfirmation, question);
+}

@@ -1,0 +1,48 @@
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { isBasicUser, isMeetingAppActivated } from '../../../server/user/rights.ts';
+import { CustomContextMenuOptions as kinds } from '../../../widgets/context-menu-options.ts';
+import type { ContextAction, QuickLaunchOption, SelectInfo } from '../../records.ts';
+import { meetAppAction } from '../menus.ts';
+import type { FerrunStreamContent } from './ferrun-stream-content.ts';
+
+export function quickLaunchOptions(self: FerrunStreamContent, info?: SelectInfo): QuickLaunchOption[] {
+  const { DavavaStream } = Locale.S;
+  const open: QuickLaunchOption = {
+    name: DavavaStream,
+    tooltipText: DavavaStream,
+    optionType: kinds.chat,
+    spawnedBy: self.elementType,
+    icon: 'chat',
+    greyedOut: false,
+    fn: () => self.startChat(info),
+  };
+  return isMeetingAppActivated() ? [open, self.getQuicklaunchMenuOptionMeetApp()] : [open];
+}
+
+export function communicationActions(self: FerrunStreamContent): ContextAction[] {
+  const open: ContextAction = {
+    optionType: kinds.chat,
+    label: Locale.S.DavavaStream,
+    icon: 'chat',
+    fn: () => self.startChat(),
+  };
+  return [...(isBasicUser() ? [] : [open]), ...(isMeetingAppActivated() ? [meetAppAction(self)] : [])];
+}
+
+export function contextualActions(self: FerrunStreamContent): ContextAction[] {
+  const disabled = kivo.app.launchedWithoutInternet;
+  return [
+    { ...self.removal(), fn: () => self.leaveStream() },
+    { optionType: kinds.edit, label: Locale.S.Edit, icon: 'edit', disabled, fn: () => self.editItem() },
+    homeAction(self),
+  ];
+}
+
+export function homeAction(self: FerrunStreamContent): ContextAction {
+  const { RemoveFromHome, AddToHome } = Locale.S;
+  const common = { icon: 'home', disabled: kivo.app.launchedWithoutServer } as const;
+  return self.existsOnHome()
+    ? { ...common, optionType: kinds.removeFromHome, label: RemoveFromHome, fn: () => self.removeFromHome() }
+    : { ...common, optionType: kinds.addToHome, label: AddToHome, fn: () => self.addToHome() };
+}

@@ -1,0 +1,65 @@
+import { ownId } from '../../../cloud/state.ts';
+import { ce } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import { icon } from '../../../widgets/icon.ts';
+import { LineContainer } from '../../containers/line/line-container.ts';
+import { ContactRelatedContent } from '../../person/contact-related-content.ts';
+import type { Person } from '../../records.ts';
+
+/** Somebody in a stream that is being made or edited. */
+export interface StreamMember {
+  /** None for a colleague whose record doesn't have it. */
+  userId: string | undefined;
+  contact: Person | null;
+  /** Empty for somebody whom nobody knows. */
+  name: string;
+}
+
+export class FerrunStreamParticipantContent extends ContactRelatedContent {
+  declare item: StreamMember;
+
+  constructor(member: StreamMember) {
+    super();
+    this.initialise(member);
+  }
+
+  getParticipantName(): string {
+    return this.getFirstLinePrimaryContent();
+  }
+  override contactNameFallback(): string {
+    return this.item.name || Locale.S.UnknownContact;
+  }
+  override getInitials(): string | null {
+    return super.getInitials() ?? this.item.name.slice(0, 1);
+  }
+  override getFirstLineSecondaryContent(): string {
+    return '';
+  }
+  override requiresStatusBlock(): boolean {
+    return false;
+  }
+  /** The user leaves by another way. */
+  override requiresDeleteButton(): boolean {
+    return this.item.userId !== ownId();
+  }
+}
+
+/** Picture and name, and a cross that takes them out. */
+export class FerrunStreamParticipantContainer extends LineContainer<FerrunStreamParticipantContent> {
+  private readonly deleteContact: () => void;
+
+  constructor(member: StreamMember, deleteContactCallback: (member: StreamMember) => void) {
+    super(new FerrunStreamParticipantContent(member), { contactList: true, select: true });
+    this.deleteContact = () => deleteContactCallback(member);
+  }
+
+  override createUI(element: HTMLElement): void {
+    super.createUI(element);
+    if (!this.contentObject.requiresDeleteButton()) return;
+    const cross = ce('button', 'cancel-btn', '', this.place('buttons'));
+    cross.ariaLabel = `${Locale.S.Remove}${this.contentObject.getParticipantName()}`;
+    ce('span', icon('close'), '', cross);
+    handleClick(cross, this.deleteContact);
+  }
+}

@@ -1,0 +1,200 @@
+import { startChat } from '../../../chat/open-chat.ts';
+import { Ferrun } from '../../../cloud/index.ts';
+import { Messenger, type Message } from '../../../core/bus.ts';
+import type { Deferred } from '../../../core/deferred.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { offersMeetingWith } from '../../../items/chat/actions.ts';
+import type { CloudContent } from '../../../items/chat/cloud/cloud-content.ts';
+import { SelectContactsRequest } from '../../../items/person/select-contacts-request.ts';
+import type { Person } from '../../../items/records.ts';
+import { isMeetingAppActivated } from '../../../server/user/rights.ts';
+import { CustomContextMenu, type ContextAction } from '../../../widgets/context-menu.ts';
+import { hasInfoPanel } from './host/elements.ts';
+import { startMeeting, TAG } from './host/events.ts';
+import { WZ_CHAT_VIEW, type Showing } from './host/index.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
+
+/** In ms: the app's three subscriptions are made anew one after another, and the element's once for them all. */
+const RENEWAL = 3000;
+
+export type FerrunChatInit = {
+  conversation: CloudContent;
+  /** The picker for more people opens at once. */
+  addParticipants?: boolean;
+  payload?: Showing['payload'];
+  /** Settled when the conversation is shown, or can't be. */
+  defer?: Deferred;
+};
+
+/** A conversation or stream of the cloud platform. The page draws nothing: it is the place of the library's elements. */
+export function viewFerrunChat(view: JSView, init: FerrunChatInit): void {
+  LOG.d(TAG, `User navigated to conversation with id: ${init.conversation.id}`);
+  void new ConversationPage(view, init.conversation).start(init);
+}
+
+class ConversationPage {
+  private readonly view: JSView;
+  private readonly conversation: CloudContent;
+  private readonly menu = new CustomContextMenu();
+
+  constructor(view: JSView, conversation: CloudContent) {
+    this.view = view;
+    this.conversation = conversation;
+    view.drawsHeader = true;
+    view.container.classList.add('ferrunChat');
+    Ferrun.addActiveConversation(conversation.id);
+    view.handleMessage((message) => this.onMessage(message));
+    if (METRICS.STATIC_LAYOUT) handleEvent(view.container, 'contextmenu', (event) => this.showMenu(event));
+  }
+
+  /** What the element has is shown at once, also when the cloud never lets the user in. */
+  async start({ payload, defer, addParticipants }: FerrunChatInit): Promise<void> {
+    WZ_CHAT_VIEW.showConversation(this.conversation, { parent: this.view.container, payload });
+    try {
+      await Ferrun.getAuthToken();
+    } catch (failure) {
+      return defer?.reject(failure);
+    }
+    defer?.resolve();
+    if (this.view.viewRemoved) return;
+    if (Ferrun.getChatComponentSubRefreshRequired()) WZ_CHAT_VIEW.resubscribeChatSubs(true);
+    Ferrun.setChatComponentSubRefreshRequired(false);
+    Ferrun.setChatComponentHasInitialised();
+    if (addParticipants) this.addParticipants();
+  }
+
+  private get isTop(): boolean {
+    return kivo.app.isTopView(this.view);
+  }
+
+  private show(show: boolean, payload?: Showing['payload']): void {
+    WZ_CHAT_VIEW.showComponent(show, {
+      parent: this.view.container,
+      conversation: this.conversation,
+      payload,
+    });
+  }
+
+  private onMessage(message: Message): void {
+    switch (message.name) {
+      case Ferrun.CHANGE_MESSAGE:
+        return this.onChange(message);
+      case 'showSubPage':
+        return this.followStack(message.options?.payload);
+      case 'topOfPageStack':
+        return this.followStack();
+      case 'setBackButton':
+        return this.followStack(undefined, message.force);
+      case 'removePage':
+        return this.close();
+      case Ferrun.ENABLED_STATE_CHANGED:
+        return Ferrun.getIsEnabled() ? undefined : this.close();
+      case 'unload':
+        return this.end();
+      case 'shortcutsChanged':
+        return WZ_CHAT_VIEW.updateConversation(this.conversation);
+      case 'networkStateChanged':
+        return WZ_CHAT_VIEW.setHeaderButtons(Ferrun.is_clientoffline());
+      case 'getLocationStarted':
+      case 'getLocationEnded':
+        return WZ_CHAT_VIEW.showSpinner(message.name === 'getLocationStarted');
+      case 'ChatComponentSubRefresh':
+        return this.isTop ? this.renewSubscriptions() : undefined;
+      case 'onAddParticipantsClicked':
+        return this.isTop ? this.addParticipants() : undefined;
+    }
+  }
+
+  private onChange({ type, convId, convIds = [convId] }: Message): void {
+    if (!convIds.includes(this.conversation.id)) return;
+    switch (type) {
+      case Ferrun.CHAT_CLOSED:
+      case Ferrun.CHATS_CLOSED:
+        return this.close();
+      case Ferrun.CONVERSATION_CHANGED:
+      case Ferrun.STREAM_NAME_CHANGED:
+      case Ferrun.CHAT_PARTICIPANT_UPDATED:
+        return WZ_CHAT_VIEW.updateConversation(this.conversation);
+    }
+  }
+
+  /** The elements belong to the page on top. One that is sliding out keeps them until it is gone. */
+  private followStack(payload?: Showing['payload'], forcesBack = false): void {
+    const { isTop, view } = this;
+    if (view.container.matches('.slidepageout')) return;
+    this.show(isTop, payload);
+    if (!isTop) return;
+    const fillsPane = METRICS.isSplitScreen() && view.pageStackPos === 0;
+    WZ_CHAT_VIEW.showBackButton(forcesBack || !fillsPane || kivo.app.pages.currentPage === 'notifications');
+  }
+
+  private close(): void {
+    this.show(false);
+    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view, transition: false });
+  }
+
+  private end(): void {
+    Ferrun.removeActiveConversation(this.conversation.id);
+    this.menu.close();
+    this.show(false);
+  }
+
+  private renewSubscriptions(): void {
+    WZ_CHAT_VIEW.resubscribeChatSubs(true);
+    setTimeout(() => Ferrun.setChatComponentSubRefreshRequired(false), RENEWAL);
+  }
+
+  /** A stream takes them in. A conversation's members are fixed: there is another one with everybody. */
+  private addParticipants(): void {
+    const { conversation } = this;
+    const add = (chosen: Person[]) => {
+      if (conversation.getIsStream()) return Ferrun.addParticipantsToStream(conversation.id, chosen);
+      const members = conversation.userIds.map(
+        (id) => CONTACTS.getContactByFerrunGuid(id) ?? { ferrunGuid: id },
+      );
+      return startChat([...members, ...chosen], null, null, false, { ferrun: true });
+    };
+    new SelectContactsRequest(conversation.contacts, add, null, { usePresence: false });
+  }
+
+  /** Fields have the web view's own menu. */
+  private showMenu(event: MouseEvent): void {
+    event.stopPropagation();
+    const { target } = event;
+    if (target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea')))
+      return;
+    event.preventDefault();
+    const disabled = kivo.app.setViewDisabled();
+    this.menu.setUpContextMenu(this.actions().map((action) => ({ ...action, disabled })));
+    this.menu.show(event);
+  }
+
+  private actions(): ContextAction[] {
+    const { S } = Locale;
+    const { conversation } = this;
+    const actions: ContextAction[] = [];
+    if (conversation.getIsStream()) {
+      actions.push(
+        { label: S.Leave, icon: 'leave', fn: () => conversation.deleteChat() },
+        { label: S.Edit, icon: 'edit', fn: () => conversation.editItem() },
+      );
+      if (hasInfoPanel()) actions.push({ label: S.Info2, icon: 'info', fn: () => WZ_CHAT_VIEW.showInfo() });
+    } else {
+      actions.push({ label: S.Add, icon: 'person-add', fn: () => this.addParticipants() });
+    }
+    if (isMeetingAppActivated()) {
+      actions.push(
+        { label: S.VideoMeet, icon: 'meeting', fn: () => startMeeting('adhoc', conversation) },
+        { label: S.ScheduleMeeting, icon: 'calendar', fn: () => startMeeting('scheduled', conversation) },
+      );
+    } else if (offersMeetingWith(conversation.selflessContacts)) {
+      actions.push({ label: S.ConferenceAdHoc, icon: 'meeting', fn: () => conversation.startZEBMeet() });
+    }
+    return actions;
+  }
+}

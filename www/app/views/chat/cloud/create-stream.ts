@@ -1,0 +1,111 @@
+import { templates } from '../../../../templates/templates.g.ts';
+import { logFailure } from '../../../cloud/failures.ts';
+import { Ferrun } from '../../../cloud/index.ts';
+import { nameOfUser } from '../../../cloud/users.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { Locale } from '../../../core/locale.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import {
+  FerrunStreamParticipantContainer,
+  type StreamMember,
+} from '../../../items/chat/cloud/stream-participant.ts';
+import { pickPeople } from '../../../items/groups/group-actions.ts';
+import type { Person } from '../../../items/records.ts';
+import { USER } from '../../../server/user/index.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
+import { button, buttonTable } from '../../../widgets/button.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import { stdHeader } from '../../header/std-header.ts';
+import { RowList } from '../../parts/row-list.ts';
+import { keyOf, listedMembers, memberEdits } from './member-edits.ts';
+
+export type StreamPageInit = { editMode?: boolean; streamId?: string; currentStreamName?: string };
+
+/** A stream's name and members. The page closes before its requests end; a failure follows as a toast. */
+export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}): void {
+  const { S } = Locale;
+  const { currentStreamName = '' } = init;
+  const streamId = init.editMode ? init.streamId : undefined;
+  const { container } = stdHeader(view, {
+    title: streamId ? currentStreamName : S.DavavaCreateChannelHeader,
+  });
+  const frame = ViewUtils.initElement(container, templates.createFerrunStream);
+  const { streamName } = frame;
+  streamName.ariaLabel = streamName.placeholder = S.DavavaCreateChannelName;
+  streamName.value = currentStreamName;
+  let first: readonly StreamMember[] = [];
+
+  const list: RowList<StreamMember> = new RowList<StreamMember>(view, frame.contactList, {
+    label: S.Members,
+    keyOf,
+    makeRow: (member) =>
+      new FerrunStreamParticipantContainer(member, () =>
+        list.show(list.items.filter((other) => keyOf(other) !== keyOf(member))),
+      ),
+  });
+  const take = (members: readonly StreamMember[]) => list.show(listedMembers([...list.items, ...members]));
+  const invite = new button(S.AddContacts, 'person-add', frame.inviteButton, async () => {
+    invite.enable(false);
+    const current = [USER.contact, ...list.items.map(({ contact }) => contact)].filter((each) => !!each);
+    const picked = (await pickPeople({ title: S.AddContacts, current })) ?? [];
+    take(picked.map((contact) => ({ userId: contact.ferrunGuid, contact, name: '' })));
+    invite.enable(true);
+  });
+
+  const close = () => Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+  const save = () => {
+    confirm.enable(false);
+    const name = streamName.value.trim();
+    const { added, removed } = memberEdits(first, list.items);
+    if (streamId && name !== currentStreamName) Ferrun.renameStream(streamId, name).catch(nullFunc);
+    void (streamId ? changeMembers(streamId, added, removed) : create(name, added));
+    close();
+  };
+  const buttons = new buttonTable(2, frame.buttons);
+  buttons.addButton(S.Cancel, null, close);
+  const confirm = buttons.addButton(streamId ? S.Done : S.DavavaChannelsNew, null, save, undefined, true);
+  const showState = () => confirm.enable(streamName.value.trim() !== '');
+  handleEvent(streamName, 'input', showState);
+  handleEvent(
+    streamName,
+    'keydown',
+    ({ key, isComposing }) => key === 'Enter' && !isComposing && confirm.onClick(),
+  );
+  showState();
+  take([]);
+
+  if (streamId) void membersOf(streamId).then((members) => take((first = members)));
+  // The menu that has led here takes the focus back as it closes.
+  if (METRICS.STATIC_LAYOUT) setTimeout(() => streamName.focus({ preventScroll: true }));
+}
+
+/** As the service has them now; when it doesn't say, as they were known. */
+async function membersOf(streamId: string): Promise<StreamMember[]> {
+  const stream = Ferrun.getConversation(streamId, true);
+  await stream?.requestAndUpdateParticipants();
+  await stream?.findStrangers();
+  return (stream?.userIds ?? []).map((userId) => ({
+    userId,
+    contact: CONTACTS.getContactByFerrunGuid(userId),
+    name: nameOfUser(userId),
+  }));
+}
+
+async function create(name: string, members: readonly Person[]): Promise<void> {
+  try {
+    const stream = await Ferrun.createConversation(members, { name });
+    await stream?.startChat({ flushSubPageStack: true });
+  } catch (failure) {
+    logFailure('The stream was not made')(failure);
+    if (failure !== Ferrun.NOT_PROVISIONED) showToast(Locale.S.StreamCreateError, Locale.S.StreamError);
+  }
+}
+
+async function changeMembers(streamId: string, added: readonly Person[], removed: readonly string[]) {
+  void Ferrun.addParticipantsToStream(streamId, added);
+  for (const userId of removed) await Ferrun.deleteParticipant(streamId, userId).catch(nullFunc);
+}

@@ -1,0 +1,40 @@
+import { templates } from '../../../../templates/templates.g.ts';
+import { logFailure } from '../../../cloud/failures.ts';
+import { Ferrun } from '../../../cloud/index.ts';
+import { Messenger } from '../../../core/bus.ts';
+import type { Deferred } from '../../../core/deferred.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
+import { addSpinner } from '../../../core/dom/spinners.ts';
+import { Locale } from '../../../core/locale.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { buttonTable } from '../../../widgets/button.ts';
+import { stdHeader } from '../../header/std-header.ts';
+
+/** A stream without members, which may be open to all. `defer` is rejected when the page goes without one. */
+export function viewcreateTopic(view: JSView, { defer }: { defer?: Deferred } = {}): void {
+  const { S } = Locale;
+  const { container } = stdHeader(view, { title: S.NewTopic });
+  const frame = ViewUtils.initElement(container, templates.createTopic);
+  frame.nameLabel.textContent = S.Name;
+  frame.name.placeholder = S.EnterTopicName;
+  frame.publicLabel.textContent = S.Public;
+
+  const close = () => Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
+  const submit = async () => {
+    frame.name.disabled = true;
+    create.enable(false);
+    create.set('');
+    addSpinner(create.content);
+    const visibility = frame.isPublic.checked ? 'PUBLIC' : 'PRIVATE';
+    const creation = Ferrun.createConversation(null, { name: frame.name.value.trim(), visibility });
+    if (await creation.catch(logFailure('The topic was not made'))) defer?.resolve();
+    close();
+  };
+  const buttons = new buttonTable(2, frame.buttons);
+  buttons.addButton(S.Cancel, null, close);
+  const create = buttons.addButton(S.DavavaChannelsNew, null, submit, undefined, true);
+  create.enable(false);
+  handleEvent(frame.name, 'input', () => create.enable(frame.name.value.trim() !== ''));
+  view.signal.addEventListener('abort', () => defer?.reject());
+}

@@ -1,0 +1,54 @@
+import { createDiv, px } from '../../../../core/dom/elements.ts';
+import { handleEvent } from '../../../../core/dom/events.ts';
+import { METRICS } from '../../../../core/view/metrics.ts';
+import { ContactContent } from '../../../../items/person/contact-content.ts';
+import { CONTACTS } from '../../../../store/contacts/index.ts';
+import { CustomContextMenu } from '../../../../widgets/context-menu.ts';
+import { QuickLaunch } from '../../../../widgets/quick-launch.ts';
+
+/** The pointer is on the picture of somebody who has written. */
+interface AtAvatar {
+  userId: string;
+  mouseEvent?: MouseEvent;
+}
+
+function contentOf(userId: string | undefined): ContactContent | undefined {
+  const contact = userId && CONTACTS.getContactByFerrunGuid(userId);
+  return contact ? new ContactContent(contact) : undefined;
+}
+
+/** A colleague's round buttons, beside the picture. The library's own elements stay as it has drawn them. */
+export function showQuickLaunch(page: HTMLElement, at: AtAvatar | undefined): void {
+  const contact = contentOf(at?.userId);
+  const avatar = at?.mouseEvent?.target;
+  if (!contact || !(avatar instanceof HTMLElement) || page.querySelector('.avatar-menu')) return;
+  const buttons = (contact.getQuicklaunchMenuOptions({}, false) ?? []).filter((option) => option !== null);
+  const [box, origin] = [avatar.getBoundingClientRect(), page.getBoundingClientRect()];
+  const overlay = createDiv(page, 'avatar-menu');
+  Object.assign(overlay.style, {
+    left: px(box.left - origin.left),
+    top: px(box.top - origin.top),
+    width: px(box.width),
+    height: px(box.height),
+  });
+  const onClose = () => overlay.remove();
+  const menu = new QuickLaunch(overlay, overlay, buttons, { listType: 'shortcut', contact, onClose });
+  handleEvent(overlay, 'contextmenu', (mouseEvent) => {
+    menu.close();
+    showContextMenu({ userId: at!.userId, mouseEvent });
+  });
+}
+
+export function showContextMenu(at: AtAvatar | undefined): void {
+  if (!METRICS.STATIC_LAYOUT || !at?.mouseEvent) return;
+  at.mouseEvent.preventDefault();
+  at.mouseEvent.stopPropagation();
+  const contact = contentOf(at.userId);
+  if (!contact) return;
+  const menu = new CustomContextMenu();
+  menu.setUpContextMenu(
+    contact.getCommunicationActionFunctions({}) ?? [],
+    contact.getContextualActionFunctions({}) ?? [],
+  );
+  menu.show(at.mouseEvent);
+}

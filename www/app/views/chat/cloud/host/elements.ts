@@ -1,0 +1,44 @@
+import type { ChatViewConfig } from '../../../../../libs/ferrun-chat/records/config.ts';
+
+// The chat library's two elements, as far as the app drives them. Of the library it takes only types.
+
+export interface FileRequest {
+  conversationId: string;
+  attachmentId: string;
+  name?: string;
+}
+
+export interface ChatElement extends HTMLElement {
+  locale: string;
+  /** A change in place isn't seen. */
+  config: ChatViewConfig;
+  conversationId?: string;
+  hostOffline: boolean;
+  /** These act on every assignment. */
+  reloadConversationInput: true;
+  scrollToBottomInput: true;
+  clearUnreadMessagesInput: true;
+  resubscribeChatSubscriptionsInput: boolean;
+  handleDbConversationListInput: readonly unknown[];
+  handleMessageNotificationPayload: unknown;
+}
+
+export interface InfoAction {
+  title: string;
+  key: string;
+  color: string;
+}
+
+export interface InfoElement extends HTMLElement {
+  conversationId?: string;
+  getParticipantsFromChatComponent: boolean;
+  about: readonly { title: string; description: string }[];
+  buttons: readonly { type: string; title: string; imgSrc: string }[];
+  actions: readonly InfoAction[];
+}
+
+/** By the name of an event, what is done with it. */
+export type Handlers = Record<string, (event: CustomEvent) => unknown>;
+
+/** A build of the library may come without the panel. */
+export const hasInfoPanel = (): boolean => customElements.get('ferrun-chat-info') !== undefined;

@@ -1,0 +1,137 @@
+import { Ferrun } from '../../../../cloud/index.ts';
+import { build } from '../../../../core/build.ts';
+import { Messenger } from '../../../../core/bus.ts';
+import { kivo } from '../../../../core/kivo.ts';
+import { Locale } from '../../../../core/locale.ts';
+import { LOG } from '../../../../core/log.ts';
+import { openUrl } from '../../../../core/utils/addresses.ts';
+import { stringifyError } from '../../../../core/utils/records.ts';
+import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
+import { confirmHide } from '../../../../items/chat/cloud/questions.ts';
+import { neighbours } from '../../../../neighbours.ts';
+import { autoDismissToast } from '../../../../widgets/notices.ts';
+import { showContextMenu, showQuickLaunch } from './avatar-menus.ts';
+import type { Handlers } from './elements.ts';
+import { checkLocationSharing } from './lent.ts';
+import { destinationOf } from './links.ts';
+
+export const TAG = 'FerrunChat';
+
+/** In ms. */
+const RECORDING_TOAST = 3000;
+
+/** What the handlers ask of the elements' host. */
+export interface Host {
+  readonly wrapper: HTMLElement;
+  readonly conversation: CloudContent | undefined;
+  showInfo(show: boolean): void;
+  /** Unless the conversation is out of the user's sight. */
+  markRead(): void;
+}
+
+export function startMeeting(type: 'adhoc' | 'scheduled', conversation: CloudContent | undefined): void {
+  if (conversation) neighbours.MEETAPP_MODEL?.startMeet({ type, conversationId: conversation.id });
+}
+
+export function chatHandlers(host: Host): Handlers {
+  return {
+    onAvatarMouseEnter: ({ detail }) => showQuickLaunch(host.wrapper, detail),
+    onAvatarContextMenu: ({ detail }) => showContextMenu(detail),
+    onConversationLoadEnd() {
+      host.markRead();
+      Messenger.sendBroadcastMessage({ name: 'loadedItem' });
+    },
+    onConversationLoadError: () => LOG.w(TAG, `${host.conversation?.id ?? 'unknown'} was not loaded`),
+    onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
+    onRecordStart: () => autoDismissToast(Locale.S.RecordingStarted, RECORDING_TOAST),
+    onRecordEnd: () => autoDismissToast(Locale.S.RecordingEnded, RECORDING_TOAST),
+    onActionCardOpenLink: ({ detail }) => openCardLink(detail),
+    onHeaderButtonClick: ({ detail }) => pressHeaderButton(host, detail),
+    onInfoLog: ({ detail }) => LOG.i(TAG, lineOf(detail, String)),
+    onErrorLog: ({ detail }) => LOG.e(TAG, lineOf(detail, stringifyError)),
+    click: openLink,
+    ...(build.ios && { tap: clickLink }),
+    ...((build.osx || build.ios) && { onWindowOpen: openWindow }),
+    ...(build.android && { onShareLocation: ({ detail }) => detail && checkLocationSharing(detail) }),
+  };
+}
+
+export function infoHandlers(host: Host): Handlers {
+  /** A second press waits for nothing: it is ignored while the first is at work. */
+  const busy = new Set<string>();
+  return {
+    onClose: () => host.showInfo(false),
+    async onAction({ detail: key }) {
+      const { conversation } = host;
+      if (!conversation || !Object.hasOwn(infoActions, key) || busy.has(key)) return;
+      busy.add(key);
+      try {
+        await infoActions[key]!(conversation);
+      } finally {
+        busy.delete(key);
+      }
+    },
+  };
+}
+
+const infoActions: Record<string, (conversation: CloudContent) => unknown> = {
+  editStream: (stream) => stream.editItem(),
+  leaveStream: (stream) => stream.deleteChat(),
+  addShortcut: (conversation) => conversation.addToHome(),
+  removeShortcut: (conversation) => conversation.removeFromHome(),
+  hideConversation: async ({ id }) => (await confirmHide()) && Ferrun.hideConversation(id),
+  addParticipants: () => Messenger.sendBroadcastMessage({ name: 'onAddParticipantsClicked', view: TAG }),
+};
+
+function pressHeaderButton(host: Host, id: unknown): void {
+  if (id === 'back') kivo.app.onBack();
+  else if (id === 'info') host.showInfo(true);
+  else if (id === 'video') startMeeting('adhoc', host.conversation);
+  else if (id === 'meeting') startMeeting('scheduled', host.conversation);
+}
+
+function lineOf(
+  record: { logMessage?: string; logParameters?: unknown[] } | null,
+  text: (value: unknown) => string,
+) {
+  const parts = [record?.logMessage || [], (record?.logParameters ?? []).map((value) => text(value))].flat();
+  return parts.map((part) => `${part}, `).join('');
+}
+
+function linkAt({ target }: Event): HTMLAnchorElement | undefined {
+  const link = target instanceof Element ? target.closest<HTMLAnchorElement>('a[href]') : null;
+  return link && !link.hasAttribute('download') && !link.hidden ? link : undefined;
+}
+
+/** A message has the web view's own menu, not the page's. */
+function keepFromPage(event: MouseEvent | undefined): void {
+  event?.stopPropagation();
+  if (event && linkAt(event)) event.preventDefault();
+}
+
+/** The app's page never goes anywhere else. */
+function openLink(click: Event): void {
+  const link = linkAt(click);
+  if (!link || click.defaultPrevented) return;
+  click.preventDefault();
+  kivo.externalUrl(link.href);
+}
+
+function clickLink(tap: Event): void {
+  const link = linkAt(tap);
+  if (link) tap.preventDefault();
+  link?.click();
+}
+
+function openWindow(event: CustomEvent): void {
+  event.preventDefault();
+  if (event.detail) openUrl(event.detail);
+}
+
+function openCardLink(opening: CustomEvent<{ url: string }> | null): void {
+  opening?.preventDefault();
+  const destination = destinationOf(opening?.detail?.url, build.settings.cloudDomain);
+  if (!destination) LOG.w(TAG, 'A card’s link was not opened');
+  else if ('joinLink' in destination) neighbours.MEETAPP_MODEL?.startMeet(destination);
+  else kivo.externalUrl(destination.outside);
+}

@@ -1,0 +1,79 @@
+import { Locale } from '../../../../core/locale.ts';
+import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
+import { isTelephonyOnlyMode } from '../../../../server/user/rights.ts';
+import { ChatComponentWrapper } from './wrapper.ts';
+
+/** Who asks for the elements, and for what. */
+export interface Showing {
+  parent: HTMLElement;
+  conversation: CloudContent;
+  /** Of the push that has led here. */
+  payload?: { content?: unknown } | undefined;
+}
+
+let home: HTMLElement | undefined;
+/** None while chat is not on the cloud: every operation then does nothing. */
+let host: ChatComponentWrapper | undefined;
+
+function reset(): void {
+  host?.remove();
+  host = undefined;
+}
+
+function showConversation(
+  conversation: CloudContent,
+  { parent, payload }: Omit<Showing, 'conversation'>,
+): void {
+  host?.place(parent);
+  host?.showConversation(conversation, payload);
+}
+
+/** Lends the chat library's elements to the page on top. There is one of each for the life of the app. */
+export const WZ_CHAT_VIEW = {
+  /** Without a container, in the one it had before. Deferred, it only remembers that. */
+  init(container = home, defer = false): void {
+    reset();
+    home = container;
+    if (home && !defer && !isTelephonyOnlyMode()) host = new ChatComponentWrapper(home);
+  },
+  reset,
+
+  showConversation,
+  /** A page can only give back what it has. */
+  showComponent(show: boolean, { conversation, ...where }: Showing): void {
+    const isThere = host?.wrapper.parentElement === where.parent;
+    if (!show) return isThere ? host?.place() : undefined;
+    if (host?.conversation !== conversation || where.payload) showConversation(conversation, where);
+    else if (!isThere) {
+      host.place(where.parent);
+      host.element.scrollToBottomInput = true;
+      host.markRead();
+    }
+  },
+  /** Its name, its members or their shortcut have changed. */
+  updateConversation(conversation: CloudContent): void {
+    if (host?.conversation === conversation) host.update();
+  },
+  /** The conversation is no longer the user's. */
+  removeBinding(id: string): void {
+    if (host?.conversation?.id === id) host.unbind();
+  },
+
+  showInfo: (show = true): void => host?.showInfo(show),
+  showBackButton: (show: boolean): void => host?.configure({ headerShowBackButton: show }),
+  setHeaderButtons: (isOffline: boolean): void => host?.setOffline(isOffline),
+  showSpinner: (show: boolean, { label = Locale.S.RetrieveLocMsg } = {}): void =>
+    host?.showSpinner(show ? label : undefined),
+  getWrapperEl: (): HTMLElement | undefined => host?.wrapper,
+  isVisible: (): boolean => host?.wrapper.hidden === false,
+
+  resubscribeChatSubs(flag: boolean): void {
+    if (host?.chatComponent) host.chatComponent.resubscribeChatSubscriptionsInput = flag;
+  },
+  handleConversationToDbInput(conversations: readonly unknown[]): void {
+    if (host?.chatComponent) host.chatComponent.handleDbConversationListInput = conversations;
+  },
+  setReloadConversationInput(flag: boolean): void {
+    if (host) host.reloadConversation = flag;
+  },
+};

@@ -1,0 +1,23 @@
+/** Where a link of somebody else's leads: into a meeting, out of the app, or nowhere. */
+export type Destination = { joinLink: string } | { outside: string } | undefined;
+
+const outsideSchemes = ['http:', 'https:', 'mailto:', 'tel:'];
+
+export function destinationOf(address: unknown, cloudDomain: string): Destination {
+  let url: URL;
+  try {
+    url = new URL(String(address));
+  } catch {
+    return undefined;
+  }
+  const isOurs = url.protocol === 'https:' && `.${url.hostname}`.endsWith(`.${cloudDomain}`);
+  if (isOurs) return { joinLink: url.pathname.slice(1) + url.search + url.hash };
+  return outsideSchemes.includes(url.protocol) ? { outside: url.href } : undefined;
+}
+
+/** A file's sender has chosen its name, which must not choose its folder. */
+export function safeFileName(name: string | undefined, otherwise: string): string {
+  const last = (name ?? '').split(/[/\\]/).at(-1)!;
+  const plain = last.replace(/\p{Cc}/gu, '').trim();
+  return /^\.*$/.test(plain) ? otherwise : plain;
+}

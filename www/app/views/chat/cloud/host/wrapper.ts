@@ -1,0 +1,169 @@
+import type { ChatViewConfig } from '../../../../../libs/ferrun-chat/records/config.ts';
+import { Ferrun } from '../../../../cloud/index.ts';
+import { build } from '../../../../core/build.ts';
+import { createDiv } from '../../../../core/dom/elements.ts';
+import { addSpinner } from '../../../../core/dom/spinners.ts';
+import { kivo } from '../../../../core/kivo.ts';
+import { Locale } from '../../../../core/locale.ts';
+import { reportException } from '../../../../core/namespace.ts';
+import { holdoff } from '../../../../core/utils/holdoff.ts';
+import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
+import { firstConfig, getHeaderButtons, localeOf } from './config.ts';
+import { hasInfoPanel, type ChatElement, type Handlers, type InfoElement } from './elements.ts';
+import { chatHandlers, infoHandlers, type Host } from './events.ts';
+import { getAbout, getActions, getButtons } from './info-content.ts';
+import { lentDownload, lentFunctions } from './lent.ts';
+
+/** In ms: until the element is made unasked, so that it fills its cache; and until it looks for what it has missed. */
+const ELEMENT_DELAY = 15_000;
+const RELOAD_DELAY = 10_000;
+
+/** The one box with the chat library's two elements. Moved from page to page, they keep all that they have. */
+export class ChatComponentWrapper implements Host {
+  readonly wrapper: HTMLElement;
+  conversation: CloudContent | undefined;
+  chatComponent: ChatElement | undefined;
+  /** The channel was down since the last conversation was shown. */
+  reloadConversation = false;
+
+  /** Where it waits while no page shows it. */
+  private readonly home: HTMLElement;
+  private readonly spinner: HTMLElement;
+  private readonly life = new AbortController();
+  private readonly creation = new holdoff(() => this.element);
+  private readonly reload = new holdoff(() => (this.element.reloadConversationInput = true));
+  private chatInfo: InfoElement | undefined;
+
+  constructor(home: HTMLElement) {
+    this.home = home;
+    this.wrapper = createDiv(home, 'ferrun-wrapper selectabletext');
+    this.wrapper.id = 'ferrun-main-wrapper';
+    this.wrapper.hidden = true;
+    this.spinner = createDiv(this.wrapper, 'spinner-wrapper');
+    this.spinner.hidden = true;
+    this.creation.delay(ELEMENT_DELAY);
+  }
+
+  /** Made when it is first needed, with all its properties before it joins the page. */
+  get element(): ChatElement {
+    if (this.chatComponent) return this.chatComponent;
+    const properties = {
+      locale: localeOf(kivo.appLang),
+      config: firstConfig(),
+      hostOffline: Ferrun.is_clientoffline(),
+      ...lentFunctions(),
+    };
+    const element = (this.chatComponent = this.make<ChatElement>(
+      'ferrun-chat',
+      properties,
+      chatHandlers(this),
+    ));
+    this.wrapper.prepend(element);
+    return element;
+  }
+
+  private get info(): InfoElement {
+    if (this.chatInfo) return this.chatInfo;
+    const properties = {
+      ...lentDownload(),
+      title: Locale.S.Information,
+      getParticipantsFromChatComponent: true,
+      hidden: true,
+    };
+    this.chatInfo = this.make<InfoElement>('ferrun-chat-info', properties, infoHandlers(this));
+    this.element.after(this.chatInfo);
+    return this.chatInfo;
+  }
+
+  private make<Made extends HTMLElement>(name: string, properties: object, handlers: Handlers): Made {
+    const element = Object.assign(document.createElement(name), properties);
+    for (const [type, handle] of Object.entries(handlers)) {
+      const listener = (event: Event) =>
+        void (async () => handle(event as CustomEvent))().catch(reportException);
+      element.addEventListener(type, listener, { signal: this.life.signal });
+    }
+    return element as Made;
+  }
+
+  configure(keys: ChatViewConfig): void {
+    const { element } = this;
+    element.config = { ...element.config, ...keys };
+  }
+
+  /** Into a page, or back to its own place. */
+  place(page?: HTMLElement): void {
+    const parent = page ?? this.home;
+    this.wrapper.hidden = !page;
+    if (this.wrapper.parentElement !== parent) parent.append(this.wrapper);
+    if (!page) this.showInfo(false);
+  }
+
+  showConversation(conversation: CloudContent, payload?: { content?: unknown }): void {
+    const { element } = this;
+    const before = element.conversationId;
+    if (!before || this.reloadConversation) this.reload.delay(RELOAD_DELAY);
+    this.reloadConversation = false;
+    this.conversation = conversation;
+    this.configure({ focusOnLoad: !build.android && !build.ios });
+    this.setOffline(Ferrun.is_clientoffline());
+    element.conversationId = conversation.id;
+    element.scrollToBottomInput = true;
+    if (payload?.content) element.handleMessageNotificationPayload = payload.content;
+    if (before !== conversation.id) this.showInfo(false);
+    this.update();
+  }
+
+  /** Title and panel follow the conversation. Nobody can be written to whom nobody knows. */
+  update(): void {
+    const { conversation } = this;
+    if (!conversation) return;
+    const { name, id } = conversation;
+    const disableTextArea = !conversation.getIsStream() && name === Locale.S.UnknownContact;
+    this.configure({ headerTitle: name || Locale.S.Chat, disableTextArea });
+    if (!hasInfoPanel()) return;
+    Object.assign(this.info, {
+      conversationId: id,
+      about: getAbout(conversation),
+      buttons: getButtons(),
+      actions: getActions(conversation),
+    });
+  }
+
+  unbind(): void {
+    this.conversation = undefined;
+    this.element.conversationId = '';
+    this.showInfo(false);
+  }
+
+  setOffline(isOffline: boolean): void {
+    this.configure({ headerButtons: getHeaderButtons(isOffline) });
+    this.element.hostOffline = isOffline;
+    if (isOffline) this.showInfo(false);
+  }
+
+  showInfo(show: boolean): void {
+    if (!this.chatInfo) return;
+    this.element.hidden = show;
+    this.chatInfo.hidden = !show;
+  }
+
+  markRead(): void {
+    if (!this.wrapper.hidden && !kivo.backgrounded) this.element.clearUnreadMessagesInput = true;
+  }
+
+  /** Without a text it goes. */
+  showSpinner(label?: string): void {
+    this.spinner.hidden = !label;
+    this.spinner.replaceChildren();
+    if (!label) return;
+    addSpinner(this.spinner);
+    createDiv(this.spinner, 'spinner-message', label);
+  }
+
+  remove(): void {
+    this.life.abort();
+    this.creation.cancel();
+    this.reload.cancel();
+    this.wrapper.remove();
+  }
+}
