@@ -20,8 +20,7 @@ export function followChange(status: DynamicStatus, before: DynamicStatus | null
 
 function followWithPush(status: DynamicStatus): Promise<unknown> | undefined {
   const { PUSH_HANDLER } = neighbours;
-  if (!Ferrun.getIsEnabled() || PUSH_HANDLER?.ferrunPushSetupDeferred.state !== 'fulfilled')
-    return undefined;
+  if (!Ferrun.getIsEnabled() || PUSH_HANDLER?.ferrunPushSetupDeferred.state !== 'fulfilled') return undefined;
   if (Ferrun.isSubscribedToPush()) return blocksCalls(status) ? Ferrun.unsubscribeFromPush() : undefined;
   return !blocksCalls(status) && getSetting('notify.chat') ? Ferrun.subscribeToPush() : undefined;
 }

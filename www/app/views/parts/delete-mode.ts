@@ -92,8 +92,7 @@ export class DeleteMode<Item> {
     if (this.state !== 'marking') return;
     const items = oneByOne ? [] : this.slider.deletedItems();
     if (items.length === 0) return this.cancel();
-    if (this.options.needsQuestion?.(items) !== false && !(await this.ask(items)))
-      return this.cancel();
+    if (this.options.needsQuestion?.(items) !== false && !(await this.ask(items))) return this.cancel();
     this.state = 'deleting';
     this.list.marks.inert = true;
     await remove(items).catch(nullFunc);
