@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Locale } from '../../core/locale.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import type { CallServerKind } from '../../server/user/account-record.ts';
 import { user } from '../../server/user/state.ts';
@@ -9,7 +10,6 @@ import { en } from '../../../lang/en.ts';
 import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
 import { markMissed, recent, unlisted } from './process.ts';
 import { CallQuery } from './query.ts';
-import { setServerVersion } from '../../server/settings/known-version.ts';
 
 Object.assign(Locale, en);
 const peer = { id: 'cN#1', _searchList: [['8201', true, 'phone']] };
@@ -76,7 +76,7 @@ test.each<[CallServerKind, string, CallListType, string, string | undefined, str
   '%s %s: a call %s with "%s" of %s is dialled back as "%s"',
   (pbxType, version, type, phoneNumber, contactId, dialled) => {
     user.account.pbxType = pbxType;
-    setServerVersion(version);
+    replaceSettings({ currentServerVersion: { value: version } });
     setPeerPrefixes({ N: '8' });
     expect(call({ type, phoneNumber, contactId }).getNumber()).toBe(dialled);
   },

@@ -37,7 +37,7 @@ export async function prepareFrame(): Promise<void> {
   Object.assign(Locale, en);
   Object.assign(kivo, { log() {} });
   Object.assign(globalThis, { viewprobe, viewstatuses: viewprobe });
-  setScreens({ ...screens, viewinboundCall: viewprobe }, standIns);
+  setScreens({ ...screens, viewinboundCall: viewprobe, viewnotifications() {} }, standIns);
   Messenger.addAppMessageListener({
     onMessage: ({ name }) => void (answers.includes(name) && heard.push(name)),
   });

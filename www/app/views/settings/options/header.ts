@@ -2,7 +2,6 @@ import { build } from '../../../core/build.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
-import { isMinServer } from '../../../core/utils/versions.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { WSP } from '../../../server/socket/index.ts';
 import { oneNumberServiceActive } from '../../../server/user/gates.ts';
@@ -10,6 +9,7 @@ import { USER } from '../../../server/user/index.ts';
 import { showToast } from '../../../widgets/toasts.ts';
 import { AvailabilityChooser } from '../../footer/availability.ts';
 import { UserInteraction } from '../../footer/user-interaction.ts';
+import { groupsTitle } from '../../user/group-switch.ts';
 import { ownUser } from '../../user/own-user.ts';
 import type { SettingsPage } from '../builder/page.ts';
 import { askToLogOut } from './resets.ts';
@@ -66,12 +66,6 @@ function drawSoftphone(element: HTMLElement, signal: AbortSignal): void {
     customStatusDiv: createDiv(label, 'settings-note'),
     customDeviceSelectionDiv: createDiv(element, 'settings-softphone-phones'),
   });
-}
-
-function groupsTitle(): string {
-  const { HuntGroup, HuntGroups, RingGroups } = Locale.S;
-  const hunt: Partial<Record<string, string>> = { KOLBREK_Q8820: HuntGroup, KOLBREK_TQ_SEVEN: HuntGroups };
-  return (isMinServer('9.7') && hunt[USER.account.pbxType ?? '']) || RingGroups;
 }
 
 function addNumbers(page: SettingsPage): void {
