@@ -11,6 +11,7 @@ import { defineItems } from '../www/app/items/index.ts';
 import { CONTACTS } from '../www/app/store/contacts/index.ts';
 import type { ContactFull, ContactLite } from '../www/app/store/contacts/types.ts';
 import { corporate } from '../www/app/store/directory/directory.ts';
+import { findTargets } from '../www/app/views/calls/transfer-targets.ts';
 import { Inbox } from '../www/app/views/home/inbox.ts';
 import { Results } from '../www/app/views/search/results.ts';
 import { runSearch } from '../www/app/views/search/run.ts';
@@ -56,6 +57,10 @@ export const stage = {
     Object.assign(CHATMODEL, { getConversationsSummary: async () => chats });
     Object.assign(CONTACTS, { isFullyLoaded: async () => {} });
     results = new Results(ce('ul', '', '', area()), ce('input'), () => {}, signal);
+  },
+
+  async findTransferTargets(text: string): Promise<void> {
+    if ((await findTargets(text)).length < 20) throw new Error('Too few were found');
   },
 
   search: (text: string): Promise<void> =>

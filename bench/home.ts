@@ -25,6 +25,8 @@ const bench: Bench = async ({ openPage }) => {
       const search = () => page.evaluate((typed) => stage.search(typed), text);
       add(`search everything for "${text}"`, await quickest(() => work(search)), target);
     }
+    const findTargets = () => page.evaluate(() => stage.findTransferTargets('a'));
+    add('20 people to transfer a call to', await quickest(() => work(findTargets)), 200);
     if (people === 10_000) {
       add('100 tiles and an inbox of 2000', await work(() => page.evaluate(() => stage.showHome())), 1000);
       add(

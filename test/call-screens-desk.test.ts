@@ -131,6 +131,18 @@ test('three talk under one header; the picker closes when its call ends', async 
   expect(states('elin')).toEqual([]);
 });
 
+test('a call that rings closes the search, and the blank that is typed next answers nothing', async () => {
+  await page.getByPlaceholder('Search or Dial').fill('eli');
+  await page.locator('header.search-anything-active').waitFor();
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await ann.ringing.waitFor();
+  await page.locator('header.search-anything-active').waitFor({ state: 'detached' });
+  await page.keyboard.press('Space');
+  await ann.use(ann.ringing.getByRole('button', { name: 'End Call' }));
+  await ann.gone();
+  expect(states('ann')).toEqual([]);
+});
+
 test('in a narrow window the pages stay within reach, and the banner leads back', async () => {
   const { actions } = company.servers;
   await page.setViewportSize({ width: 700, height: 800 });

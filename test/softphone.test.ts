@@ -25,7 +25,7 @@ test('three people talk, and at each step hear whom they should', { timeout: 240
   const [ann, bob, dev] = await Promise.all([open('ann'), open('bob'), open('dev')]);
   const consult = async (purpose: string) => {
     await ann.more(purpose);
-    await ann.picker.getByRole('textbox').fill('2004');
+    await ann.pick('Dev Patel');
     await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
     await dev.answer();
     await Promise.all([ann.hears('dev'), dev.hears('ann'), bob.hears('music')]);
@@ -58,6 +58,24 @@ test('three people talk, and at each step hear whom they should', { timeout: 240
   await dev.screen.getByText('Bob Hale').first().waitFor();
   await dev.use(dev.button('End Call'));
   await bob.gone();
+
+  // Where the call server joins no calls, the page does.
+  await ann.page.evaluate(
+    `delete PSP.psp3Config.conference; void PHONE_UI.makePhoneCall('2002', null, false)`,
+  );
+  await bob.answer();
+  await bob.hears('ann');
+  await consult('Conference');
+  await press(ann.row('Dev').getByRole('button', { name: 'Add to conference' }));
+  await Promise.all([ann.hears('bob', 'dev'), bob.hears('ann', 'dev'), dev.hears('ann', 'bob')]);
+  await ann.use(mute);
+  await Promise.all([ann.hears('bob', 'dev'), bob.hears('dev'), dev.hears('bob')]);
+  await dev.use(dev.button('End Call'));
+  await Promise.all([ann.hears('bob'), bob.hears()]);
+  await ann.use(mute);
+  await bob.hears('ann');
+  await bob.use(bob.button('End Call'));
+  await ann.gone();
 
   for (const { page } of [ann, bob, dev]) expect(await openMicrophones(page)).toBe(0);
   const { company: all } = company.servers;

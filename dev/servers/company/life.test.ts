@@ -38,6 +38,23 @@ test('a colleague takes a call, and gives up where nobody does', () => {
   expect([...company.calls.values()]).toEqual([own.party.call]);
 });
 
+test('Bob and Dev stay within reach, and nobody who signs in is busy without a call', () => {
+  // Each second somebody takes up the last of their habits.
+  const dice = vi.spyOn(Math, 'random');
+  const people = [...company.people.values()];
+  const colleagues = ['bob', 'dev', 'elin'].map((login) => company.names.get(login)!);
+  for (const person of colleagues) {
+    dice.mockReturnValue(0.99).mockReturnValueOnce(0);
+    dice.mockReturnValueOnce((people.indexOf(person) + 0.5) / people.length);
+    vi.advanceTimersByTime(1000);
+  }
+  const phones = () => colleagues.map(({ now }) => now.phone);
+  expect(phones()).toEqual(['idle', 'idle', 'in a call']);
+  company.sessions.add(makeSession(colleagues[2]!, 'device', 'test'));
+  vi.advanceTimersByTime(1000);
+  expect(phones()).toEqual(['idle', 'idle', 'idle']);
+});
+
 test('a colleague answers a message, once', () => {
   // Nobody goes away meanwhile.
   vi.spyOn(Math, 'random').mockReturnValue(0.5);

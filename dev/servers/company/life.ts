@@ -6,20 +6,50 @@ import type { Person } from './people.ts';
 import { change } from './presence.ts';
 import { pick } from './random.ts';
 
+type Habit = (company: Company, person: Person) => void;
+
 /** What a colleague does when nothing else happens. */
-const habits: ((company: Company, person: Person) => void)[] = [
+const habits: Habit[] = [
   (company, person) => change(company, person, { away: !person.now.away }),
   (company, person) => change(company, person, { away: false, signedIn: true, phone: 'idle' }),
   (company, person) => change(company, person, { calendar: person.now.calendar ? undefined : 2 }),
-  (company, person) => change(company, person, { statusId: pick(Math.random, [1, 1, 2, 3, 4]) }),
-  (company, person) =>
-    change(company, person, { phone: person.now.phone === 'in a call' ? 'idle' : 'in a call' }),
 ];
+
+/** These put a colleague out of reach. */
+const absences: Habit[] = [
+  (company, person) => change(company, person, { statusId: pick(Math.random, [1, 1, 2, 3, 4]) }),
+  pretendCall,
+];
+
+/** The newcomer, and whom they call and consult first: their phones always ring. */
+const withinReach = ['ann', 'bob', 'dev'];
+
+/** In ms. */
+const PRETENDED_CALL = 30_000;
+/** Who is busy without a call behind it, and until when. */
+const pretenders = new WeakMap<Company, Map<Person, number>>();
+
+function pretendCall(company: Company, person: Person): void {
+  change(company, person, { phone: 'in a call' });
+  pretenders.get(company)!.set(person, Date.now() + PRETENDED_CALL);
+}
+
+/** Who signs in has no such call to hang up: it ends for them. */
+function endPretendedCalls(company: Company): void {
+  const busy = pretenders.get(company)!;
+  for (const [person, until] of busy) {
+    if (Date.now() < until && !isReal(company, person)) continue;
+    busy.delete(person);
+    if (!legsOf(company, person).length) change(company, person, { phone: 'idle' });
+  }
+}
 
 /** Lets colleagues live: they come and go, take calls and answer messages. Ends with what it returns. */
 export function startLife(company: Company, every = 1000): () => void {
   const greet = greeter(company);
+  pretenders.set(company, new Map());
   const timer = setInterval(() => {
+    endPretendedCalls(company);
     pickUpPhones(company);
     answerMessages(company);
     answerOnCloud(company);
@@ -38,7 +68,8 @@ function changeSomebody(company: Company): void {
     : [...company.people.values()];
   const person = pick(Math.random, people);
   if (!person || legsOf(company, person).length || isReal(company, person)) return;
-  pick(Math.random, habits)(company, person);
+  const choice = withinReach.includes(person.login) ? habits : [...habits, ...absences];
+  pick(Math.random, choice)(company, person);
 }
 
 /** Seconds for which a call rings. */

@@ -80,6 +80,8 @@ function isOwnSoftphone(dialable: Dialable): boolean {
 
 export function makePspCall(dialString: string, type?: number, options?: DialOptions): void {
   LOG.i(TAG, `makePspCall(${dialStringForLog(dialString)}, ${type})`);
+  // Digits of an earlier dial that never became a call aren't meant for this one.
+  if (DTMF_SEQUENCE_PLAYER.getDtmfSequence()) DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
   if (PSP.supported()) PSP.makeCall(dialString, type, options);
   const [number, digits] = splitDialString(dialString);
   if (digits && (build.win10 || PSP.isUsingWebPSP())) DTMF_SEQUENCE_PLAYER.setDtmfSequence(digits, number);

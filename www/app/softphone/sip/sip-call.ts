@@ -4,6 +4,7 @@ import type { EndEvent, OutgoingEvent, RTCSession } from 'jssip/lib/RTCSession.j
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import { limitGathering, preferCodecs } from './media.ts';
 import { stopTracks, type Microphone } from './microphone.ts';
+import { Mix, soundOf } from './mix.ts';
 import { play, soundOfKey } from './sounds.ts';
 import { readStatistics } from './statistics.ts';
 import { SoundTypes } from './types.ts';
@@ -59,6 +60,8 @@ export class SipCall {
   /** What the user wants, and what the other side has agreed to. */
   private hold = { wanted: false, agreed: false };
   private holdChange: Promise<void> | undefined;
+  /** The page itself joins it with another call. */
+  private mix: Mix | undefined;
   private stopRingback: (() => void) | undefined;
 
   constructor(line: Line) {
@@ -151,7 +154,7 @@ export class SipCall {
     const other = this.partner(otherId);
     const [live, held] = this.hold.wanted ? [other, this] : [this, other];
     const { conference } = this.line.config;
-    if (!conference) throw new Error('The call server joins no calls');
+    if (!conference) return this.mixWith(other);
     if (conference.mode === 'refer') {
       await live.refer(this.line.addressOf(conference.accessCode));
       await delay(conference.referResumeDelay * 1000);
@@ -198,6 +201,33 @@ export class SipCall {
     }
   }
 
+  private async mixWith(other: SipCall): Promise<void> {
+    const pair = [this, other];
+    if (!pair.every(({ isEstablished }) => isEstablished)) throw new Error('The call is not connected');
+    if (this.mix) return;
+    const mix = (this.mix = other.mix = new Mix());
+    await Promise.all(pair.map((call) => call.setHeld(false)));
+    if (this.mix !== mix) return;
+    await mix.start(pair.map(({ session, voice }) => ({ connection: session!.connection, voice: voice! })));
+    for (const call of pair) {
+      call.applyMute();
+      call.announceSound();
+    }
+  }
+
+  /** When one of the two is held or ends, the other is a plain call again. */
+  private async leaveMix(): Promise<void> {
+    const { mix } = this;
+    if (!mix) return;
+    const pair = [...this.line.calls.values()].filter((call) => call.mix === mix);
+    for (const call of pair) call.mix = undefined;
+    await mix.end();
+    for (const call of pair.filter(({ isOver }) => !isOver)) {
+      call.applyMute();
+      call.announceSound();
+    }
+  }
+
   private partner(callId: number): SipCall {
     const other = this.line.calls.get(callId);
     if (!other) throw new Error('The other call has ended');
@@ -213,9 +243,10 @@ export class SipCall {
     return undefined;
   }
 
-  /** One call has the sound. */
+  /** One call has the sound, or the two of a mix. */
   private holdOthers(): Promise<unknown> {
-    const others = [...this.line.calls.values()].filter((call) => call !== this);
+    const isWithThis = (call: SipCall) => call === this || (this.mix && call.mix === this.mix);
+    const others = [...this.line.calls.values()].filter((call) => !isWithThis(call));
     return Promise.all(others.map((call) => call.setHeld(true)));
   }
 
@@ -233,7 +264,8 @@ export class SipCall {
   private async agreeOnHold(): Promise<void> {
     while (!this.isOver && this.hold.agreed !== this.hold.wanted) {
       const { wanted } = this.hold;
-      if (!wanted) await this.holdOthers();
+      await (wanted ? this.leaveMix() : this.holdOthers());
+      if (this.isOver) return;
       if (!(await this.offer(wanted))) continue;
       this.hold.agreed = wanted;
       this.tellHold();
@@ -293,7 +325,11 @@ export class SipCall {
   }
 
   private applyMute(): void {
-    if (this.session?.connection) this.session[this.line.isMuted ? 'mute' : 'unmute']({ audio: true });
+    const { isMuted } = this.line;
+    if (!this.session?.connection) return;
+    // The library silences all that is sent, and in a mix the others go on hearing each other.
+    this.session[isMuted && !this.mix ? 'mute' : 'unmute']({ audio: true });
+    if (this.mix) for (const track of this.voice!.getTracks()) track.enabled = !isMuted;
   }
 
   private onProgress(response: IncomingResponse): void {
@@ -316,8 +352,7 @@ export class SipCall {
 
   private announceSound(): void {
     if (this.hold.wanted || this.isOver) return;
-    const tracks = this.session!.connection.getReceivers().map(({ track }) => track);
-    this.remoteMediaStream = new MediaStream(tracks.filter(({ kind }) => kind === 'audio'));
+    this.remoteMediaStream = this.mix?.heard ?? soundOf(this.session!.connection);
     this.line.listeners.mediaEvent?.({ name: 'RemoteTrackAdded' }, { callId: this.callId });
   }
 
@@ -352,6 +387,7 @@ export class SipCall {
   private end(name: EndName, farewell: Parameters<RTCSession['terminate']>[0] = {}): void {
     if (this.isOver) return;
     this.life.abort();
+    void this.leaveMix();
     if (this.session && !this.session.isEnded()) this.session.terminate(farewell);
     stopTracks(this.voice);
     if (name === 'Busy') play(this.line.config, SoundTypes.Busy);

@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { holdRequests, holdStates, messages } from '../constants.ts';
 import { hasCalls } from '../front/call-end.ts';
+import type { PSPCall } from '../front/call-record.ts';
 import { cancelDialTimeout, endDialing, tellFailure } from '../front/dial.ts';
 import type { DialOptions } from '../front/engine.ts';
 import { blockMeetingVoice } from '../front/meeting.ts';
@@ -11,6 +12,9 @@ import { NoMicrophone } from '../sip/microphone.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
 import { web } from './state.ts';
+import { findPspCall } from '../../calls/model/call-list.ts';
+import { broadcastCallEvent } from '../../calls/model/events.ts';
+import { forgetConsultation } from '../../calls/model/links.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 
@@ -80,12 +84,22 @@ export function conferenceCall(id: number, number: string): void {
   void place(number).then((consultation) => {
     const [first, second] = [front.allCalls[id], consultation && front.allCalls[consultation.callId]];
     if (!first) return;
-    if (!consultation || !second) return broadcast(messages.CALL_CONFERENCE_FAILED, { call: first });
+    if (!consultation || !second) return giveUpConsultation(first);
     Object.assign(first, { relatedCall: second.callId, isFirstCall: true });
     Object.assign(second, { relatedCall: id, isFirstCall: false });
     updateCallPsp3(callOf(id)!);
     updateCallPsp3(consultation);
   });
+}
+
+/** A call that stayed marked as consulting could never consult again. */
+function giveUpConsultation(record: PSPCall): void {
+  const call = findPspCall(record.callId);
+  if (call && !call.hasLinkedCall()) {
+    forgetConsultation(call);
+    broadcastCallEvent('callUpdated', call, { isPspEvent: true });
+  }
+  broadcast(messages.CALL_CONFERENCE_FAILED, { call: record });
 }
 
 export function forceCompleteTransferCall(id: number): void {
@@ -134,5 +148,8 @@ export function getMuteStatus(id: number): void {
 
 export function sendDtmfToCall(id: number, digits: string): void {
   const call = callOf(id);
-  if (call) void sendKeys(call, digits);
+  const record = front.allCalls[id];
+  if (!call || !record) return;
+  // The keypad shows them when it is opened again.
+  void sendKeys(call, digits).then((isSent) => isSent && (record.dtmfHistory += digits));
 }

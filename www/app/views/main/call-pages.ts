@@ -80,6 +80,8 @@ export class CallPages {
     this.showsRinging = true;
     this.ringing = this.main.loadSubView('inboundCall', event, element);
     this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
+    // This closes the search. Sent any sooner, Answer would take the focus from somebody who is typing there.
+    Messenger.sendBroadcastMessage({ name: 'showInboundCallPage' });
     setClass(this.main.container, 'main-inbound-call', true);
     if (slides && isSplit() && !element.matches(':modal')) animateScreen(element, true);
     this.announceRinging();

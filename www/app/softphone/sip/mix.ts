@@ -1,0 +1,60 @@
+/** One call of a conference: its line, and its copy of the microphone. */
+export interface Member {
+  connection: RTCPeerConnection;
+  voice: MediaStream;
+}
+
+/** A conference in the page, for a call server that joins no calls. Each member is sent the user and the others. */
+export class Mix {
+  private readonly sound = new AudioContext();
+  private readonly ear = this.sound.createMediaStreamDestination();
+  /** A browser hands on a call's sound only while some element plays it. */
+  private readonly players: HTMLAudioElement[] = [];
+  private members: readonly Member[] = [];
+
+  /** All members together, for the user. */
+  get heard(): MediaStream {
+    return this.ear.stream;
+  }
+
+  async start(members: readonly Member[]): Promise<void> {
+    this.members = members;
+    const speakers = members.map((member) => this.listenTo(member));
+    const switches = members.map(({ connection, voice }, own) => {
+      const line = this.sound.createMediaStreamDestination();
+      const others = speakers.filter((_, index) => index !== own);
+      for (const source of [this.sound.createMediaStreamSource(voice), ...others]) source.connect(line);
+      return send(connection, line.stream);
+    });
+    await Promise.all(switches);
+  }
+
+  /** Settles when each member is sent the microphone alone again. */
+  async end(): Promise<void> {
+    for (const player of this.players) player.srcObject = null;
+    void this.sound.close();
+    // The line of one who has hung up is closed.
+    await Promise.allSettled(this.members.map(({ connection, voice }) => send(connection, voice)));
+  }
+
+  private listenTo({ connection }: Member): AudioNode {
+    const stream = soundOf(connection);
+    const player = Object.assign(new Audio(), { srcObject: stream, muted: true });
+    player.play().catch(() => {});
+    this.players.push(player);
+    const source = this.sound.createMediaStreamSource(stream);
+    source.connect(this.ear);
+    return source;
+  }
+}
+
+/** What arrives on a line. */
+export function soundOf(connection: RTCPeerConnection): MediaStream {
+  const tracks = connection.getReceivers().map(({ track }) => track);
+  return new MediaStream(tracks.filter(({ kind }) => kind === 'audio'));
+}
+
+async function send(connection: RTCPeerConnection, stream: MediaStream): Promise<void> {
+  const sender = connection.getSenders().find(({ track }) => track?.kind === 'audio');
+  await sender?.replaceTrack(stream.getAudioTracks()[0]!);
+}
