@@ -84,9 +84,7 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
   expect([refused!.status, repeated!.status]).toEqual([401, 200]);
   expect(repeated!.headers!.authorization).not.toBe(refused!.headers!.authorization);
   expect(room.members.has(grant('carla').userId)).toBe(false);
-  expect(await draft.evaluate((box) => (box as HTMLTextAreaElement).value ?? box.textContent)).toBe(
-    'A draft',
-  );
+  expect(await draft.textContent()).toBe('A draft');
 
   await assign(page, { hostOffline: true });
   await page.getByRole('button', { name: 'Count me in', disabled: true }).waitFor();

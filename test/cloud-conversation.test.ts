@@ -68,7 +68,7 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   await page.getByRole('button', { name: 'Go to latest' }).click();
   await expect.poll(async () => (await shownIds(page)).at(-1)).toBe(room.messages.at(-1)!.messageId);
   await expect.poll(() => fromBottom(page)).toBe(0);
-  expect(await draft.inputValue()).toBe('A draft');
+  expect(await draft.textContent()).toBe('A draft');
 
   // A snapshot that reaches the newest message is the plain list, and still pages back.
   await assign(page, { goToMessageInput: room.messages.at(-3)!.messageId });
@@ -89,7 +89,7 @@ test('an answer that comes after a switch never shows, and the draft stays behin
   await page.getByRole('button', { name: 'Operations' }).click();
   await expect.poll(asked).toBe(before + 1);
   expect(await shownIds(page)).toEqual([]);
-  expect(await page.getByRole('textbox', { name: 'Type a message' }).inputValue()).toBe('');
+  expect(await page.getByRole('textbox', { name: 'Type a message' }).textContent()).toBe('');
 
   await page.getByRole('button', { name: 'Everybody' }).click();
   await expect.poll(() => shownLines(page)).toEqual([everybody.messages[0]!.body]);

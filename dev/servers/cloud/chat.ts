@@ -18,7 +18,7 @@ import {
 const largestFile = 10 * 1024 * 1024;
 
 /** The conversations service. */
-export function chatRoutes({ rooms, commands, people }: Platform): Routes {
+export function chatRoutes({ rooms, people }: Platform): Routes {
   const enter = (call: Call, conversationId: string) => rooms.enter(conversationId, call.caller);
 
   const memberOf = ({ members }: Room, call: Call, id: string) => {
@@ -259,17 +259,6 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
       return done;
     },
 
-    'GET /commands': (call) => listOf(call, commands, { searched: ['commandId', 'description'] }),
-    'GET /commands/:': (_, id) => commandOf(id!),
-    'POST /commands/:'(call, id) {
-      const given = jsonOf(call);
-      const missing = commandOf(id!).parameters.find(
-        ({ parameterId, required }) => required && !given[parameterId],
-      );
-      if (missing) throw badRequest(`The command needs "${missing.parameterId}"`);
-      return {};
-    },
-
     'GET /users/:/conversations'(call, userId) {
       const own = ownId(call, userId!);
       const fields = ({ record }: Room) => record;
@@ -287,12 +276,6 @@ export function chatRoutes({ rooms, commands, people }: Platform): Routes {
   function refuseStrangers(userIds: string[]): void {
     const stranger = userIds.find((id) => !people.some(({ userId }) => userId === id));
     if (stranger !== undefined) throw badRequest(`${stranger} is no user's id`);
-  }
-
-  function commandOf(id: string) {
-    const command = commands.find(({ commandId }) => commandId === id);
-    if (!command) throw notFound('Command');
-    return command;
   }
 }
 

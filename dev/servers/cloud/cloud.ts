@@ -10,9 +10,10 @@ import type { Answer } from '../front/messages.ts';
 import { Troubles } from '../front/trouble.ts';
 import { authenticationRoutes } from './authentication.ts';
 import { chatRoutes } from './chat.ts';
+import { activityRoutes, commandRoutes } from './commands.ts';
 import { directoryRoutes } from './directory.ts';
 import { notificationRoutes } from './notifications.ts';
-import { gatewayRoutes, mediaRoutes, presenceRoutes, workflowRoutes } from './others.ts';
+import { gatewayRoutes, mediaRoutes, presenceRoutes, webhookRoutes } from './others.ts';
 import type { Contact, Person } from './people.ts';
 import { isForCloud, placeOf, type Place } from './place.ts';
 import { Publisher } from './publisher.ts';
@@ -111,11 +112,11 @@ export class Platform {
     this.#services = {
       director: { 'GET /services': () => ({ _embedded: { items: this.hosts } }) },
       authentication: authenticationRoutes(this),
-      chat: chatRoutes(this),
+      chat: { ...chatRoutes(this), ...commandRoutes(this) },
       admin: directoryRoutes(this),
       presence: presenceRoutes(this),
       media: mediaRoutes(this),
-      workflow: workflowRoutes(this),
+      workflow: { ...webhookRoutes(this), ...activityRoutes(this) },
       notifications: notificationRoutes(this),
       'gcp-gateway': gatewayRoutes(this),
     };

@@ -90,13 +90,15 @@ function selected<T>(all: Entry<T>[], query: URLSearchParams, searched: string[]
   const fits = filter ? filterOf(filter) : () => true;
   const text = query.get('$search')?.toLowerCase();
   const keys = query.get('$searchKeys')?.split(',') ?? searched;
-  const isFound = (values: Values) =>
-    !text ||
-    keys.some((key) =>
-      String(values[key] ?? '')
+  // In named fields each word is looked for on its own: "bo ha" finds Bob Hansen.
+  const words = query.has('$searchKeys') ? text?.split(' ') : [text ?? ''];
+  const holds = (value: unknown) =>
+    words!.every((word) =>
+      String(value ?? '')
         .toLowerCase()
-        .includes(text),
+        .includes(word),
     );
+  const isFound = (values: Values) => !text || keys.some((key) => holds(values[key]));
   return all.filter(({ values }) => fits(values) && isFound(values));
 }
 

@@ -1,7 +1,6 @@
 import type { Platform } from './cloud.ts';
-import { now } from './clock.ts';
 import { listOf } from './lists.ts';
-import { badRequest, created, jsonOf, notFound, Refusal, type Routes } from './wire.ts';
+import { badRequest, jsonOf, notFound, Refusal, type Routes } from './wire.ts';
 
 /** The presence that people set for themselves. */
 export function presenceRoutes({ people }: Platform): Routes {
@@ -40,25 +39,14 @@ export function mediaRoutes(platform: Platform): Routes {
   };
 }
 
-/** Workflows that chat commands start, and the webhooks of bots. */
-export function workflowRoutes({ commands, webhooks }: Platform): Routes {
-  const activities = new Set(
-    commands.flatMap(({ referenceCommandParameters = [] }) =>
-      referenceCommandParameters.map(({ value }) => value),
-    ),
-  );
+/** The webhooks of bots. */
+export function webhookRoutes({ webhooks }: Platform): Routes {
   return {
     'POST /webhooks/:'(call, name) {
       const webhook = webhooks.get(name!);
       if (!webhook) throw notFound('Webhook');
       webhook(call);
       return {};
-    },
-    'POST /activities/:/workers'(call, activityId) {
-      if (!activities.has(activityId!)) throw notFound('Activity');
-      const { inputs } = jsonOf(call);
-      if (!inputs) throw badRequest('inputs');
-      return created({ workerId: crypto.randomUUID(), activityId, inputs, createdOn: now() });
     },
   };
 }

@@ -3,6 +3,7 @@ import type { Person as CloudPerson } from '../cloud/people.ts';
 import type { Grant } from '../cloud/tokens.ts';
 import { buildSettings } from '../../../www/start/settings.ts';
 import { findPerson, type Company } from './company.ts';
+import { commandsOf } from './cloud-commands.ts';
 import type { Outsider, Person } from './people.ts';
 
 /** The company's account on the cloud platform. */
@@ -17,6 +18,7 @@ export const cloudOf = (people: Person[], outsiders: Outsider[]): Platform =>
       name: `${gn} ${sn}`,
       email: mail,
     })),
+    commands: commandsOf(accountId),
     domain: buildSettings.apiDomain,
   });
 

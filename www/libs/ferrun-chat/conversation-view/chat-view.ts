@@ -8,6 +8,8 @@ import { translations, version } from '../services/texts.ts';
 import { themeService } from '../services/theme.ts';
 import { showTooltips } from '../ui-kit/tooltip.ts';
 import { commands } from './commands.ts';
+import { Composer } from './composer/composer.ts';
+import { dismissKeyboardBySwipe, followPageKeys } from './composer/keys.ts';
 import { applyConfig } from './config.ts';
 import { itemSettingsOf, itemViewOf } from './item-view.ts';
 import { layout } from './layout/layout.ts';
@@ -17,8 +19,6 @@ import { ActionWindow } from './live/action-window.ts';
 import { applyChanges, followChanges } from './live/live.ts';
 import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts';
 import { mapLocale } from './locale.ts';
-import type { Composer } from './sending/composer.ts';
-import { PlainComposer } from './sending/plain-composer.ts';
 import { followOutbox } from './sending/send.ts';
 import { View } from './state.ts';
 
@@ -27,7 +27,7 @@ const longestFrame = 100;
 
 /** The component behind `ferrun-chat`: its life, and its drawing. */
 export class ChatView extends View implements Component {
-  readonly composer: Composer = new PlainComposer(this);
+  readonly composer: Composer = new Composer(this);
   readonly resync = new ActionWindow(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
   readonly pushReload = new ActionWindow(15_000, () => reloadConversation(this), this.signal);
   #host: HTMLElement;
@@ -81,6 +81,8 @@ export class ChatView extends View implements Component {
     themeService.apply(root, this.signal);
     showTooltips(root, this.signal);
     setupScrolling(this, this.#find('.maincontent'), this.#find('.chat-log'));
+    followPageKeys(this, root);
+    dismissKeyboardBySwipe(root, this.composer.field.element);
     followOutbox(this);
     followChanges(this);
     followConnection(this);

@@ -7,11 +7,11 @@ import type { Conversation, Message, Participant } from '../records/message.ts';
 import type { Services } from '../services/index.ts';
 import { log, type ChatErrorReport } from '../services/log.ts';
 import { ScrollingService } from '../services/scrolling.ts';
+import type { Composer } from './composer/composer.ts';
 import type { Outputs } from './contract.ts';
 import { Paging } from './list/paging.ts';
 import type { ActionWindow } from './live/action-window.ts';
 import type { Unread } from './live/read-state.ts';
-import type { Composer } from './sending/composer.ts';
 
 type Timer = ReturnType<typeof setTimeout>;
 

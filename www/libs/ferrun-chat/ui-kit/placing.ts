@@ -1,4 +1,12 @@
-import { autoUpdate, computePosition, flip, offset, shift, type Placement } from '@floating-ui/dom';
+import {
+  autoUpdate,
+  computePosition,
+  flip,
+  offset,
+  shift,
+  type Placement,
+  type ReferenceElement,
+} from '@floating-ui/dom';
 
 export interface Placing {
   /** The preferred sides, in order. */
@@ -11,7 +19,11 @@ export interface Placing {
 }
 
 /** Keeps a `popover` or another fixed element beside its anchor. Ends with what it returns. */
-export function keepBeside(anchor: Element, floating: HTMLElement, placing: Placing = {}): () => void {
+export function keepBeside(
+  anchor: ReferenceElement,
+  floating: HTMLElement,
+  placing: Placing = {},
+): () => void {
   const { placements: [placement, ...others] = ['top'], boundary, gap = 4 } = placing;
   const inside = { boundary: boundary ?? ('clippingAncestors' as const), padding: 4 };
   const middleware = [

@@ -1,23 +1,8 @@
 import { escapeRegExp, getQuotedBodyLength, shortenQuoteMessageCiteBody } from '../../helpers/texts.ts';
 import { contentTypes } from '../../records/content-types.ts';
 import type { Cite, QuotedMessageBody } from '../../records/message.ts';
-
-/** What is typed, and the code point of the emoji that it stands for. */
-export const emojiDictionary = [
-  [':)', '1F642'],
-  [':D', '1F603'],
-  [':(', '1F641'],
-  [';)', '1F609'],
-  [":'(", '1F622'],
-  [':/', '1F615'],
-  [':o', '1F626'],
-  [':O', '1F626'],
-  [':p', '1F61B'],
-  [':P', '1F61B'],
-  [';p', '1F61C'],
-  [';P', '1F61C'],
-  ['-_-', '1F611'],
-] as const;
+import { emojiDictionary } from '../../ui-kit/emoji/emoticons.ts';
+import { unifiedToNative } from '../../ui-kit/emoji/entry.ts';
 
 /** For a reply and its cite together, as lengths of JSON; and what the cite gets at least. */
 const quoteBudget = 811;
@@ -26,7 +11,7 @@ const shortestCite = 47;
 /** An emoticon that touches another character stays as typed. */
 export function replaceEmojiOnSend(text: string): string {
   return emojiDictionary.reduce((result, [typed, codePoint]) => {
-    const emoji = String.fromCodePoint(Number.parseInt(codePoint, 16));
+    const emoji = unifiedToNative(codePoint);
     const pattern = escapeRegExp(typed);
     const inside = new RegExp(String.raw`\s${pattern}\s`, 'g');
     const atAnEnd = new RegExp(`^${pattern}(?= |$)|(?<= )${pattern}$`, 'g');

@@ -4,6 +4,8 @@ import { errorString } from '../../records/message-utils.ts';
 import { localErrorId, type Cite } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import type { OutboxEvent } from '../../services/outbox.ts';
+import { t } from '../../services/texts.ts';
+import { sendCommand, type CommandResult } from '../composer/commands.ts';
 import { setMessages } from '../list/messages.ts';
 import { goToLatest } from '../list/modes.ts';
 import { markRead } from '../live/reading.ts';
@@ -51,26 +53,28 @@ export async function sendTypedMessage(view: View): Promise<void> {
   log.debug('chat.component.sendTypedMessage()');
   composer.clear();
   if (keywords.has(typed)) return keywords.get(typed)!(view);
+  const draft = { input: typed, quote };
   let text: string;
   try {
     text = removeTrailingNewLine(sendOverride ? await sendOverride(typed) : typed);
   } catch (error) {
     log.error('chat.component.sendTypedMessage(): Error in sendOverride', error);
-    return giveBack(view, id, typed, quote);
+    return composer.giveBack(id, draft);
   }
-  if (text) await sendMessage(view, parseMessage(text, quote), id).catch(shownOnMessage);
+  if (!text) return;
+  const result = await tryAsCommand(view, text, id);
+  if (result === 'Failure') composer.giveBack(id, draft);
+  if (result === 'NoMatch') await sendMessage(view, parseMessage(text, quote), id).catch(shownOnMessage);
 }
 
-/** Never into the composer of another conversation. */
-function giveBack(
-  { id, composer }: View,
-  conversationId: string,
-  text: string,
-  quote: Cite | undefined,
-): void {
-  if (id !== conversationId) return;
-  composer.append(text);
-  if (quote) composer.setQuote(quote);
+/** Offline, a text that begins with "/" is a message like any other. */
+async function tryAsCommand(view: View, text: string, conversationId: string): Promise<CommandResult> {
+  if (!text.startsWith('/') || view.isOffline) return 'NoMatch';
+  view.scrolling.scrollToBottom();
+  const result = await sendCommand(view, text, conversationId);
+  if (result === 'Failure' && conversationId === view.id)
+    sendLocalError(view, t('wz_chat.systemCommands.failure'));
+  return result;
 }
 
 /** The host's text, as it is. */
@@ -78,7 +82,11 @@ export const sendText = (view: View, body: string): Promise<void> =>
   sendMessage(view, { body, contentType: contentTypes.TEXT }).catch(shownOnMessage);
 
 export async function sendFromCard(view: View, text: string, cite?: Cite): Promise<void> {
-  if (text.trim()) await sendMessage(view, parseMessage(removeTrailingNewLine(text), cite));
+  const { id } = view;
+  if (!text.trim()) return;
+  const result = await tryAsCommand(view, text, id);
+  if (result === 'Failure') throw new Error('The command failed');
+  if (result === 'NoMatch') await sendMessage(view, parseMessage(removeTrailingNewLine(text), cite), id);
 }
 
 export const retrySend = (view: View, messageId: string): Promise<void> =>

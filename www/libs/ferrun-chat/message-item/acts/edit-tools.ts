@@ -1,27 +1,36 @@
-import type { ItemSettings, ItemView } from '../view.ts';
+import { nothing } from 'lit';
+import { isMobile } from '../../helpers/device.ts';
+import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
+import type { ChatItem } from '../chat-item.ts';
 
 /** An open edit box, as the tools that help with writing see it. */
 export interface EditBox {
-  /** The editable element. `outgoingText` reads it. */
   readonly element: HTMLElement;
-  readonly settings: ItemSettings;
-  readonly participants: ItemView['participants'];
   /** Aborted when the box closes. */
   readonly signal: AbortSignal;
   /** Whether so many more characters fit. When they don't, the user has been told. */
   hasRoomFor(length: number): boolean;
-  /** After the tools have changed their own look or the box's text. */
-  redraw(): void;
 }
 
-export interface EditTools {
-  /** Sees each key before the box does. True keeps Enter from saving and Escape from cancelling. */
-  takesKey(event: KeyboardEvent): boolean;
-  /** Drawn before the box. */
-  mentionList(): unknown;
-  /** Drawn at the box's end, with its picker. */
-  emojiButton(): unknown;
-}
+export type EditTools = ReturnType<typeof attachEditTools>;
 
-/** Where the composer lends its mention list, emoji picker and emoticons to the edit box. */
-export const editTools: { attach?: (box: EditBox) => EditTools } = {};
+/** The composer's mention list, emoji picker and emoticons, for an item's edit box. */
+export function attachEditTools(owner: ChatItem, { element, signal, hasRoomFor }: EditBox) {
+  const helper = new MentionHelper({
+    element,
+    signal,
+    name: 'chat-item.component',
+    config: () => owner.settings.config,
+    participants: () => owner.view?.participants ?? [],
+    hasEmojiPictures: () => owner.hasEmojiPictures,
+    hasRoomFor: (text) => hasRoomFor(text.length),
+    redraw: () => owner.detectChanges(),
+  });
+  return {
+    /** Sees each key before the box does. True keeps Enter from saving and Escape from cancelling. */
+    takesKey: (event: KeyboardEvent) => helper.takesKey(event),
+    mentionList: () => helper.list.element,
+    // A phone's keyboard has its own.
+    emojiButton: () => (isMobile() || owner.settings.config?.hideEmojis ? nothing : helper.emoji.template()),
+  };
+}

@@ -9,7 +9,7 @@ import { icon } from '../../ui-kit/svg.ts';
 import type { ChatItem } from '../chat-item.ts';
 import { richText } from '../content/rich-text.ts';
 import type { ItemView } from '../view.ts';
-import { editTools, type EditTools } from './edit-tools.ts';
+import { attachEditTools, type EditTools } from './edit-tools.ts';
 import { editableText, editedBody, limitOf } from './edited-body.ts';
 
 /** A view has one open editor at most. */
@@ -18,7 +18,7 @@ const openEditors = new WeakMap<ItemView, Editor>();
 interface Session {
   view: ItemView;
   box: HTMLElement;
-  tools: EditTools | undefined;
+  tools: EditTools;
   ended: AbortController;
   /** Who had the focus: the composer, after Arrow Up. */
   opener: Element | null;
@@ -86,18 +86,8 @@ export class Editor {
     box.addEventListener('input', () => owner.detectChanges());
 
     const ended = new AbortController();
-    const tools = editTools.attach?.({
-      element: box,
-      signal: ended.signal,
-      get settings() {
-        return owner.settings;
-      },
-      get participants() {
-        return view.participants;
-      },
-      hasRoomFor: (length) => this.#hasRoomFor(length),
-      redraw: () => owner.detectChanges(),
-    });
+    const hasRoomFor = (length: number) => this.#hasRoomFor(length);
+    const tools = attachEditTools(owner, { element: box, signal: ended.signal, hasRoomFor });
     this.#session = { view, box, tools, ended, opener: document.activeElement };
     openEditors.set(view, this);
     owner.detectChanges();
@@ -147,7 +137,7 @@ export class Editor {
 
   #press = (event: KeyboardEvent): void => {
     // Safari ends a composition before its Enter, which only the code tells apart.
-    if (event.isComposing || event.keyCode === 229 || this.#session?.tools?.takesKey(event)) return;
+    if (event.isComposing || event.keyCode === 229 || this.#session?.tools.takesKey(event)) return;
     const isPlainEnter =
       event.key === 'Enter' && !(event.shiftKey || event.ctrlKey || event.altKey || event.metaKey);
     const isSave = isPlainEnter && event.target === this.#session?.box;
@@ -217,10 +207,10 @@ export class Editor {
     if (!this.#session) return nothing;
     const { box, tools } = this.#session;
     return html`<div class="edit-area" @keydown=${this.#press}>
-      ${tools?.mentionList()}
+      ${tools.mentionList()}
       <div class="text-area-container">
         ${box}
-        <div class="edit-text-area-buttons">${tools?.emojiButton()}</div>
+        <div class="edit-text-area-buttons">${tools.emojiButton()}</div>
       </div>
       <div class="edit-buttons-area">
         <button

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { BaseElement, define } from '../../../elements/base.ts';
 import { services } from '../../services/index.ts';
 import { watchName } from '../../services/name-watch.ts';
-import { t } from '../../services/texts.ts';
+import { t, translations } from '../../services/texts.ts';
 import '../avatar.ts';
 import { keepBeside } from '../placing.ts';
 import { isGuid } from './find.ts';
@@ -29,7 +29,9 @@ export class VxMention extends BaseElement {
   override connectedCallback(): void {
     super.connectedCallback();
     if (this.#ended.signal.aborted) this.#ended = new AbortController();
-    if (this.userId !== 'here') watchName(this.userId, this.#redraw, this.#ended.signal);
+    // A restored draft may be there before the texts.
+    if (this.userId === 'here') translations.onChange(this.#redraw, this.#ended.signal);
+    else watchName(this.userId, this.#redraw, this.#ended.signal);
   }
 
   protected override gone(): void {

@@ -1,0 +1,173 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import type { Room } from '../dev/servers/cloud/rooms.ts';
+import { useBrowser } from './browser.ts';
+import { assign, chatLibrary, raised } from './chat-library.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+const { open, addressOf, newStream, cloud, grant } = chatLibrary(company, browser);
+
+const last = ({ messages }: Room) => messages.at(-1)!.body;
+const fieldOf = (page: Page) => page.getByRole('textbox', { name: 'Type a message' });
+const highlighted = (page: Page, name: RegExp) => page.getByRole('option', { name, selected: true });
+
+afterEach(() => company.servers.troubles.end());
+
+async function ready(page: Page): Promise<Page> {
+  await raised(page, 'onParticipantsChanged').waitFor();
+  await page.locator('chat-item').getByText('Hello').waitFor();
+  return page;
+}
+
+async function mention(page: Page, typed: string, name: RegExp): Promise<void> {
+  await page.keyboard.type(typed);
+  await highlighted(page, name).waitFor();
+  await page.keyboard.press('Enter');
+}
+
+const paste = (page: Page, text: string) =>
+  fieldOf(page).evaluate((field, pasted) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', pasted);
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  }, text);
+
+test('mentions, lines, emoji and a reply outlast a switch and a reload, and arrive as written', async () => {
+  const [room, other] = [newStream(), newStream()];
+  const [bob, page] = [
+    `@${grant('bob').userId}`,
+    await ready(await open('ann', room, { enableTwemoji: true })),
+  ];
+  const [field, { keyboard }] = [fieldOf(page), page];
+  const chips = field.locator('.mention');
+  await field.click();
+  await mention(page, '@', /Bob/);
+  await mention(page, '@her', /@here/);
+  await expect.poll(() => chips.allTextContents()).toEqual([expect.stringMatching(/^@Bob /), '@here']);
+  await keyboard.press('Backspace');
+  await keyboard.press('Backspace');
+  await expect.poll(() => chips.count()).toBe(1);
+  await keyboard.press('Control+z');
+  await expect.poll(() => chips.count()).toBe(2);
+  await keyboard.press('Control+End');
+  await keyboard.type(' look :) ');
+  await keyboard.press('Shift+Enter');
+  await keyboard.type('then ');
+  await mention(page, '@bo ha', /Bob/);
+
+  await page.getByRole('button', { name: 'Emoji', exact: true }).click();
+  await page.getByRole('button', { name: 'Skin tone' }).click();
+  await page.getByRole('button', { name: 'Medium skin tone' }).click();
+  await page.getByRole('textbox', { name: 'Search emoji' }).fill('thumbs');
+  await page
+    .getByRole('region', { name: 'Search results' })
+    .getByRole('button', { name: '👍🏽' })
+    .press('Enter');
+  await keyboard.press('Escape');
+  await page.locator('emoji-picker').waitFor({ state: 'hidden' });
+  await page.locator('chat-item').getByText('Hello').hover();
+  await page.getByRole('button', { name: 'Reply' }).click();
+
+  await assign(page, { conversationId: other.record.conversationId });
+  await expect.poll(() => field.textContent()).toBe('');
+  await assign(page, { conversationId: room.record.conversationId });
+  await expect.poll(() => chips.count()).toBe(3);
+  await page.reload();
+  await ready(page);
+  await page.getByRole('group', { name: 'Reply' }).getByText('Hello').waitFor();
+  await page.getByRole('button', { name: 'Emoji', exact: true }).click();
+  await page.getByRole('region', { name: 'Frequently used' }).getByRole('button', { name: '👍🏽' }).click();
+  await keyboard.press('Enter');
+  await expect.poll(() => room.messages.length).toBe(2);
+  expect(JSON.parse(last(room))).toMatchObject({
+    cite: { body: 'Hello' },
+    content: { body: `${bob} @here look 🙂 \nthen ${bob} 👍🏽👍🏽` },
+  });
+
+  await paste(page, '<b>one</b>\r\n\r\n  two  & three');
+  await keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe('<b>one</b>\n\n  two  & three');
+  await expect.poll(() => page.getByText('onMessageSendSuccess').count()).toBe(2);
+  await keyboard.press('ArrowUp');
+  await page.locator('.edit-text-area:focus').waitFor();
+  await mention(page, ' @bob', /Bob/);
+  await keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe(`<b>one</b>\n\n  two  & three ${bob}`);
+});
+
+test('commands run with an expired token, and one that fails gives its text back', async () => {
+  const room = newStream();
+  const page = await ready(await open('ann', room));
+  const [field, { keyboard }] = [fieldOf(page), page];
+  const run = async (text: string) => {
+    await field.fill(text);
+    await keyboard.press('Enter');
+  };
+  await field.pressSequentially('/');
+  await expect
+    .poll(() => page.getByRole('option').locator('b:first-child').allTextContents())
+    .toEqual(['/invite', '/remind', '/ticket']);
+  await mention(page, 'rem', /remind.*who.*when/);
+  await expect.poll(() => field.textContent()).toBe('/remind who');
+  await keyboard.press('Control+Backspace');
+  await mention(page, '@bob', /Bob/);
+  await keyboard.type('tomorrow');
+
+  const refreshes = cloud().tokens.exchanged.length;
+  company.servers.troubles.make({
+    at: 'chat POST /commands/:',
+    answer: { status: 401, body: '{}' },
+    times: 1,
+  });
+  await keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe(`Reminder for @${grant('bob').userId}: tomorrow`);
+  expect(cloud().tokens.exchanged).toHaveLength(refreshes + 1);
+
+  cloud().tokens.revokeAccess();
+  await run('/ticket "Printer is on fire"');
+  await expect.poll(() => last(room)).toBe('Ticket #1001 is in the help desk queue: Printer is on fire');
+  await run('/shrug it off');
+  await expect.poll(() => last(room)).toBe('/shrug it off');
+  await run('/invite nobody');
+  await page.getByText('The command didn’t work.').waitFor();
+  await expect.poll(() => field.textContent()).toBe('/invite nobody');
+});
+
+test('on a phone an input method finds people, keeps the limit and sends nothing by itself', async () => {
+  const room = newStream();
+  const userAgent = 'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/130.0 Mobile Safari/537.36';
+  const page = await browser.newPage({
+    viewport: { width: 390, height: 760 },
+    userAgent,
+    hasTouch: true,
+    isMobile: true,
+  });
+  await page.goto(addressOf('ann', room, { config: '{"maxInputCharacters":42}' }));
+  await page.locator('chat-item').getByText('Hello').waitFor();
+  const field = fieldOf(page);
+  const method = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    method.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+
+  await field.tap();
+  await compose('@bo');
+  await page.getByRole('option', { name: /Bob/ }).tap();
+  await field.locator('.mention').waitFor();
+  await compose('にほん');
+  await method.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    windowsVirtualKeyCode: 229,
+  });
+  await method.send('Input.insertText', { text: '日本語の文章' });
+  await method.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Enter', windowsVirtualKeyCode: 13 });
+  await expect.poll(() => field.textContent()).toMatch(/^@Bob.*\s日本語の$/);
+
+  await page.getByRole('button', { name: 'Send', exact: true }).tap();
+  await expect
+    .poll(() => room.messages.map(({ body }) => body))
+    .toEqual(['Hello', `@${grant('bob').userId} 日本語の`]);
+  await page.locator('.chat-composer .text-area:focus').waitFor();
+});

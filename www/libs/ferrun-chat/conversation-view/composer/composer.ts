@@ -1,0 +1,167 @@
+import { render } from 'lit';
+import { getQuotedBodyLength } from '../../helpers/texts.ts';
+import type { Cite } from '../../records/message.ts';
+import { t } from '../../services/texts.ts';
+import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
+import { clearFirstUnread } from '../live/reading.ts';
+import { typingNotifier } from '../live/typing.ts';
+import { sendTypedMessage } from '../sending/send.ts';
+import type { View } from '../state.ts';
+import { commandList } from './command-list.ts';
+import { restoreTextInput, saveTextInput, type Draft } from './drafts.ts';
+import { Field, hasEmojiPictures } from './field.ts';
+import { footer } from './footer.ts';
+import { IosKeyboard } from './ios-keyboard.ts';
+import { isComposing, sendOnEnter } from './keys.ts';
+import { replyLimit } from './limits.ts';
+
+/** The place in which the user writes. It draws itself, so that a key never redraws the list. */
+export class Composer {
+  quote: Cite | undefined;
+  readonly field: Field;
+  readonly helper: MentionHelper;
+  readonly commands: ReturnType<typeof commandList>;
+  readonly keyboard: IosKeyboard;
+  #view: View;
+  #root = Object.assign(document.createElement('div'), { className: 'chat-composer' });
+
+  constructor(view: View) {
+    const { signal } = (this.#view = view);
+    const { element } = (this.field = new Field(view));
+    this.helper = new MentionHelper({
+      element,
+      signal,
+      name: 'chat.component',
+      config: () => view.config,
+      participants: () => view.participants,
+      hasEmojiPictures: () => hasEmojiPictures(view),
+      hasRoomFor: (text) => this.field.hasRoomFor(text),
+      redraw: () => this.draw(),
+    });
+    this.commands = commandList(view, element);
+    this.keyboard = new IosKeyboard(view, this.field);
+
+    this.#root.addEventListener('keydown', (event) => isComposing(event) || this.#takesKey(event), {
+      capture: true,
+    });
+    sendOnEnter(element, () => this.#send());
+    element.addEventListener('input', typingNotifier(view));
+    element.addEventListener('input', () => this.draw());
+    element.addEventListener('paste', (event) => this.#onPaste(event));
+    element.addEventListener('click', () => view.unread || clearFirstUnread(view));
+    window.addEventListener('pagehide', () => this.#save(view.id), { signal });
+  }
+
+  /** As it would go out. */
+  get text(): string {
+    return this.field.text;
+  }
+
+  get isEditable(): boolean {
+    const { id, textAreaDisabled, offlineSendingEnabled } = this.#view;
+    return Boolean(id) && (!textAreaDisabled || offlineSendingEnabled);
+  }
+
+  get maySend(): boolean {
+    const { isOffline, services } = this.#view;
+    return this.isEditable && (isOffline || !services.hub.subscriptionError$.value);
+  }
+
+  /** Brings the footer's element up to date, and gives it. */
+  draw(): HTMLElement {
+    const { text } = this;
+    this.field.show(this.isEditable, !text);
+    render(footer(this.#view, text), this.#root);
+    return this.#root;
+  }
+
+  append(text: string): void {
+    this.#setText(this.text + text);
+    this.focus('end');
+  }
+
+  /** A text that is too long for a reply refuses the quote. */
+  setQuote(cite: Cite | undefined): void {
+    if (cite && getQuotedBodyLength(this.text) > replyLimit)
+      return this.#view.showNotice('warning', t('wz_chat.currentTextInputCharacterLengthExceeds'));
+    this.quote = cite && { ...cite, body: cite.body.replace(/[\r\t]/g, ' ') };
+    this.draw();
+    this.focus();
+  }
+
+  focus(caret?: 'start' | 'end'): void {
+    this.helper.focus(caret);
+  }
+
+  /** Takes the text and the quote away, and closes what is open. */
+  clear(): void {
+    this.quote = undefined;
+    this.#closeLists();
+    this.#setText('');
+  }
+
+  /** The view leaves a conversation, or ends. The id is empty when it showed none. */
+  leave(conversationId: string): void {
+    this.#save(conversationId);
+    this.clear();
+  }
+
+  enter(conversationId: string): void {
+    this.clear();
+    const draft = restoreTextInput(this.#view, conversationId);
+    if (draft) this.#take(draft);
+  }
+
+  /** What couldn't be sent returns to its own conversation, unless something new has been written there. */
+  giveBack(conversationId: string, draft: Draft): void {
+    const view = this.#view;
+    if (conversationId !== view.id || view.signal.aborted)
+      saveTextInput(view, conversationId, restoreTextInput(view, conversationId) ?? draft);
+    else if (!this.text) this.#take(draft);
+  }
+
+  async sendButtonClicked(): Promise<void> {
+    const { id } = this.#view;
+    if (this.keyboard.isInUse) await this.keyboard.finishWord();
+    if (id === this.#view.id) this.#send();
+  }
+
+  #send(): void {
+    if (!this.maySend) return;
+    this.#closeLists();
+    void sendTypedMessage(this.#view);
+    this.focus();
+  }
+
+  #take({ input, quote }: Draft): void {
+    if (input) this.append(input);
+    if (quote) this.setQuote(quote);
+  }
+
+  #setText(text: string): void {
+    this.field.text = text;
+    this.helper.forgetCaret();
+    this.draw();
+  }
+
+  #save(conversationId: string): void {
+    const { text: input, quote } = this;
+    if (!conversationId || !this.#view.config?.saveInput) return;
+    this.#view.emit('onGetText', input);
+    saveTextInput(this.#view, conversationId, { input, quote });
+  }
+
+  #takesKey(event: KeyboardEvent): boolean {
+    return this.commands.takesKey(event) || this.helper.takesKey(event);
+  }
+
+  #closeLists(): void {
+    this.commands.close();
+    this.helper.close();
+  }
+
+  #onPaste(event: ClipboardEvent): void {
+    event.preventDefault();
+    this.field.paste(event.clipboardData?.getData('text/plain') ?? '');
+  }
+}

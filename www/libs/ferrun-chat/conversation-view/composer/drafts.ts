@@ -1,0 +1,48 @@
+import { isPlainObject } from 'es-toolkit';
+import { readStored, writeStored } from '../../helpers/stored.ts';
+import type { Cite } from '../../records/message.ts';
+import type { View } from '../state.ts';
+
+export interface Draft {
+  input: string;
+  quote?: Cite | undefined;
+}
+
+type Drafts = Record<string, Draft>;
+
+const key = 'wzComponentChatInputs';
+
+/** What a full store has refused. It lasts as long as the page. */
+let unstored: Drafts | undefined;
+
+function read(): Drafts {
+  const stored = unstored ?? readStored('sessionStorage', key);
+  return isPlainObject(stored) ? stored : {};
+}
+
+function write(view: View, drafts: Drafts): void {
+  unstored = writeStored('sessionStorage', key, drafts) ? undefined : drafts;
+  view.emit('onInputSaved', structuredClone(drafts));
+}
+
+const isCite = (quote?: Cite) =>
+  [quote?.messageId, quote?.createdBy, quote?.body].every((field) => typeof field === 'string');
+
+/** An empty draft takes the stored one away. */
+export function saveTextInput(view: View, conversationId: string, draft: Draft): void {
+  if (!view.config?.saveInput || !conversationId) return;
+  const { [conversationId]: before, ...others } = read();
+  if (draft.input.trim() || draft.quote) write(view, { ...others, [conversationId]: draft });
+  else if (before) write(view, others);
+}
+
+/** Takes a conversation's draft out of the store. */
+export function restoreTextInput(view: View, conversationId: string): Draft | undefined {
+  const { [conversationId]: draft, ...others } = read();
+  if (!view.config?.saveInput || !draft) return undefined;
+  write(view, others);
+  return {
+    input: typeof draft.input === 'string' ? draft.input : '',
+    quote: isCite(draft.quote) ? draft.quote : undefined,
+  };
+}

@@ -1,0 +1,101 @@
+import { isMobile } from '../../helpers/device.ts';
+import { richText } from '../../message-item/content/rich-text.ts';
+import { log } from '../../services/log.ts';
+import { t } from '../../services/texts.ts';
+import { caretIn, insert, rangeOf, select, selectedText } from '../../ui-kit/mentions/caret.ts';
+import { outgoingText } from '../../ui-kit/mentions/content.ts';
+import type { View } from '../state.ts';
+import { fittingPart } from './limits.ts';
+
+export const hasEmojiPictures = ({ config }: View): boolean => !isMobile() && Boolean(config?.enableTwemoji);
+
+/** The composer's editable text, kept plain and within its limits. Made by hand: no redraw may touch what it holds. */
+export class Field {
+  readonly element = document.createElement('div');
+  #view: View;
+
+  constructor(view: View) {
+    const { element } = this;
+    this.#view = view;
+    Object.assign(element, { id: 'text-area', className: 'text-area', dir: 'auto' });
+    Object.assign(element, {
+      role: 'textbox',
+      ariaMultiLine: 'true',
+      ariaAutoComplete: 'list',
+      enterKeyHint: 'send',
+    });
+    element.addEventListener('beforeinput', (event) => this.#check(event));
+    element.addEventListener('compositionend', ({ data }) => this.#cutComposed(data));
+    element.addEventListener('drop', (event) => event.preventDefault());
+  }
+
+  /** As it would go out. The browser keeps an empty last line open with one more break. */
+  get text(): string {
+    return outgoingText(this.element).replace(/\n$/, '');
+  }
+
+  /** Mentions in it become chips. */
+  set text(text: string) {
+    const words = { text: text.endsWith('\n') ? `${text}\n` : text, isHtml: false };
+    const content = richText(words, { mentions: true, emojiPictures: hasEmojiPictures(this.#view) });
+    this.element.replaceChildren(...(text ? [content] : []));
+  }
+
+  /** Touches only what has changed: some browsers end a composition at any write. */
+  show(isEditable: boolean, isEmpty: boolean): void {
+    const attributes = {
+      contenteditable: isEditable,
+      spellcheck: !this.#view.config?.disableSpellcheck,
+      'aria-disabled': !isEditable,
+      'aria-label': t('wz_chat.typeAMessageNew'),
+      'data-placeholder': isEditable && isEmpty ? t('wz_chat.typeAMessageNew') : '',
+    };
+    for (const [name, value] of Object.entries(attributes))
+      if (this.element.getAttribute(name) !== String(value)) this.element.setAttribute(name, String(value));
+  }
+
+  /** Whether the text fits in the selection's place. When it doesn't, the user is told. */
+  hasRoomFor(text: string): boolean {
+    if (this.#fitting(text) === text) return true;
+    this.#view.showNotice('warning', t('wz_chat.maximumTextInputCharacterLimitReached'));
+    return false;
+  }
+
+  paste(pasted: string): void {
+    const text = pasted.replace(/\r\n?/g, '\n');
+    const fitting = this.#fitting(text);
+    if (fitting !== text) {
+      log.info('chat.component.onPaste(): Max Input Characters exceeded');
+      this.#view.showNotice('warning', t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
+    }
+    if (fitting) insert(fitting);
+  }
+
+  #fitting(addition: string, selected = selectedText(this.element)): string {
+    const { maxInputCharacters, composer } = this.#view;
+    return fittingPart(addition, {
+      text: this.text,
+      selected,
+      maxInputCharacters: maxInputCharacters || 40_000,
+      isReply: Boolean(composer.quote),
+    });
+  }
+
+  #check(event: InputEvent): void {
+    const { inputType, data, dataTransfer, isComposing } = event;
+    // Bold and the like would not be sent.
+    if (inputType.startsWith('format')) return event.preventDefault();
+    if (!inputType.startsWith('insert') || isComposing) return;
+    if (!this.hasRoomFor(data ?? dataTransfer?.getData('text/plain') ?? '\n')) event.preventDefault();
+  }
+
+  /** An input method can't be stopped while it composes. */
+  #cutComposed(composed: string): void {
+    const caret = caretIn(this.element);
+    const excess = composed.length - this.#fitting(composed, composed).length;
+    if (!excess || !caret || caret.offset < excess) return;
+    select(rangeOf(caret.node, { start: caret.offset - excess, end: caret.offset }));
+    insert('');
+    this.#view.showNotice('warning', t('wz_chat.maximumTextInputCharacterLimitReached'));
+  }
+}

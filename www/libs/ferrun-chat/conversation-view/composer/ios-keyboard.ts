@@ -1,0 +1,49 @@
+import { getIosVersion } from '../../helpers/device.ts';
+import { pause } from '../../services/retry.ts';
+import type { View } from '../state.ts';
+import type { Field } from './field.ts';
+
+/** Milliseconds: for which the keyboard may write a sent word again, and that a web view takes to hand over its last one. */
+const echoTime = 500;
+const webViewLag = 200;
+
+/** An iPhone's keyboard holds the last word back for its correction, and may put it in after the message has gone. */
+export class IosKeyboard {
+  /** Takes the focus for a moment, which ends the word and leaves the keyboard open. */
+  readonly hiddenInput = Object.assign(document.createElement('input'), {
+    className: 'composer-hidden-input',
+    tabIndex: -1,
+    ariaHidden: 'true',
+  });
+  #view: View;
+  #field: Field;
+  #pressed: { time: number; text: string } | undefined;
+
+  constructor(view: View, field: Field) {
+    this.#view = view;
+    this.#field = field;
+    field.element.addEventListener('beforeinput', (event) => this.#refuseEcho(event));
+  }
+
+  get isInUse(): boolean {
+    return this.#view.services.hub.browser?.os === 'iOS' && this.#field.element.matches(':focus');
+  }
+
+  /** Settles when the composer holds the last word. */
+  async finishWord(): Promise<void> {
+    const { composer, services } = this.#view;
+    this.#pressed = { time: performance.now(), text: this.#field.text };
+    if ((getIosVersion()?.[0] ?? 0) > 12) this.hiddenInput.focus({ preventScroll: true });
+    else this.#field.element.blur();
+    composer.focus();
+    await pause(services.hub.browser?.name === 'ios-webview' ? webViewLag : 0);
+  }
+
+  #refuseEcho(event: InputEvent): void {
+    const pressed = this.#pressed;
+    const word = event.data ?? '';
+    this.#pressed = undefined;
+    if (!pressed || performance.now() - pressed.time > echoTime || word.length <= 1) return;
+    if (!this.#field.text || pressed.text.includes(word)) event.preventDefault();
+  }
+}

@@ -1,0 +1,32 @@
+import { html, nothing } from 'lit';
+import { guard } from 'lit/directives/guard.js';
+import { unreadMessageDate } from '../../helpers/dates.ts';
+import { isMobile } from '../../helpers/device.ts';
+import { richText } from '../../message-item/content/rich-text.ts';
+import type { Cite } from '../../records/message.ts';
+import { t } from '../../services/texts.ts';
+import { icon } from '../../ui-kit/svg.ts';
+import type { View } from '../state.ts';
+import { iconButton } from './button.ts';
+import { hasEmojiPictures } from './field.ts';
+
+/** One line shows no more. */
+const longestShown = 500;
+
+/** The line that is being answered, above the text. */
+export function quoteBar(view: View, quote: Cite) {
+  const { composer, scrolling, services, dateTimeLocale } = view;
+  const words = { text: quote.body.slice(0, longestShown), isHtml: false };
+  const body = () => richText(words, { links: true, mentions: true, emojiPictures: hasEmojiPictures(view) });
+  return html`<div class="composer-quote" role="group" aria-label=${t('wz_chat.reply')}>
+    ${icon('action-reply')}
+    <div @click=${() => scrolling.scrollToMessage(quote.messageId)}>
+      <p class="composer-quote-sender">
+        <b>${services.directory.getDisplayName(quote.createdBy)}</b>
+        ${isMobile() ? nothing : unreadMessageDate(quote.createdOn, dateTimeLocale)}
+      </p>
+      <p dir="auto">${guard([quote], body)}</p>
+    </div>
+    ${iconButton('close', t('wz_chat.close'), () => composer.setQuote(undefined))}
+  </div>`;
+}

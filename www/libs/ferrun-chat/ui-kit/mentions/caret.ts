@@ -1,0 +1,75 @@
+// Changing an editable element. All goes through the browser's editing commands: only those can be undone.
+import DOMPurify from 'dompurify';
+import { mentionChip } from './chip.ts';
+import { outgoingText } from './content.ts';
+import type { Stretch } from './query.ts';
+
+/** The page's selection, if it lies in the element. */
+export function selectionIn(element: HTMLElement): Range | undefined {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  return range && element.contains(range.commonAncestorContainer) ? range : undefined;
+}
+
+/** What is selected in the element, as it would be sent. */
+export function selectedText(element: HTMLElement): string {
+  const range = selectionIn(element);
+  return range && !range.collapsed ? outgoingText(range.cloneContents()) : '';
+}
+
+/** The caret, while it stands in a text of the element. */
+export function caretIn(element: HTMLElement): { node: Text; offset: number } | undefined {
+  const range = selectionIn(element);
+  const node = range?.endContainer;
+  return range?.collapsed && node instanceof Text ? { node, offset: range.endOffset } : undefined;
+}
+
+export function rangeOf(node: Text, { start, end }: Stretch): Range {
+  const range = new Range();
+  range.setStart(node, start);
+  range.setEnd(node, end);
+  return range;
+}
+
+export function select({ startContainer, startOffset, endContainer, endOffset }: Range): void {
+  getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+}
+
+/** Replaces the selection. */
+export function insert(...content: (string | Element)[]): void {
+  const [first] = content;
+  // Browsers take a text line by line, which for many lines lasts seconds.
+  if (content.length === 1 && typeof first === 'string' && !first.includes('\n'))
+    return void document.execCommand(first ? 'insertText' : 'delete', false, first);
+  const holder = document.createElement('div');
+  holder.append(...content);
+  const markup = DOMPurify.sanitize(holder.innerHTML.replaceAll('\n', '<br>'), {
+    ALLOWED_TAGS: ['span', 'img', 'br'],
+    ALLOWED_ATTR: ['class', 'contenteditable', 'itemprop', 'src', 'alt', 'draggable'],
+    RETURN_TRUSTED_TYPE: true,
+  });
+  document.execCommand('insertHTML', false, markup as unknown as string);
+}
+
+/** Browsers drop what is empty when it goes in, and a chip draws itself later: so a text holds its place. */
+export function insertChip(element: HTMLElement, mention: string): void {
+  const placeholder = mentionChip(mention);
+  const chip = placeholder.firstChild!;
+  placeholder.textContent = mention;
+  insert(placeholder, ' ');
+  element.querySelector('.vx-mention-placeholder:not(:has(vx-mention))')?.replaceChildren(chip);
+}
+
+/** The chip that touches the caret on that side. */
+export function chipAtCaret(
+  element: HTMLElement,
+  side: 'previousSibling' | 'nextSibling',
+): Element | undefined {
+  const range = selectionIn(element);
+  if (!range?.collapsed) return undefined;
+  const { endContainer: node, endOffset: offset } = range;
+  const isBack = side === 'previousSibling';
+  if (node instanceof Text && offset !== (isBack ? 0 : node.length)) return undefined;
+  const beside = node instanceof Text ? node[side] : node.childNodes[isBack ? offset - 1 : offset];
+  return beside instanceof Element && beside.matches('.vx-mention-placeholder') ? beside : undefined;
+}

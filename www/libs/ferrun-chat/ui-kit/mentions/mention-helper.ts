@@ -1,0 +1,153 @@
+import type { ChatViewConfig } from '../../records/config.ts';
+import { services } from '../../services/index.ts';
+import { log } from '../../services/log.ts';
+import { t } from '../../services/texts.ts';
+import { emoticonBefore } from '../emoji/emoticons.ts';
+import type { EmojiPick } from '../emoji/entry.ts';
+import { EmojiMenu } from '../emoji/menu.ts';
+import { emojiPicture } from '../emoji/picture.ts';
+import { SuggestionList } from '../suggestion-list.ts';
+import { candidateRow, fetchMentions, type Candidate } from './candidates.ts';
+import { caretIn, chipAtCaret, insert, insertChip, rangeOf, select, selectionIn } from './caret.ts';
+import { queryAt } from './query.ts';
+
+export interface Editable {
+  element: HTMLElement;
+  /** Begins its lines in the log. */
+  name: string;
+  signal: AbortSignal;
+  config(): ChatViewConfig | undefined;
+  participants(): readonly { userId: string }[];
+  hasEmojiPictures(): boolean;
+  /** Whether the text fits in the selection's place. When it doesn't, the user has been told. */
+  hasRoomFor(text: string): boolean;
+  redraw(): void;
+}
+
+/** Gives an editable element its mention list, its emoji picker and its emoticons. */
+export class MentionHelper {
+  readonly list: SuggestionList<Candidate>;
+  readonly emoji: EmojiMenu;
+  #owner: Editable;
+  /** Where the selection was when it last lay in the element. It follows changes of the text by itself. */
+  #lastSelection: Range | undefined;
+
+  constructor(owner: Editable) {
+    const { element, signal } = (this.#owner = owner);
+    this.list = new SuggestionList(
+      {
+        field: element,
+        label: () => t('wz_chat.mentionList'),
+        row: (candidate) => candidateRow(candidate, owner.config()?.reverseMentionSearchNames),
+        choose: (candidate) => this.#enterMention(candidate),
+      },
+      signal,
+    );
+    this.emoji = new EmojiMenu({
+      hasPictures: () => owner.hasEmojiPictures(),
+      pick: (pick) => this.#onEmojiClick(pick),
+      redraw: () => owner.redraw(),
+    });
+    element.addEventListener('beforeinput', (event) => this.#deleteChipWhole(event), { signal });
+    element.addEventListener('input', (event) => this.#typed(event as InputEvent), { signal });
+    element.addEventListener('compositionend', () => this.#checkForEmojis(), { signal });
+    element.addEventListener('blur', () => this.#recordSelection(), { signal });
+    document.addEventListener('selectionchange', () => this.#caretMoved(), { signal });
+    signal.addEventListener('abort', () => this.close());
+  }
+
+  takesKey(event: KeyboardEvent): boolean {
+    return this.list.takesKey(event) || this.emoji.dropdown.takesKey(event);
+  }
+
+  close(): void {
+    this.list.close();
+    this.emoji.dropdown.close();
+  }
+
+  /** Unless told otherwise, the caret is where it was. */
+  focus(caret?: 'start' | 'end'): void {
+    const { element } = this.#owner;
+    const last = this.#lastSelection;
+    if (!element.isConnected || (!caret && element.matches(':focus'))) return;
+    element.focus({ preventScroll: true });
+    if (!caret && last && element.contains(last.commonAncestorContainer)) return select(last);
+    getSelection()?.collapse(element, caret === 'start' ? 0 : element.childNodes.length);
+    element.scrollTop = caret === 'start' ? 0 : element.scrollHeight;
+  }
+
+  /** The element has another text. */
+  forgetCaret(): void {
+    this.#lastSelection = undefined;
+  }
+
+  #recordSelection(): void {
+    this.#lastSelection = selectionIn(this.#owner.element)?.cloneRange() ?? this.#lastSelection;
+  }
+
+  #caretMoved(): void {
+    if (!this.#owner.element.matches(':focus')) return;
+    this.#recordSelection();
+    if (!this.#query()) this.list.close();
+  }
+
+  #typed({ inputType, isComposing }: InputEvent): void {
+    if (inputType === 'insertText' && !isComposing) this.#checkForEmojis();
+    this.#checkForMentions();
+  }
+
+  #query(): { text: string; range: Range } | undefined {
+    const caret = caretIn(this.#owner.element);
+    const query = caret && queryAt(caret.node.data, caret.offset);
+    return query && { text: query.text, range: rangeOf(caret.node, query) };
+  }
+
+  #checkForMentions(): void {
+    const { hideMentions, smsMode } = this.#owner.config() ?? {};
+    const query = hideMentions || smsMode ? undefined : this.#query();
+    if (!query) return this.list.close();
+    const lookup = fetchMentions(query.text, this.#owner.participants());
+    void this.list.offer(
+      lookup.catch(log.failure(`${this.#owner.name}.fetchMentions(): Error`)),
+      query.range,
+    );
+  }
+
+  #enterMention({ userId, displayName, email, avatars }: Candidate): void {
+    const query = this.#query();
+    if (!query) return;
+    log.info(`${this.#owner.name}.enterMention()`, userId);
+    select(query.range);
+    if (!this.#owner.hasRoomFor(`@${userId} `)) return getSelection()?.collapseToEnd();
+    // The chip has its name at once.
+    if (userId !== 'here') services.directory.setCacheValues(userId, displayName!, email, avatars);
+    insertChip(this.#owner.element, `@${userId}`);
+  }
+
+  #checkForEmojis(): void {
+    const caret = caretIn(this.#owner.element);
+    const emoticon = caret && emoticonBefore(caret.node.data, caret.offset);
+    if (!emoticon) return;
+    select(rangeOf(caret.node, { start: emoticon.start, end: caret.offset }));
+    insert(`${emoticon.emoji} `);
+  }
+
+  #onEmojiClick({ native }: EmojiPick): void {
+    this.focus();
+    if (this.#owner.hasRoomFor(native))
+      insert(this.#owner.hasEmojiPictures() ? emojiPicture(native) : native);
+  }
+
+  /** Not every browser takes a chip as one character, but each deletes what is selected. */
+  #deleteChipWhole({ inputType }: InputEvent): void {
+    if (inputType !== 'deleteContentBackward' && inputType !== 'deleteContentForward') return;
+    const chip = chipAtCaret(
+      this.#owner.element,
+      inputType.endsWith('Backward') ? 'previousSibling' : 'nextSibling',
+    );
+    if (!chip) return;
+    const range = new Range();
+    range.selectNode(chip);
+    select(range);
+  }
+}

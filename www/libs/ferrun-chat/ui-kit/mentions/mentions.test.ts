@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { findMentions } from './find.ts';
+import { queryAt } from './query.ts';
+
+const id = '5eed0000-0000-4000-8000-000000000001';
+
+test.each([
+  [`Ask @${id}, or @here.`, [`@${id}`, '@here']],
+  ['@a+b@x.test knows', ['@a+b@x.test']],
+  ['bob@here.com lives in @hereford', []],
+])('the mentions in %j', (text, expected) => {
+  expect(findMentions(text).map((mention) => mention.text)).toEqual(expected);
+});
+
+// "|" is the caret.
+test.each([
+  ['@|', '', '@'],
+  ['ask @b|ob now', 'bob', '@bob'],
+  ['ask\u00a0@bo ha|', 'bo ha', '@bo ha'],
+  ['(@jo|', 'jo', '@jo'],
+  ['@@jo|', 'jo', '@jo'],
+  ['@ann @bo|', 'bo', '@bo'],
+  ['@bob hale is|', undefined, undefined],
+  ['@bob\nhi|', undefined, undefined],
+  ['bob@exam|ple.test', undefined, undefined],
+])('the query in %j', (marked, text, replaced) => {
+  const typed = marked.replace('|', '');
+  const query = queryAt(typed, marked.indexOf('|'));
+  expect([query?.text, query && typed.slice(query.start, query.end)]).toEqual([text, replaced]);
+});
