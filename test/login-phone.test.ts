@@ -89,7 +89,9 @@ test('a changed password ends in one notice, and then in the login, also without
 
 test('typed credentials open nothing while the server is away', async () => {
   await deploy();
-  await page.evaluate('void SETTINGS.factoryReset(true)');
+  await press(ann());
+  await press(button('Log out'));
+  await press(button('Yes'));
   await wait(() => page.getByLabel('Enter Email or Login ID').isVisible(), 1000);
   killServer();
   await page.getByLabel('Enter Email or Login ID').fill('eve');

@@ -26,6 +26,7 @@ export async function buildPage(): Promise<void> {
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
+    cp('www/html', join(out, 'html'), { recursive: true }),
     copyMessageAssets(out),
     writeChatAssets(join(out, 'assets')),
     writePage(),

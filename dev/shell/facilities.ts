@@ -1,6 +1,7 @@
 import { ownLine, screenLock, statusMenu } from './facilities/status.ts';
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
+import { desktopOptions } from './facilities/desktop-options.ts';
 import type { Facility } from './shell.ts';
 import { addressBook } from './facilities/address-book.ts';
 
@@ -10,6 +11,7 @@ export const facilities: Facility[] = [
   bridge,
   callScreen,
   addressBook,
+  desktopOptions,
   screenLock,
   statusMenu,
   ownLine,

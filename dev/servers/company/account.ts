@@ -134,7 +134,7 @@ function makeAccount(company: Company, person: Person): Account {
       serversideCalstatusEnabled: 1,
       calstatusEnabled: 0,
       advisoryEnabled: 0,
-      calserverType: 'MSExchange',
+      calserverType: person.login === 'bob' ? 'Google' : 'MSExchange',
       credValid: false,
     },
     terminal: { cordlessLine: 0, lastLine: 0 },

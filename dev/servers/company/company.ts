@@ -1,3 +1,4 @@
+import { usualPasswordRules } from './passwords.ts';
 import { randomUUID } from 'node:crypto';
 import type { Platform } from '../cloud/cloud.ts';
 import type { Account } from './account.ts';
@@ -99,6 +100,8 @@ export interface Company {
   resets: Map<string, Person>;
   /** What went out by e-mail. */
   mails: Mail[];
+  passwordRules: typeof usualPasswordRules;
+  reports: Report[];
   /** A line for the server's output. */
   log(line: string): void;
 }
@@ -186,6 +189,8 @@ export function foundCompany(founding: Founding): Company {
     ),
     resets: new Map(),
     mails: [],
+    passwordRules: { ...usualPasswordRules },
+    reports: [],
     log,
   };
 }
@@ -237,4 +242,11 @@ export function directNumber(person: Person): string {
 
 export function extensionLength(company: Company): number {
   return company.people.values().next().value?.extension.length ?? 4;
+}
+
+/** A problem that a user has sent in. */
+export interface Report {
+  from: string;
+  fields: Record<string, string>;
+  files: { name: string; bytes: Buffer }[];
 }

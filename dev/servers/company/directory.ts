@@ -37,6 +37,12 @@ export function contactRecord(person: Person): object {
           published: person.login !== 'grace',
           deviceTypes: { attribute: [] },
         },
+        ...(person.publishedNumbers ?? []).map(({ label: name, number }) => ({
+          number,
+          name,
+          published: true,
+          deviceTypes: { attribute: [] },
+        })),
       ],
     },
     presences: { presence: [{ login: person.address, name: 'Main', presenceType: 'VorlundRAD' }] },

@@ -4,7 +4,7 @@ import type { Company } from './company.ts';
 import { tenant, type Person } from './people.ts';
 
 /** The rules for new passwords, as clients show them. */
-export const passwordRules = {
+export const usualPasswordRules = {
   restriction: true,
   minimumLength: 6,
   maximumLength: 20,
@@ -14,7 +14,8 @@ export const passwordRules = {
 
 /** Sets a new password, or gives the code of the rule that forbids it. */
 export function changePassword(company: Company, person: Person, password: string): string | undefined {
-  const { formerPasswords } = accountOf(company, person);
+  const { formerPasswords, info } = accountOf(company, person);
+  const { passwordRules } = company;
   if (person.provider === 'Ferrun') return 'IDS_PASSWORD_CHANGE_DISABLED';
   if (password.length < passwordRules.minimumLength) return 'PASSWORD_TOO_SHORT';
   if (password.length > passwordRules.maximumLength) return 'PASSWORD_TOO_LONG';
@@ -23,6 +24,7 @@ export function changePassword(company: Company, person: Person, password: strin
   if (recent.includes(password)) return 'INVALID_PASSWORD_IN_HISTORY';
   formerPasswords.unshift(person.password);
   person.password = password;
+  delete info.resetPasswordOnLogin;
   return undefined;
 }
 

@@ -32,6 +32,8 @@ export interface Person {
   location: string;
   extension: string;
   mobile: string;
+  /** What the person has added to their numbers and published. */
+  publishedNumbers?: { label: string; number: string }[];
   provider: Provider;
   /** The person's id on the cloud platform. */
   guid: string;

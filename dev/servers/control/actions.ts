@@ -12,6 +12,7 @@ import type { Trouble, Troubles } from '../front/trouble.ts';
 import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
 import { accountOf } from '../company/account.ts';
 import { conversationActions } from './conversation-actions.ts';
+import { settingsActions } from './settings-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 
@@ -141,6 +142,7 @@ export function makeActions(company: Company, troubles: Troubles) {
 
     ...conversationActions(company, personOf),
     ...showcaseActions(company, personOf),
+    ...settingsActions(company, personOf),
 
     trouble: (trouble: Trouble) => troubles.make(trouble),
     endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),

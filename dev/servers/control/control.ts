@@ -1,4 +1,6 @@
 import { readFile } from 'node:fs/promises';
+import { dayCode } from '../../../www/app/views/settings/day-code.ts';
+import { buildSettings } from '../../../www/start/settings.ts';
 import { nameOf, otherParties, type Party } from '../company/calls/index.ts';
 import { callServers, type Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
@@ -30,6 +32,7 @@ const scripts = [
   'chat',
   'people',
   'messages',
+  'settings',
   'showcase',
   'conversations',
   'trouble',
@@ -77,11 +80,22 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
         calls: [...company.calls.values()].map(({ parties }) =>
           parties.map((party) => partyShown(company, party)),
         ),
+        dayCode: dayCode(new Date(), buildSettings),
+        reports: company.reports.map(({ from, fields, files }) => ({
+          from,
+          brief: fields.error_briefdescription,
+          files: files.map(({ name }) => name),
+        })),
         troubles: troubles.list(),
         mails: company.mails.slice(-5),
         arrivals: arrivals.all.filter(({ number }) => number > Number(query.get('after'))).map(shown),
       }),
     'GET /control/people': ({ query }) => json(search(company, query.get('find') ?? '')),
+    'GET /control/report/:report/:file': (_, params) => {
+      const found = company.reports[Number(params.report)]?.files[Number(params.file)];
+      if (!found) throw new Refusal(404, 'There is no such file');
+      return { headers: { 'Content-Type': 'application/octet-stream' }, body: found.bytes };
+    },
     'GET /control/picture/:id': (_, { id }) => {
       const picture = company.people.get(id!)?.picture;
       if (picture === undefined) throw new Refusal(404, 'There is no picture');

@@ -124,7 +124,7 @@ export async function openFront(options: FrontOptions) {
 
   listener.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
     if (neighbour.owns(request)) return void neighbour.upgrade(request, stream, head);
-    const incoming = read(request, secure, '');
+    const incoming = read(request, secure);
     for (const server of servers) {
       const take = server.accept?.(incoming);
       if (take) return void open(server, take);
@@ -162,7 +162,7 @@ export async function openFront(options: FrontOptions) {
   return { port, listen, stop };
 }
 
-function read(request: IncomingMessage, secure: boolean, body: string): Incoming {
+function read(request: IncomingMessage, secure: boolean, bytes = Buffer.alloc(0)): Incoming {
   const origin = `${secure ? 'https' : 'http'}://${request.headers.host ?? 'localhost'}`;
   // The path is kept as it came: `new URL` would resolve dots in it.
   const [path = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
@@ -173,11 +173,12 @@ function read(request: IncomingMessage, secure: boolean, body: string): Incoming
     path,
     query: new URLSearchParams(query),
     headers: request.headers,
-    body,
+    body: bytes.toString(),
+    bytes,
   };
 }
 
-async function readBody(request: IncomingMessage): Promise<string> {
+async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer>> {
   const chunks: Buffer[] = [];
   let length = 0;
   for await (const chunk of request as AsyncIterable<Buffer>) {
@@ -185,7 +186,7 @@ async function readBody(request: IncomingMessage): Promise<string> {
     if (length > maxBody) throw new Error('The body is too long');
     chunks.push(chunk);
   }
-  return Buffer.concat(chunks).toString();
+  return Buffer.concat(chunks);
 }
 
 /** A page of another origin sees an answer's date and number only when both are named. */

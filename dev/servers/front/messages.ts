@@ -11,6 +11,8 @@ export interface Incoming {
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
   body: string;
+  /** The body as it came, for forms with files. */
+  bytes: Buffer;
 }
 
 export interface Answer {

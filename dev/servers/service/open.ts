@@ -1,7 +1,7 @@
 import { accountId } from '../company/cloud.ts';
 import { findPerson, type Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
-import { changePassword, mailReset, passwordRules } from '../company/passwords.ts';
+import { changePassword, mailReset } from '../company/passwords.ts';
 import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { recordingFile, webMailbox } from './recordings.ts';
 
@@ -16,6 +16,8 @@ const users = '/kvt/unauth/api/v1/users';
 /** The routes for people who aren't logged in. */
 export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
   'GET /version.json': ({ company }) => json({ version: company.clientVersion }),
+  // A download server for testers.
+  'GET /staging/buildinfo.json': ({ company }) => json({ version: company.clientVersion }),
   'POST /kvt/v1/wzauthstatus': waysToSignIn,
   'POST /kvt/ws/service/password': forgottenByLogin,
   // The answer doesn't tell whether the address is known.
@@ -26,7 +28,7 @@ export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
   },
   [`GET ${users}/:name/password/rules`]: (context) => {
     ownerOfToken(context, context.incoming.query.get('token'));
-    return json(passwordRules);
+    return json(context.company.passwordRules);
   },
   [`POST ${users}/:name/password`]: setPassword,
   'GET /kvt/fs/voicemail/message.mp3': ({ company, incoming }) =>

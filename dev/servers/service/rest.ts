@@ -9,6 +9,7 @@ import { json, parse, Refusal, type Answer, type Incoming } from '../front/messa
 import type { Context } from './operations/operation.ts';
 import { voicemailOperations } from './operations/voicemail.ts';
 import { contactPicture, takeDownload } from './files.ts';
+import { takeReport } from './reports.ts';
 import { keystoreRoutes } from './keystore.ts';
 
 export interface RestContext extends Context {
@@ -17,7 +18,7 @@ export interface RestContext extends Context {
 }
 
 /** What a route does. Without an answer of its own it ends in an empty one with status 200. */
-export type Rest = (context: RestContext) => Answer | void;
+export type Rest = (context: RestContext) => Answer | Promise<Answer> | void;
 
 const api = '/kvt/rest/api/v1';
 const webClient = '/kvt/webclient/services';
@@ -35,6 +36,7 @@ export const restRoutes: Record<string, Rest> = {
   },
 
   ...keystoreRoutes,
+  'POST /kvt/feedback/error.py': takeReport,
 
   [`POST ${api}/me/calllogs/deletelist`]: (context) => {
     const ids = new Set(parse<string[]>(context.incoming.body));

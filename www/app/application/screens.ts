@@ -17,6 +17,15 @@ import { viewinboundCall } from '../views/calls/ringing/view.ts';
 import { viewtransferCall } from '../views/calls/transfer.ts';
 import { viewsettingsgeneral } from '../views/settings/builder/render.ts';
 import { viewaboutSettings } from '../views/settings/pages/about.ts';
+import { viewchangePassword } from '../views/settings/password/page.ts';
+import { viewchangeMailboxPin } from '../views/settings/password/mailbox-pin.ts';
+import { viewmyNumbers } from '../views/settings/numbers/list.ts';
+import { vieweditMyNumbers } from '../views/settings/numbers/editor.ts';
+import { viewsendDiagSettings } from '../views/settings/diagnostics/page.ts';
+import { viewhotkeyOptions } from '../views/settings/pages/hotkeys.ts';
+import { viewpickupCallSettings } from '../views/settings/pages/pickup.ts';
+import { viewwebRtcCredentials } from '../views/settings/pages/web-rtc.ts';
+import { viewcampaign } from '../views/settings/pages/campaign.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
 import type { JSView } from '../core/view/view.ts';
@@ -77,6 +86,15 @@ export const screens = {
   viewtransferCall,
   viewsettingsgeneral,
   viewaboutSettings,
+  viewchangePassword,
+  viewchangeMailboxPin,
+  viewmyNumbers,
+  vieweditMyNumbers,
+  viewsendDiagSettings,
+  viewhotkeyOptions,
+  viewpickupCallSettings,
+  viewwebRtcCredentials,
+  viewcampaign,
   viewlicense,
   viewvoicemailfaxcontainer,
   viewphonevoicemail,

@@ -8,6 +8,7 @@ export type Hash = (secret: string) => string;
 const secretNames = [
   'pin',
   'authpin',
+  'voicemailpin',
   'passwd',
   'user_name',
   'email',

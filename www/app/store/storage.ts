@@ -109,7 +109,8 @@ const keys = {
   PersonalLocations: record(11),
   Schedules: list(12),
   CorpLocEnableList: list(13),
-  CalCredentials: structure(14),
+  /** May hold the calendar's password. */
+  CalCredentials: sealed(structure<Record<string, any>>(14)),
   ServerVersion: text(15),
   /** Ids only, as earlier versions kept them. */
   OldSearches: list<string>(16, false),

@@ -1,12 +1,12 @@
-import type { Destination } from '../../company/account.ts';
 import { handOffCode, voicemailNumber } from '../../company/calls/index.ts';
 import { extensionLength } from '../../company/company.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
 import { domain, tenant } from '../../company/people.ts';
-import { changePassword, passwordRules } from '../../company/passwords.ts';
+import { changePassword } from '../../company/passwords.ts';
 import { presenceChanged } from '../../company/presence.ts';
-import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
+import { numberOperations } from './numbers.ts';
+import { AppError, type Context, type Operations } from './operation.ts';
 import { mailboxFields } from './voicemail.ts';
 
 /** What a client may change on its account record. The rest is the administrator's. */
@@ -47,18 +47,9 @@ export const accountOperations: Operations = {
   getFeatures: featuresOf,
   getFeaturesV2: featuresOf,
 
-  getDestinations: ({ account }) => ({ destination: account.destinations }),
-  addDestination({ account }, { destination }) {
-    const added: Destination = { ...destination, id: nextId(account.destinations) };
-    account.destinations.push(added);
-    return { id: added.id };
-  },
-  editDestination({ account }, { destination }) {
-    return { id: Object.assign(entryOf(account.destinations, destination.id), destination).id };
-  },
-  removeDestination: ({ account }, { destinationId }) => removeEntry(account.destinations, destinationId),
+  ...numberOperations,
 
-  getPasswordStrengthDetails: () => passwordRules,
+  getPasswordStrengthDetails: ({ company }) => company.passwordRules,
   editAccountCredential({ company, person }, { accountCredential: { password, currentPassword } }) {
     if (currentPassword !== person.password) throw new AppError('WRONG_PASSWORD', 'Not the current password');
     const forbidden = changePassword(company, person, password);

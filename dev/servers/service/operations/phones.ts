@@ -1,6 +1,7 @@
 import { cordlessOf, remoteDeviceId } from '../../company/terminal.ts';
 import { dialRules, remoteExtension } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
+import { addedRemoteExtensions } from './numbers.ts';
 import type { Context, Operations, Req } from './operation.ts';
 import { numberInId, peerNode } from '../../company/people.ts';
 
@@ -10,7 +11,7 @@ export const phoneOperations: Operations = {
   getTerminalData: (context, { destination }) => ({
     deviceAlert: context.account.terminal.alerting ?? devices(context, destination)[0]!.deviceId,
     selectedRemoteExtension: remoteExtension,
-    remoteExtensions: [{ remoteExtension: [remoteExtension] }],
+    remoteExtensions: [{ remoteExtension: [remoteExtension, ...addedRemoteExtensions(context.account)] }],
   }),
   getCtiDeviceLabels: ({ account }) => ({ ctidevicesinfo: [...account.labels.values()] }),
   setCtiDeviceLabels(context, { ctideviceInfo }) {

@@ -14,7 +14,11 @@ export function decodeBase64(base64: string): number[] {
 }
 
 export function convertBase64StringToBinary(base64: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(base64), (char) => char.charCodeAt(0));
+  const text = atob(base64);
+  // A plain loop: with a mapping function, megabytes take seconds.
+  const bytes = new Uint8Array(text.length);
+  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
+  return bytes;
 }
 
 /** The bytes that a Base64 data URL holds. */

@@ -7,31 +7,46 @@ import { kivo } from '../../core/kivo.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { parseAnswer, zamPlugin } from './native.ts';
 
-const ARCHIVE_HEADER = [
-  'Content-Disposition: form-data; name="files[]"; filename="zamDebug.zip"',
-  'Content-Type: application/zip',
-].join('\r\n');
+const fileHeader = (name: string, type: string): string =>
+  [
+    `Content-Disposition: form-data; name="files[]"; filename="${name.replace(/["\r\n\\]/g, encodeURIComponent)}"`,
+    `Content-Type: ${type}`,
+  ].join('\r\n');
+
+interface Report {
+  brief: string;
+  description: string;
+  networkHelperLogs?: unknown;
+  files?: readonly string[];
+  onProgress?: (sent: number) => void;
+}
+
+/** Ends the report whose turn it is, before it has left. */
+let current: AbortController | undefined;
 
 /** The archive is one file, which must not be written anew while it is being read. */
 let last: Promise<unknown> = Promise.resolve();
 
 export const diagnostics = {
   /**
-   * Uploads the log archive. Of the network helper's logs and of attached files this platform has none.
+   * Uploads the log archive with the other files, each as its name, "$" and its content in Base64.
    * Progress is the part sent so far, from 0 to 1.
    */
   sendDiagnostics(
     brief: string,
     description: string,
-    _networkHelperLogs?: unknown,
-    _files?: readonly string[],
+    networkHelperLogs?: unknown,
+    files?: readonly string[],
     onProgress?: (sent: number) => void,
   ): Promise<void> {
-    const upload = last.then(() => send(brief, description, onProgress));
+    const upload = last.then(() => send({ brief, description, networkHelperLogs, files, onProgress }));
     last = upload.catch(() => {});
     return upload;
   },
-  cancelSendDiagnostics: (): void => tryCall(kivo.sendFiles.cancel),
+  cancelSendDiagnostics(): void {
+    current?.abort();
+    tryCall(kivo.sendFiles.cancel);
+  },
 
   sendDiagnosticsEmail(
     subject?: string,
@@ -47,16 +62,20 @@ export const diagnostics = {
   removeCrashLog: (): void => zamPlugin().removeCrashLogs(),
 };
 
-async function send(brief: string, description: string, onProgress?: (sent: number) => void): Promise<void> {
+async function send(report: Report): Promise<void> {
+  const { signal } = (current = new AbortController());
+  const { brief, description, onProgress } = report;
   // Packing keeps the page busy; what the user pressed should show first.
   await qd$.wait(0);
+  signal.throwIfAborted();
   const archive = makeArchive();
   const url = address();
 
   // The native part reads the file by itself: no copy of it passes through the page.
   const { sendFiles } = kivo;
   sendFiles.start(url);
-  sendFiles.addFile(ARCHIVE_HEADER, archive);
+  sendFiles.addFile(fileHeader('zamDebug.zip', 'application/zip'), archive);
+  addOtherFiles(report);
   for (const [name, value] of Object.entries(fields(brief, description))) {
     if (value) sendFiles.addText(`Content-Disposition: form-data; name="${name}"`, value);
   }
@@ -66,6 +85,16 @@ async function send(brief: string, description: string, onProgress?: (sent: numb
   const isSent = await new Promise<boolean>((resolve) => sendFiles.send(resolve));
   if (!isSent) throw new Error('The diagnostics were not sent');
   zamPlugin().removeCrashLogs();
+}
+
+function addOtherFiles({ networkHelperLogs: logs, files = [] }: Report): void {
+  const text = typeof logs === 'string' ? logs : JSON.stringify(logs);
+  if (logs) kivo.sendFiles.addText(fileHeader('networkHelper.log', 'text/plain'), text);
+  for (const file of files) {
+    // A name may hold a "$"; Base64 doesn't.
+    const end = file.lastIndexOf('$');
+    kivo.sendFiles.addBase64(fileHeader(file.slice(0, end), 'application/octet-stream'), file.slice(end + 1));
+  }
 }
 
 function makeArchive(): string {

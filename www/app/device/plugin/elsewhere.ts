@@ -70,10 +70,14 @@ const idleNames = [
 type Values = unknown[];
 
 /** Goes to a native part that offers it, as a desktop's does, and is nothing elsewhere. */
+function ask(name: string, ...values: Values): unknown {
+  return (zamPlugin() as unknown as Record<string, Function | undefined> | undefined)?.[name]?.(...values);
+}
+
 const whereOffered =
   (name: string) =>
   (...values: Values): undefined =>
-    void (zamPlugin() as unknown as Record<string, Function | undefined> | undefined)?.[name]?.(...values);
+    void ask(name, ...values);
 
 const idleOperations = Object.fromEntries(idleNames.map((name) => [name, whereOffered(name)])) as Record<
   (typeof idleNames)[number],
@@ -101,7 +105,7 @@ export const elsewhere = {
   /** Fields separated by ";", each a name, ":" and a value. */
   deviceInfo: resolved<string | null>(null),
   getWindowSize: resolved<WindowPlace | null>(null),
-  launchOnStartStatus: resolved(false),
+  launchOnStartStatus: async (): Promise<boolean> => Boolean(ask('launchOnStartStatus')),
   disableGPUStatus: resolved(false),
   isAppUpdateAllowed: resolved(false),
   nativeEmailAvailable: resolved(true),

@@ -133,7 +133,6 @@ export const accountOperations = define({
     debug: ['Services', `removeDestination JSON request : ${JSON.stringify({ destinationId })}`],
     failure: (error: unknown) => {
       LOG.e('userInfo', 'Failed to delete user destination');
-      toast(Locale.S.DeleteUserDest);
       LOG.e('userInfo', `Error in deleting : ${JSON.stringify(error)}`);
     },
   }),

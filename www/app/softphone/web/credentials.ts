@@ -35,6 +35,7 @@ export const webPage = globalThis as {
   webRtcSipUserList?: WebSipUser[];
   webRTCSelectedId?: number;
   webRtcZrgServer?: string;
+  webRtcLoginSetside?: string;
 };
 
 const pbxSetting = (name: string): string => SETTINGS.get(`accounts.name_of_account.pbx.${name}`) ?? '';

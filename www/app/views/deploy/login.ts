@@ -14,7 +14,7 @@ import { signInToCloud } from '../../deploy/login/cloud-login.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { GuestResetForm } from './login/guest-reset.ts';
 import { readLoginLink, withoutSecrets, type LoginLink } from './login/link.ts';
-import { NewPasswordForm } from './login/new-password.ts';
+import { changePasswordView } from '../settings/password/form.ts';
 import { SignInForm, tellOtherTab, type DoLogin } from './login/sign-in.ts';
 import { useDevelopmentTenant } from './login/tenant.ts';
 
@@ -42,7 +42,7 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
   USER.devFeatures = link.features;
 
   /** What has taken the place of the sign-in. */
-  let step: GuestResetForm | NewPasswordForm | undefined;
+  let step: GuestResetForm | changePasswordView | undefined;
   const show = (next?: typeof step) => {
     step?.element.remove();
     step = next;
@@ -62,7 +62,8 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
   else fillIn(signIn);
   signIn.focus();
   if (link.resets) askForReset();
-  else if (token && !password) show(new NewPasswordForm(frame.steps, link, logIn, back));
+  else if (token && !password)
+    show(new changePasswordView(frame.steps, { link, onDone: logIn, onCancel: back }));
 
   view.handleMessage(({ name, sn, un, at }) => {
     if (name === 'wzlogin') signIn.logInWithToken(sn, un, at);

@@ -7,7 +7,7 @@ import { draw } from '../../core/draw.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
-import { hasScreen, type View } from '../../core/view/view.ts';
+import type { View } from '../../core/view/view.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { Popup } from '../../widgets/popup.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
@@ -30,8 +30,7 @@ export function openGuestPopup(button: Element, footer: View): void {
   const close = () => popup.close();
   const page = new TabbedPage(popup.popup);
   draw(createDiv(page.addTab(About), 'guest-about'), about(close));
-  if (hasScreen('changePassword'))
-    page.addSubView(footer, ChangePassword, 'changePassword', { onDone: close });
+  page.addSubView(footer, ChangePassword, 'changePassword', { hideCancelBtn: true, done: close });
   page.tabs.show(0);
 }
 

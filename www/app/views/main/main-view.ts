@@ -4,6 +4,7 @@ import { build } from '../../core/build.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { createDiv, setClass, setWrapperSize, ce } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
+import { get as getSetting } from '../../core/settings/lookup.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -188,7 +189,15 @@ export class MainView extends PageHost {
 
   private showPreferences(initMsg?: PageRecord): void {
     if (!this.preferencesWindow) {
-      const forget = () => (this.preferencesWindow = undefined);
+      const look = () => ['reverseNameOrdering', 'general.time_format'].map(getSetting).join();
+      const before = look();
+      const forget = () => {
+        this.preferencesWindow = undefined;
+        // The page below still has names and times as they were.
+        const pageName = this.currentPage;
+        if (pageName && pageName !== 'settings' && look() !== before)
+          this.showPage({ name: 'showPage', pageName });
+      };
       const options = { closeOnClick: true, onDismiss: forget };
       this.preferencesWindow = new dialogBase('Preferences', 0, '', null, options);
       this.preferencesWindow.addView('settings', this, initMsg);

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { settingsOf } from './settings-page.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'win10', shell: true });
+const browser = useBrowser(company.browserArgs);
+
+test('options reach the shell, the day’s code opens the extended ones, and all stays after a restart', async () => {
+  const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
+  const settings = settingsOf(page);
+  const calls = (name: string) => () => page.evaluate(`shell.callsOf('${name}').at(-1)`);
+  const port = () => page.evaluate(`SETTINGS.get('accounts.name_of_account.pbx.sip_proxy_port')`);
+  await settings.open();
+  await press(settings.toggle('Auto-start client with Windows'));
+  await expect.poll(calls('zamPlugin.launchOnStart')).toEqual([true]);
+  await settings.go('General', 'Chat Options');
+  await settings.choose('Set status to away after', '5 minutes');
+  await expect.poll(calls('kivo.updateAwayTimer')).toEqual([300_000]);
+  await settings.go('General', 'Personal Contacts');
+  await press(settings.toggle('Family'));
+  await expect
+    .poll(() => page.evaluate('settings.contactSrc'))
+    .toEqual({ _default_: false, 'Outlook-Contacts': true, 'People-Family': true });
+
+  const day = new Date();
+  await page.clock.setFixedTime(day);
+  await settings.unlock(day);
+  await settings.go('Call Settings', 'PBX', 'PBX Server');
+  await settings.field('Proxy Port').fill('99999');
+  await page.keyboard.press('Tab');
+  await settings.pane.locator('[aria-invalid]').waitFor();
+  expect(await port()).toBeUndefined();
+  // Left without a change event, after a rebuild.
+  await settings.field('Proxy Port').fill('5061');
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'rebuildMenu' }), STORAGE.getAdminSettings()`);
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'clearPageStack' })`);
+  await expect.poll(port).toBe('5061');
+
+  await page.evaluate('SETTINGS.save()');
+  await page.clock.setSystemTime(new Date());
+  await page.reload();
+  await page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+  await settings.open();
+  await expect.poll(() => settings.toggle('Auto-start client with Windows').isChecked()).toBe(true);
+  expect(await page.evaluate('settings.setAwayAfter')).toBe(5);
+  expect(await port()).toBe('5061');
+});
+
+test('attachments go with a report, under their own names', async () => {
+  const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
+  const settings = settingsOf(page);
+  const file = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from([0, 200, 255]) });
+  await settings.open();
+  await settings.go('General', 'Send Diagnostics');
+  await settings.field('Summary of the problem').fill('Blank window');
+  await settings.pane.locator('textarea').fill('See the picture');
+  await page
+    .locator('.subpage input[type=file]')
+    .setInputFiles(['gone.png', '100% of $5.png', 'run.exe'].map(file));
+  await settings.hears('run.exe');
+  await press(settings.button('Remove').first());
+  await press(settings.button('Send'));
+  await expect
+    .poll(() => company.servers.company.reports[0]?.files.slice(1))
+    .toEqual([{ name: '100% of $5.png', bytes: file('').buffer }]);
+});
+
+test('a password that the server demands is set before anything else, and is asked for no more', async () => {
+  const { actions } = company.servers;
+  actions.setCompany({ version: '9.7.0.0' });
+  actions.demandNewPassword({ person: 'bob' });
+  const page = await openAs(company, browser, 'bob', { keepsTour: true });
+  const dialog = page.getByRole('dialog', { name: 'Change Password' });
+  await dialog.getByText('Please set a new password before you proceed.').waitFor();
+  await dialog.getByLabel('Current Password').fill('pw1');
+  await page.keyboard.press('Escape');
+  await dialog.getByLabel('New Password', { exact: true }).fill('summer-26');
+  await dialog.getByLabel('Confirm New Password').fill('summer-26');
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'detached' });
+  expect(company.servers.company.names.get('bob')!.password).toBe('summer-26');
+
+  await page.reload();
+  await expect.poll(() => page.evaluate('globalThis.kivo?.app?.loginSuccess')).toBe(true);
+  expect(await dialog.count()).toBe(0);
+});

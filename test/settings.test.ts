@@ -1,0 +1,188 @@
+import { strFromU8, unzipSync } from 'fflate';
+import { afterEach, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { refusal } from './lists.ts';
+import { settingsOf } from './settings-page.ts';
+import { logIn, openAs, press } from './visit.ts';
+
+const company = useCompany();
+const browser = useBrowser(company.browserArgs);
+
+afterEach(() => company.servers.troubles.end());
+
+const personOf = (login: string) => company.servers.company.names.get(login)!;
+const account = (login: string) => accountOf(company.servers.company, personOf(login));
+
+async function visit(login = 'ann') {
+  const page = await openAs(company, browser, login, { reducedMotion: 'reduce' });
+  const settings = settingsOf(page);
+  await settings.open();
+  await settings.button('My Numbers').waitFor();
+  return { page, settings };
+}
+
+test('options act at once, and what needs the server turns grey and back', async () => {
+  const { page, settings } = await visit();
+  await settings.choose('Time Format', '24h');
+  await settings.go('General', 'Browser Notifications');
+  await press(settings.pane.getByText('Notify on Missed Call'));
+  await expect.poll(() => settings.toggle('Notify on Missed Call').isChecked()).toBe(false);
+  await settings.go('General', 'Name Sorting');
+  await settings.choose('Sort By', 'Last,First');
+
+  await settings.go('Call Settings');
+  await settings.choose('Call Using', 'Prompt');
+  await page.getByRole('button', { name: 'Call Using: Prompt' }).waitFor();
+  const phones = settings.pane.getByRole('combobox', { name: 'Call Using' });
+  for (const reason of ['browserDisconnected', 'browserConnected']) {
+    await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'rebuildMenu', reason: '${reason}' })`);
+    await expect.poll(() => phones.isDisabled()).toBe(reason === 'browserDisconnected');
+  }
+
+  await expect.poll(() => page.locator('.own-user-name').first().innerText()).toMatch(/Reed,? Ann/);
+  await press(page.getByRole('menuitem', { name: 'Phone' }));
+  await expect.poll(() => settings.list.innerText()).toMatch(/\d\d:\d\d/);
+  expect(await settings.list.innerText()).not.toMatch(/\d\s?[AP]M/i);
+  await press(page.getByRole('menuitem', { name: 'Contacts' }));
+  await settings.tab('Corporate');
+  await settings.row(new RegExp(`${personOf('bob').lastName},? Bob`)).waitFor();
+});
+
+test('a new password is checked, and used from then on; so is a PIN', async () => {
+  const { page, settings } = await visit('bob');
+  const enter = async (labels: string[], ...texts: string[]) => {
+    for (const [index, label] of labels.entries()) await settings.field(label).fill(texts[index]!);
+    await press(settings.button('Save'));
+  };
+  const passwords = ['Current Password', 'New Password', 'Confirm New Password'];
+  await settings.go('General', 'Change Password');
+  await page.getByText('Must be 6 - 20 characters').waitFor();
+  await enter(passwords, 'wrong', 'summer-26', 'summer-26');
+  await settings.hears('Current password is not correct');
+  await enter(passwords, 'pw1', 'bob-26', 'bob-26');
+  await settings.hears('does not meet the requirements');
+  await enter(passwords, 'pw1', 'summer-26', 'summer-26');
+  await settings.field('New Password').waitFor({ state: 'detached' });
+  expect(personOf('bob').password).toBe('summer-26');
+
+  const pins = ['Current PIN', 'New PIN', 'Confirm New PIN'];
+  await settings.go('Voicemail Settings', 'Change Mailbox PIN');
+  await enter(pins, '1234', '8051', '8052');
+  await settings.hears('Confirm PIN does not match.');
+  await enter(pins, '1234', '8051', '8051');
+  await expect.poll(() => account('bob').pin).toBe('8051');
+});
+
+test('a number is added, published and removed, and the server has the last word', async () => {
+  const { page, settings } = await visit();
+  const { pane, dialog } = settings;
+  const home = pane.getByRole('option', { name: 'Home' });
+  await settings.go('General', 'My Numbers');
+  await press(settings.button('Add Number'));
+  await dialog.getByLabel('Label').fill('<b>Home</b>');
+  await dialog.getByLabel('Number').fill(personOf('ann').mobile.slice(1));
+  await page.keyboard.press('Enter');
+  await settings.hears('Number already exists');
+  await dialog.getByLabel('Number').fill('0305551234');
+  await settings.answer('Add');
+
+  await press(home);
+  await settings.field('Publish').check();
+  const end = company.servers.troubles.make({ at: 'editDestination', answer: refusal() });
+  await press(settings.button('Save'));
+  await settings.hears('Failed to edit');
+  expect(
+    await page.evaluate(`USER.getDestinationList().find(({ label }) => /Home/.test(label)).publish`),
+  ).toBe(false);
+  end();
+  await press(settings.button('Save'));
+  await expect
+    .poll(() => personOf('ann').publishedNumbers)
+    .toEqual([{ label: '<b>Home</b>', number: '0305551234' }]);
+
+  await settings.field('Publish').waitFor({ state: 'detached' });
+  await settings.fromPaneMenu('Delete');
+  for (const name of ['Mobile', 'Home']) await settings.mark(pane, name);
+  await settings.done(pane);
+  await settings.answer('OK');
+  await settings.hears('Number is currently in use.');
+  await settings.editingEnded();
+  await pane.getByRole('option', { name: 'Mobile' }).waitFor();
+  expect(await home.count()).toBe(0);
+  expect(personOf('ann').publishedNumbers).toEqual([]);
+});
+
+test('the calendar takes credentials, and two choices in a row both stay', async () => {
+  const { settings } = await visit();
+  const { dialog } = settings;
+  await settings.go('Calendar Integration');
+  await press(settings.toggle('Calendar Integration'));
+  await dialog.getByLabel('Primary Email Address').fill(personOf('ann').address);
+  await dialog.getByLabel('Exchange Password').fill('wrong');
+  await settings.answer('OK');
+  await settings.hears('Failed to update');
+  await dialog.getByLabel('Exchange Password').fill('pw1');
+  await settings.answer('OK');
+  await settings.pane.getByRole('button', { name: 'Credentials Success' }).waitFor();
+
+  await settings.choose('On Busy', 'Busy');
+  await settings.choose('Following Busy', 'Previous Status');
+  await expect
+    .poll(() => account('ann').calendar)
+    .toMatchObject({ tobusyStatusid: 3, afterbusyStatusid: -1 });
+  company.servers.troubles.make({ at: 'updateStatusSettings', answer: refusal() });
+  await settings.choose('On Busy', 'On the road');
+  await settings.hears('Failed to update calendar status');
+  await expect.poll(() => settings.pane.getByRole('combobox', { name: 'On Busy' }).innerText()).toBe('Busy');
+});
+
+test('a report stays as typed through a refusal, and its archive holds no secret', async () => {
+  const { page, settings } = await visit();
+  const { reports } = company.servers.company;
+  await page.evaluate(`SETTINGS.set('voicemailPIN', 'pin-90817'), SETTINGS.printSettingsToLog()`);
+  await settings.go('General', 'Send Diagnostics');
+  await settings.field('Summary of the problem').fill('No ring');
+  await settings.pane.locator('textarea').fill('Since Monday');
+  const end = company.servers.troubles.make({ at: 'POST /kvt/feedback/error.py', answer: { status: 500 } });
+  await press(settings.button('Send'));
+  await settings.hears('Failed to send the report');
+  end();
+  await press(settings.button('Send'));
+  await expect.poll(() => reports.length).toBe(1);
+
+  const [{ fields, files }] = reports as [(typeof reports)[0]];
+  expect(fields).toMatchObject({ error_briefdescription: 'No ring', error_userdescription: 'Since Monday' });
+  const logs = Object.values(unzipSync(files[0]!.bytes))
+    .map((bytes) => strFromU8(bytes))
+    .join();
+  expect(logs).toContain('voicemailPIN');
+  expect(logs).not.toMatch(/pin-90817|\bpw1\b/);
+});
+
+test('a campaign runs its script in a frame that reaches nothing of the app', async () => {
+  const { page } = await visit();
+  const templateHTML = `<p></p><script>
+    let reach = 'shut out';
+    try { reach = parent.document.title } catch {}
+    onmessage = ({ data }) => (document.querySelector('p').textContent = data.locale.hello + ', ' + reach);
+    parent.postMessage(JSON.stringify({ wvname: 'campaign', msg: 'init' }), '*');
+  </script>`;
+  const campaign = { id: 1, props: { templateHTML, strings: '{"en":{"title":"News","hello":"Hello"}}' } };
+  await page.evaluate(
+    `kivo.app.sendBroadcastMessage(${JSON.stringify({ name: 'showSubPage', view: 'campaign', msg: { campaign } })})`,
+  );
+  await page.frameLocator('iframe[title=News]').getByText('Hello, shut out').waitFor();
+});
+
+test('a factory reset ends at the first screen of a new installation', async () => {
+  const { page, settings } = await visit();
+  await settings.choose('Time Format', '24h');
+  await press(settings.button('Factory Reset'));
+  await settings.answer('OK');
+  await press(page.getByRole('button', { name: 'Accept' }));
+  await logIn(page, 'ann');
+  await page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+  expect(await page.evaluate(`SETTINGS.get('time_format_flag')`)).toBeUndefined();
+});

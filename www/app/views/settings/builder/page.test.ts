@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { replaceSettings, settings } from '../../../core/settings/tree.ts';
+import { SettingsPage } from './page.ts';
+import type { RowOf } from './rows.ts';
+
+vi.mock('../../../server/settings/persistence.ts', async (original) => ({
+  ...(await original()),
+  save: async () => {},
+}));
+
+test.each([
+  [{ value: '1', access: 15 }, true, { value: '0', access: 15, userChanged: true }],
+  [{ value: '0', access: '28' }, false, { value: '1', access: '28', userChanged: true }],
+  [{ value: 'false', access: 5 }, true, { value: false, access: 5 }],
+  [{ value: null, access: 2 }, false, { value: true, access: 2, userChanged: true }],
+  [undefined, true, { value: false, access: 15, userChanged: true }],
+])('a switch on %o', (option, checked, after) => {
+  replaceSettings({ option });
+  const page = new SettingsPage();
+  page.addSettingsOption('Option', { key: 'option', initial: true });
+  const row = page.rows[0] as RowOf<'toggle'>;
+  expect(row.checked).toBe(checked);
+  row.change(!checked);
+  expect(settings.option).toEqual(after);
+});
+
+test('a default stands in for what is missing or no number, and is not stored', () => {
+  replaceSettings({ broken: { value: {}, access: 15 } });
+  const page = new SettingsPage();
+  for (const key of ['sip.port', 'broken']) page.addNumberOption(key, key, 5060);
+  expect(page.rows).toMatchObject([{ value: '5060' }, { value: '5060' }]);
+  expect(Object.keys(settings)).toEqual(['broken']);
+});

@@ -1,0 +1,90 @@
+import { build } from '../../../core/build.ts';
+import { ce } from '../../../core/dom/elements.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import { slots } from '../../../core/slots.ts';
+import { longerTap } from '../../../core/utils/touch.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { sendDiagnostics, sendDiagnosticsEmail } from '../../../device/diagnostics.ts';
+import { USER } from '../../../server/user/index.ts';
+import { ProgressDialog } from '../../../widgets/dialogs.ts';
+import { autoDismissToast } from '../../../widgets/notices.ts';
+import { showToast } from '../../../widgets/toasts.ts';
+import { closePage, FormPage } from '../pages/frame.ts';
+import { Attachments } from './attachments.ts';
+import { gatherHelperLogs } from './helper-logs.ts';
+
+interface Report {
+  brief: string;
+  description: string;
+  attachments?: Attachments;
+}
+
+/** The user describes a problem, and it goes to the server with the logs. */
+export function viewsendDiagSettings(view: JSView): void {
+  const { S } = Locale;
+  LOG.d('App', 'User navigated to sendDiagSettings Page');
+  const form = new FormPage(view, { title: S.SendDiagnostics, label: S.Send, check, submit });
+  const brief = form.addInput(S.SendDiagShortText).input;
+  const description = ce('textarea', 'std-input', '', form.fields);
+  Object.assign(description, { rows: 6, placeholder: S.SendDiagLongText, ariaLabel: S.SendDiagLongText });
+  const attachments = build.win10 ? new Attachments(form.fields) : undefined;
+
+  // For when there is no server to send to. The button is disabled then, so its place takes the press.
+  longerTap(form.main.wrapper.parentElement!, () => {
+    const isAskedFor = brief.value.trim().toLowerCase() === 'email' && !description.value.trim();
+    if (isAskedFor) mailLogs(view.signal).catch(nullFunc);
+  });
+
+  function check(): boolean {
+    return Boolean(brief.value.trim() && description.value.trim());
+  }
+
+  async function submit(): Promise<void> {
+    if (!(await sendWithProgress({ brief: brief.value, description: description.value, attachments })))
+      return;
+    closePage(view);
+    autoDismissToast(S.SendDiagSent);
+    LOG.d('settings', 'Send Diagnostics: Finished sending');
+  }
+}
+
+/** Tells whether it has arrived. A Cancel ends it at once, wherever it is. */
+async function sendWithProgress(report: Report): Promise<boolean> {
+  const { S } = Locale;
+  const sending = new AbortController();
+  const dialog = new ProgressDialog(S.SendDiagProgressTitle, 1);
+  const cancelled = new Promise<false>((resolve) => {
+    dialog.addButton(S.Cancel, null, () => {
+      resolve(false);
+      sending.abort();
+    });
+  });
+  const sent = send(report, sending.signal, (fraction) => dialog.setProgress(fraction)).then(() => true);
+  try {
+    return await Promise.race([sent, cancelled]).finally(() => dialog.dismiss());
+  } catch (error) {
+    LOG.e('settings', `Send Diagnostics: ${error}`);
+    showToast(S.SendDiagFailed, S.DravixError);
+    return false;
+  }
+}
+
+async function send(
+  report: Report,
+  signal: AbortSignal,
+  onProgress: (fraction: number) => void,
+): Promise<void> {
+  if (build.win10) void slots.PLATFORM_PLUGIN?.disableGPUStatus();
+  const [helperLogs, files] = await Promise.all([gatherHelperLogs(signal), report.attachments?.read()]);
+  signal.throwIfAborted();
+  signal.addEventListener('abort', () => slots.PLATFORM_PLUGIN?.cancelSendDiagnostics());
+  await sendDiagnostics(report.brief, report.description, helperLogs, files, onProgress);
+}
+
+async function mailLogs(signal: AbortSignal): Promise<void> {
+  LOG.i('App', 'User used email diagnostics hidden feature');
+  const subject = `Dravix client log - ${USER.getUserLogin()}`;
+  await sendDiagnosticsEmail(subject, subject, true, undefined, undefined, await gatherHelperLogs(signal));
+}

@@ -1,0 +1,55 @@
+import { Locale } from '../../../core/locale.ts';
+
+const MB = 2 ** 20;
+export const LIMIT_MB = 15;
+export const allowedTypes = [
+  'bmp',
+  'jpg',
+  'jpeg',
+  'png',
+  'docx',
+  'doc',
+  'pdf',
+  'xls',
+  'xlsx',
+  'mp4',
+  'mov',
+  'zip',
+];
+
+type Picked = Pick<File, 'name' | 'size'>;
+
+export const megabytes = ({ size }: Picked): string => (size / MB).toFixed(2);
+
+const isAllowed = ({ name }: Picked) => allowedTypes.some((type) => name.toLowerCase().endsWith(`.${type}`));
+
+/** What is added of the files that the user has picked. Of too much, nothing. */
+export function judgeSelection<File extends Picked>(attached: readonly File[], picked: readonly File[]) {
+  const added = picked.filter((file) => isAllowed(file) && !attached.some(({ name }) => name === file.name));
+  const isTooLarge = [...attached, ...added].reduce((total, { size }) => total + size, 0) > LIMIT_MB * MB;
+  return {
+    added: isTooLarge ? [] : added,
+    isTooLarge,
+    unsupported: picked.filter((file) => !isAllowed(file)),
+  };
+}
+
+export function complaintOf(picked: readonly Picked[], isTooLarge: boolean, unsupported: readonly Picked[]) {
+  const { S } = Locale;
+  const listing = picked.map((file) => `${file.name} - ${megabytes(file)} MB \n`).join('');
+  const size = `${S.BelowFileSizeExceeded} ${LIMIT_MB} ${S.MB} \n${listing}`;
+  const types = `${S.BelowFileNotSupported}.\n${unsupported.map(({ name }) => name).join('\n')}`;
+  if (unsupported.length === 0) return isTooLarge ? { text: size, title: S.FileSizeExceed } : undefined;
+  return isTooLarge
+    ? { text: `${size}\n\n${types}`, title: S.InvalidFiles }
+    : { text: types, title: S.InvalidFileType };
+}
+
+/** Names from the web often carry escapes; a "%" may also be just that. */
+export function shownName(name: string): string {
+  try {
+    return decodeURI(name);
+  } catch {
+    return name;
+  }
+}

@@ -1,0 +1,36 @@
+import { Locale } from '../../../core/locale.ts';
+import { isServerError } from '../../../server/errors.ts';
+import { oneNumberServiceActive } from '../../../server/user/gates.ts';
+import { USER } from '../../../server/user/index.ts';
+import type { Exchange } from './rules.ts';
+
+export function exchangeNow(): Exchange {
+  const { pbxType, voiceMailNumber } = USER.account;
+  const { remoteExtensionList, selectedRemoteExtension } = USER.fetchTerminalData();
+  return {
+    pbxType,
+    voiceMailNumber,
+    oneNumber: oneNumberServiceActive(),
+    converts: USER.getCstaStatus().numberConversion,
+    remoteExtensions: remoteExtensionList,
+    activeExtension: selectedRemoteExtension,
+    remoteDevice: USER.parseRemoteExtCTIDevice(),
+  };
+}
+
+/** Names the characters that a number may have. */
+export function numberHint({ pbxType }: Exchange): string {
+  return pbxType === 'VORLUND_7710' ? Locale.S.InvalidNumber2.replace(/\+ ?/, '') : Locale.S.InvalidNumber2;
+}
+
+/** The code with which the server has refused. */
+export function refusalCode(failure: unknown): unknown {
+  const data = isServerError(failure) ? failure.data : undefined;
+  return (data as { apperror?: { code?: string } } | undefined)?.apperror?.code ?? data;
+}
+
+/** Nobody is to call a mailbox for its owner. */
+export function offerPublishing(box: HTMLInputElement, isMailbox: boolean, isFixed = false): void {
+  box.disabled = isMailbox || isFixed;
+  if (isMailbox) box.checked = false;
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import {
+  editedSource,
+  hasChanges,
+  isTakenRemotely,
+  isValidNumber,
+  siblingsToPublish,
+  whyItStays,
+  type Exchange,
+} from './rules.ts';
+
+const plain: Exchange = { oneNumber: false, converts: false, remoteExtensions: null, activeExtension: '' };
+const oneNumber: Exchange = {
+  oneNumber: true,
+  converts: true,
+  remoteExtensions: ['4930'],
+  activeExtension: '4930',
+  remoteDevice: { number: '7001', deviceId: 'remote' },
+};
+const home = Object.freeze({ id: 1, type: 'Other', label: 'Home', number: '+4930', convertedNumber: '4930' });
+
+test.each([
+  ['+49*#', 'KOLBREK_Q770', true],
+  ['+49', 'VORLUND_7710', false],
+  ['49*#', 'VORLUND_7710', true],
+  ['49 30', 'KOLBREK_Q770', false],
+  ['', 'KOLBREK_Q770', false],
+])('"%s" on %s is valid: %s', (number, pbxType, isValid) => {
+  expect(isValidNumber(number, { pbxType })).toBe(isValid);
+});
+
+test.each([
+  [{ type: 'DeskPhone' }, plain, 'ConfigurationNumberError'],
+  [{ deviceType: 'RemoteExtension' }, plain, undefined],
+  [{ deviceType: 'RemoteExtension' }, oneNumber, 'UserDefinedSelectedConfigurationNumberError'],
+  [
+    { deviceType: 'RemoteExtension' },
+    { ...oneNumber, activeExtension: '1' },
+    'UserDefinedConfigurationNumberError',
+  ],
+])('what keeps a number %o', (fields, exchange, reason) => {
+  expect(whyItStays({ ...home, ...fields }, exchange)).toBe(reason);
+});
+
+test('only remote extensions take a number, in whatever form', () => {
+  expect(isTakenRemotely('#4930', [home])).toBe(false);
+  expect(isTakenRemotely('#4930', [{ ...home, remoteExtension: true }])).toBe(true);
+});
+
+test('a number that is shown converted is no new one; a new one is converted anew', () => {
+  const shown = { label: 'Home', number: '4930', publish: false, remoteExtension: false };
+  expect(hasChanges(home, shown, oneNumber)).toBe(false);
+  expect(editedSource(home, home, shown, oneNumber)).toMatchObject({
+    number: '+4930',
+    convertedNumber: '4930',
+  });
+  expect(
+    editedSource(home, home, { ...shown, number: '+4940', remoteExtension: true }, oneNumber),
+  ).toMatchObject({
+    number: '+4940',
+    convertedNumber: '4940',
+    prgDN: '7001',
+  });
+});
+
+test('phones that share a number are published together', () => {
+  const desk = { id: 2, type: 'DeskPhone', label: 'Desk', number: '20' };
+  const soft = { id: 3, type: 'SoftPhone', label: 'Soft', number: '20' };
+  const all = [desk, soft, { ...soft, id: 4, number: '21' }, { ...home, number: '20' }];
+  expect(siblingsToPublish(desk, true, all)).toEqual([soft]);
+  expect(siblingsToPublish(desk, false, all)).toEqual([]);
+});

@@ -1,0 +1,32 @@
+import type { TextKey } from '../../../core/locale.ts';
+
+/** Servers that ask for these lengths also ask for this, without saying so. */
+const patterns: Partial<Record<number, RegExp>> = {
+  6: /^.{6,20}$/,
+  7: /^.{7,20}$/,
+  8: /^(?=.*[a-z])(?=.*[A-Z])(?=.*\d)(?=.*[@$!%*?&])[A-Za-z\d@$!%*?&À-ÖØ-öø-ÿ]{8,20}$/,
+};
+
+export interface PasswordEntries {
+  /** Empty when a token stands in for it. */
+  current: string;
+  password: string;
+  /** What the app logs in with. Without it, the server decides. */
+  stored?: string;
+  minimum?: number;
+}
+
+/** Why a password that was typed twice isn't worth sending. */
+export function objectionTo({
+  current,
+  password,
+  stored,
+  minimum = 0,
+}: PasswordEntries): TextKey | undefined {
+  if (stored && current !== stored) return 'IncorrectCurrValMsg';
+  if (password === current) return 'NewValSameAsOld';
+  return patterns[minimum]?.test(password) === false ? 'ERROR_PASSWORD_REQUIREMENTS' : undefined;
+}
+
+/** Not empty, and without white space at either end. */
+export const isTidy = (text: string): boolean => text !== '' && text === text.trim();
