@@ -41,7 +41,6 @@ test('options act at once, and what needs the server turns grey and back', async
     await expect.poll(() => phones.isDisabled()).toBe(reason === 'browserDisconnected');
   }
 
-  await expect.poll(() => page.locator('.own-user-name').first().innerText()).toMatch(/Reed,? Ann/);
   await press(page.getByRole('menuitem', { name: 'Phone' }));
   await expect.poll(() => settings.list.innerText()).toMatch(/\d\d:\d\d/);
   expect(await settings.list.innerText()).not.toMatch(/\d\s?[AP]M/i);

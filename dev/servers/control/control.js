@@ -6,7 +6,7 @@ import { act, byId, draw, el } from './dom.js';
 import { drawReaders } from './messages.js';
 import { findPeople } from './people.js';
 import './conversations.js';
-import { drawSettings } from './settings.js';
+import { drawReports } from './settings.js';
 import './showcase.js';
 import { troubleRow } from './trouble.js';
 
@@ -25,7 +25,7 @@ async function refresh() {
   byId('mails').parentElement.hidden = !mails.length;
   draw('troubles', troubles, troubleRow, 'All is well.');
   drawCalls(state);
-  drawSettings(state);
+  drawReports(state);
   drawSettings(state);
   drawReaders(sessions);
   addArrivals(arrivals);

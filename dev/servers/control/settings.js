@@ -17,7 +17,7 @@ form.shortest.addEventListener('change', () =>
   act('setPasswordRules', { minimumLength: form.shortest.valueAsNumber }),
 );
 
-export function drawSettings({ dayCode, reports }) {
+export function drawReports({ dayCode, reports }) {
   byId('day-code').textContent = dayCode;
   const links = (files, report) =>
     files.flatMap((name, file) => [

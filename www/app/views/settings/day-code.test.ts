@@ -9,7 +9,8 @@ test.each([
   [new Date(2026, 0, 5, 0, 0, 1), '20260105'],
   [new Date(2026, 11, 31, 23, 59, 59), '20261231'],
 ])('the code of %s is that of its local day', (moment, day) => {
-  const digits = [...md5(md5('Abcd1234') + md5(day)).slice(0, 8)].map(
+  const digits = Array.from(
+    md5(md5('Abcd1234') + md5(day)).slice(0, 8),
     (digit) => '0123456789987654'[parseInt(digit, 16)],
   );
   expect(dayCode(moment, secrets)).toBe(digits.join(''));

@@ -22,7 +22,7 @@ export function ownUser(
     },
     signal,
   );
-  for (const name of ['nameOrderChanged', 'calendarSettingsChanged', 'calSettingsChangeNotif'])
+  for (const name of ['calendarSettingsChanged', 'calSettingsChangeNotif'])
     on(name, () => block.setInformation(), signal);
 }
 

@@ -80,10 +80,9 @@ function addDisplayOptions(page: SettingsPage, context: Context): void {
 function addSortingOptions(page: SettingsPage): void {
   const { SortBy, FirstLast, LastFirst } = Locale.S;
   const current = SETTINGS.get('reverseNameOrdering') ? LastFirst : FirstLast;
-  page.addSelectOption(SortBy, current, asChoices([FirstLast, LastFirst]), (order) => {
-    SETTINGS.set('reverseNameOrdering', order === LastFirst);
-    Messenger.sendBroadcastMessage({ name: 'nameOrderChanged' });
-  });
+  page.addSelectOption(SortBy, current, asChoices([FirstLast, LastFirst]), (order) =>
+    SETTINGS.set('reverseNameOrdering', order === LastFirst),
+  );
 }
 
 function addTimeFormat(page: SettingsPage): void {

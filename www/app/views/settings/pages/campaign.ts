@@ -18,8 +18,18 @@ const [SHOWN, CLOSED] = [1, 2];
 
 /** Where a campaign may lead. */
 const pages = [
-  ...['notifications', 'phonekeypad', 'phonevoicemail', 'phonecallhistory', 'chat', 'contacts'],
-  ...['manageStatus', 'locations', 'schedules', 'ringgroup', 'settings', 'davavahome'],
+  'notifications',
+  'phonekeypad',
+  'phonevoicemail',
+  'phonecallhistory',
+  'chat',
+  'contacts',
+  'manageStatus',
+  'locations',
+  'schedules',
+  'ringgroup',
+  'settings',
+  'davavahome',
 ];
 
 /** A message of the maker's. Its page runs in a frame that reaches nothing of the app but this listener. */
