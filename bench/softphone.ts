@@ -1,9 +1,7 @@
-import { chromium, type Page } from 'playwright-core';
-import { startCompany } from '../dev/servers/start.ts';
-import { giveVoice, heard, openMicrophones, voiceArgs } from '../test/voice.ts';
+import type { Page } from 'playwright-core';
+import { heard, openMicrophones } from '../test/voice.ts';
+import { withApp } from '../tools/bench-app.ts';
 import type { Bench } from '../tools/bench.ts';
-import { buildPage } from '../tools/build.ts';
-import { ensureChromium } from '../tools/chromium.ts';
 
 const CALLS = 50;
 const TALK_MS = 3000;
@@ -12,17 +10,8 @@ const until = (page: Page, question: string) => page.waitForFunction(question, n
 const udpSockets = () => process.getActiveResourcesInfo().filter((kind) => kind === 'UDPWrap').length;
 
 /** From the login to the first word, what a call costs the server, and what many calls leave behind. */
-const bench: Bench = async () => {
-  await buildPage();
-  const servers = await startCompany({ softphones: true });
-  const browser = await chromium.launch({ executablePath: await ensureChromium(), args: voiceArgs });
-  try {
-    const page = await browser.newPage({ bypassCSP: true });
-    // The compiler names functions with this, also in those that are sent to the page.
-    await page.addInitScript('window.__name = (named) => named');
-    await giveVoice(page, 'ann');
-    await page.goto(`http://localhost:${servers.port}/`);
-    await page.getByRole('button', { name: 'Accept' }).click();
+const bench: Bench = () =>
+  withApp(async (page, servers) => {
     const registering = page.evaluate(timeToRegister);
     await page.getByLabel('Password').press('Enter');
     const registered = await registering;
@@ -50,11 +39,7 @@ const bench: Bench = async () => {
       { what: 'voice after the answer, with the echo’s own 300 ms', took: voice, target: 1300 },
       { what: 'the server’s work for a second of one leg', took: (user + system) / TALK_MS, target: 42 },
     ];
-  } finally {
-    await browser.close();
-    await servers.close();
-  }
-};
+  });
 
 /** Runs in the page. */
 function timeToRegister(): Promise<number> {

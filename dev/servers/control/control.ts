@@ -26,6 +26,7 @@ type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Pr
 
 const scripts = [
   'shortcuts',
+  'statuses',
   'control',
   'dom',
   'calls',

@@ -1,6 +1,7 @@
 // Finds people, shows how they are, and changes them.
 import { act, byId, draw, el } from './dom.js';
 import { shortcutsOf } from './shortcuts.js';
+import { behindStatuses } from './statuses.js';
 
 /** The state that the page was drawn from last. */
 let company;
@@ -96,6 +97,7 @@ function edit(person) {
     reach(login),
     leaveMessages(login),
     shortcutsOf(login),
+    behindStatuses(login),
     row(
       el('button', { onclick: remove }, 'Remove from the company'),
       el('button', { className: 'main wide', onclick: () => dialog.close() }, 'Done'),

@@ -1,0 +1,24 @@
+import { chromium, type Page } from 'playwright-core';
+import { startCompany, type Running } from '../dev/servers/start.ts';
+import { giveVoice, voiceArgs } from '../test/voice.ts';
+import { buildPage } from './build.ts';
+import { ensureChromium } from './chromium.ts';
+
+/** The whole app in a company with softphones, at the sign-in: Enter in the password field lets Ann in. */
+export async function withApp<T>(use: (page: Page, servers: Running) => Promise<T>): Promise<T> {
+  await buildPage();
+  const servers = await startCompany({ softphones: true });
+  const browser = await chromium.launch({ executablePath: await ensureChromium(), args: voiceArgs });
+  try {
+    const page = await browser.newPage({ bypassCSP: true });
+    // The compiler names functions with this, also in those that are sent to the page.
+    await page.addInitScript('window.__name = (named) => named');
+    await giveVoice(page, 'ann');
+    await page.goto(`http://localhost:${servers.port}/`);
+    await page.getByRole('button', { name: 'Accept' }).click();
+    return await use(page, servers);
+  } finally {
+    await browser.close();
+    await servers.close();
+  }
+}
