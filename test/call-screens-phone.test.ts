@@ -36,6 +36,9 @@ const softphoneRings = `{
   tell({});
 }`;
 
+const callWith = (phone: string) =>
+  press(page.getByRole('dialog', { name: 'Place Call With:' }).getByText(phone));
+
 async function holdDown(what: Locator, until: () => Promise<unknown>): Promise<void> {
   await what.hover();
   await page.mouse.down();
@@ -119,6 +122,7 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await press(key('0'));
   await shows('2002');
   await press(pad.getByRole('button', { name: 'Call' }));
+  await callWith('Desk');
   await expect.poll(() => legsOf(all, all.names.get('bob')!).map(({ state }) => state)).toEqual(['ringing']);
 
   // A desk phone's call has no screen here, but it can be ended.
@@ -129,4 +133,19 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await shows('');
   await press(pad.getByRole('button', { name: 'Call' }));
   await shows('2002');
+});
+
+test('the phone’s own dialler takes a number on demand, and 112 even without a microphone', async () => {
+  const dialler = page.getByRole('status', { name: 'The phone’s dialler' });
+  await page.evaluate(
+    `PLATFORM_PLUGIN.hasMicPermission = async () => true; PHONE_UI.makePhoneCall('+44 20 7946 0123,#')`,
+  );
+  await callWith('Native Phone');
+  await dialler.getByText('+442079460123,#').waitFor();
+
+  await page.evaluate(
+    `PLATFORM_PLUGIN.hasMicPermission = () => new Promise(() => {}); PHONE_UI.makePhoneCall('2002')`,
+  );
+  await page.evaluate(`PHONE_UI.makePhoneCall('112')`);
+  await dialler.getByText('112', { exact: true }).waitFor();
 });

@@ -2,6 +2,7 @@ import { ownLine, screenLock, statusMenu } from './facilities/status.ts';
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
 import { desktopOptions } from './facilities/desktop-options.ts';
+import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
 import { addressBook } from './facilities/address-book.ts';
 
@@ -10,6 +11,7 @@ export const facilities: Facility[] = [
   // The record of calls comes first: the others take members over from it.
   bridge,
   callScreen,
+  dialler,
   addressBook,
   desktopOptions,
   screenLock,

@@ -42,7 +42,7 @@ export function updateCallNotice(primary: CallUiEntry | null): void {
   if (!differs && !isMissing) return;
   if (before) clearRingingNotification(before.callingNum);
   if (!primary || !notice) return;
-  // A browser's softphone has a notice of its own, and the same caller isn't worth a second one.
+  // In a browser it waits until the server tells of the call, and the same caller isn't worth a second one.
   const isSameCaller = differs && before?.callerName === notice.callerName;
   if (!build.browser || (primary.callV2.ctiCallId && !isSameCaller)) raise(notice);
 }

@@ -1,0 +1,41 @@
+import { html, nothing, render } from 'lit/html.js';
+import { provide, type Facility } from '../shell.ts';
+
+const look = {
+  position: 'fixed',
+  inset: 'auto 8px 8px',
+  zIndex: '100001',
+  font: '16px/1.5 system-ui',
+  color: '#fff',
+  textAlign: 'center',
+  background: '#1f2933',
+  borderRadius: '12px',
+};
+
+let sheet: HTMLElement | undefined;
+
+/** The phone's own dialler, to which the app hands numbers. It shows them, and calls nobody. */
+export const dialler: Facility = {
+  name: 'Dialler',
+  platforms: ['android'],
+  install: () => provide('zamPlugin', { nativeCallAvailable: () => true, makeCall }),
+};
+
+function makeCall(address: string): void {
+  const number = decodeURIComponent(address.replace(/^tel:/, ''));
+  sheet ??= makeSheet();
+  render(
+    html`<div role="status" aria-label="The phone’s dialler" style="padding: 16px">
+      <div>The phone dials <b>${number}</b></div>
+      <button @click=${() => render(nothing, sheet!)}>Back to the app</button>
+    </div>`,
+    sheet,
+  );
+}
+
+/** Beside the body: the app owns that. */
+function makeSheet(): HTMLElement {
+  const element = document.createElement('div');
+  Object.assign(element.style, look);
+  return document.documentElement.appendChild(element);
+}
