@@ -2,7 +2,7 @@ import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'vite';
-import { pageScripts, startScripts, type Bundle } from './bundles.ts';
+import { pageScripts, startScripts, workerScripts, type Bundle } from './bundles.ts';
 import { copyMessageAssets, rendererDigest } from './message-assets.ts';
 import { writeChatAssets } from './chat-assets.ts';
 import { generate } from './generate.ts';
@@ -22,7 +22,7 @@ export async function buildPage(): Promise<void> {
   await clear();
   await generate();
   await Promise.all([
-    ...[...startScripts, ...pageScripts].map((script) => buildScript(script, out)),
+    ...[...startScripts, ...pageScripts, ...workerScripts].map((script) => buildScript(script, out)),
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),

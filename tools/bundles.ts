@@ -21,3 +21,6 @@ export const pageScripts: Bundle[] = [
   { entry: 'www/libs/ferrun-chat/startup/main.ts', file: 'ferrun-chat.js' },
   { entry: 'www/app/main.ts', file: 'app.js' },
 ];
+
+/** The scripts that the app starts beside the page. */
+export const workerScripts: Bundle[] = [{ entry: 'www/app/core/steady-clock.worker.ts', file: 'clock.js' }];

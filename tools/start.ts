@@ -35,6 +35,7 @@ async function start(): Promise<void> {
     life: true,
     showcase: true,
     softphones: true,
+    callThrough: true,
     conversations: true,
     log: console.log,
   });

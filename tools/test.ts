@@ -1,6 +1,7 @@
 import { readFile, rm } from 'node:fs/promises';
 import { buildChatPage, buildPage, buildShell } from './build.ts';
 import { ensureChromium } from './chromium.ts';
+import { ensureKamailio } from './kamailio.ts';
 import { run } from './process.ts';
 
 interface Report {
@@ -23,6 +24,7 @@ const checks = await Promise.all([
   check('Format', 'prettier', ['--check', '--log-level', 'warn', '.']),
 ]);
 process.env.DRAVIX_CHROMIUM = await ensureChromium();
+const hasKamailio = Boolean(await ensureKamailio());
 
 const reportFile = 'dist/test-report.json';
 await rm(reportFile, { force: true });
@@ -45,7 +47,10 @@ let failed = (report?.numFailedTests ?? 0) + (broken?.length ?? 0) + checks.filt
 if (exitCode !== 0 && failed === 0) failed = 1;
 const passed = (report?.numPassedTests ?? 0) + checks.filter((ok) => ok).length;
 
-console.log(`\n${passed} passed, ${failed} failed`);
+const skipped = hasKamailio
+  ? ''
+  : '; the run at Kamailio was skipped: it is not installed and could not be fetched';
+console.log(`\n${passed} passed, ${failed} failed${skipped}`);
 process.exit(failed ? 1 : 0);
 
 async function check(name: string, program: string, args: string[]): Promise<boolean> {

@@ -5,6 +5,7 @@ export function allSounds(): Record<string, Sound> {
   return {
     'resources/ringtones/offering.wav': ring(),
     'platform/resources/sounds/ringit.wav': ring(),
+    'resources/ringtones/PushRing.wav': chime([988, 784, 0, 0, 988, 784], 150, 3600),
     'resources/ringtones/call_waiting.wav': cadence([[440], 150, 150, 150, 4500]),
     'resources/ringtones/IMReceived.mp3': mp3([
       [790, 110],

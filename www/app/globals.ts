@@ -12,6 +12,8 @@ import { onStdLoad } from './application/start.ts';
 import { DIALER } from './calls/dial/dialer.ts';
 import { PHONE_UI } from './calls/dial/phone-ui.ts';
 import { PHONE } from './calls/dial/phone.ts';
+import { CALLTHROUGH_HANDLER } from './calls/dial/callthrough.ts';
+import { PICKUPCALL } from './calls/pickup.ts';
 import { CALLS } from './calls/index.ts';
 import { DTMF_SEQUENCE_PLAYER } from './calls/sound/dtmf-player.ts';
 import { TONES } from './calls/sound/tones.ts';
@@ -137,6 +139,8 @@ export const globals = {
   STATUS,
   PHOTO,
   CALLS,
+  CALLTHROUGH_HANDLER,
+  PICKUPCALL,
   PHONE,
   PHONE_UI,
   DIALER,

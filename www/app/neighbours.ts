@@ -1,9 +1,5 @@
 import type { CallV2 } from './calls/model/call.ts';
-import type { CtiCallEvent } from './calls/model/cti-event.ts';
-import type { CallLookup } from './calls/model/lookup.ts';
-import type { PspCall } from './calls/model/psp-call.ts';
 import type { Engine } from './softphone/front/engine.ts';
-import type { Destination } from './server/user/destination-record.ts';
 import type { FerrunNotificationService } from './cloud/channel/notification-service.ts';
 import type { NotifyParams } from '../libs/ferrun-sdk.bundle/runtime/notify.ts';
 
@@ -49,19 +45,6 @@ type Notified = (message: any) => unknown;
 export interface Neighbours {
   /** The host's own SIP stack, on phones and desktops. */
   NATIVE_ENGINE: Engine | null;
-  /** Finds out that a call of the server's and one of the softphone's are the same, and makes them one. */
-  CALL_MERGE: {
-    /** The call that is left. A softphone call that has no record yet is only asked whether it belongs. */
-    tryMergeCalls(
-      softphones: CallV2 | null,
-      servers: CallV2,
-      reason: string,
-      lookup: CallLookup,
-      pspCall?: PspCall,
-    ): CallV2 | null;
-    mergeCalls(one: CallV2, other: CallV2, lookup: CallLookup): { callV2: CallV2; obsoleteCallV2: CallV2 };
-    tryMergeAllCalls(reason: string): void;
-  } | null;
   /** The softphone's native part. */
   PSP_PLUGIN: {
     name(): string;
@@ -197,31 +180,6 @@ export interface Neighbours {
     onMeetInviteReceived: Notified;
     onMeetEnded: Notified;
   } | null;
-  PICKUPCALL: {
-    onGroupPickupCallDelivered(event: CtiCallEvent): void;
-    onEditPickupCallSettings(record: {
-      setNotifyOnPickupCall: string;
-      notificationDelayTime: string;
-    }): Promise<unknown>;
-    onGroupPickupCallCleared(event: CtiCallEvent): void;
-    onAccountPickupCallSettingReceived(notify?: string, delay?: number): void;
-  } | null;
-  CALLTHROUGH_HANDLER: {
-    /** None without a mobile number. */
-    generateCallthroughRequest(number: string, dialable: Destination): object | undefined;
-    resetCallthroughNumberUpdate(): void;
-    rollbackCallthroughNumberUpdate(): void;
-    onStart(enabled: boolean): void;
-    handleCallthroughSuccess: Notified;
-    handleCallthroughFailure: Notified;
-    handleCallthroughProgess: Notified;
-    updateCallthroughNumber(
-      number: string,
-      mobile: string,
-      ctiId: string | undefined,
-      id: number | string,
-    ): void;
-  } | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
   /** The app for meetings. */
@@ -302,7 +260,6 @@ export interface Neighbours {
 
 export const neighbours: Neighbours = {
   NATIVE_ENGINE: null,
-  CALL_MERGE: null,
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
   PUSH_HANDLER: null,
@@ -314,8 +271,6 @@ export const neighbours: Neighbours = {
   DAVAVA: null,
   DAVAVASERVICE: null,
   ZEBCREATE_MODEL: null,
-  PICKUPCALL: null,
-  CALLTHROUGH_HANDLER: null,
   TO_WINDOW_RESOLUTION: null,
   MEETAPP_MODEL: null,
   MEET_MODEL: null,

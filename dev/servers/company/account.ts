@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { buildSettings } from '../../../www/start/settings.ts';
+import type { CallThrough } from './calls/index.ts';
+import type { Claim } from './claims.ts';
 import type { Company } from './company.ts';
 import type { Recording } from './mailbox.ts';
 import { numberInId, type Person } from './people.ts';
@@ -81,7 +83,10 @@ export interface Account {
   ringGroups: (Fields & { groupNumber: string })[];
   inRingGroups: boolean;
   /** Which softphone holds a destination's registration. */
-  claims: Map<number, string>;
+  claims: Map<number, Claim>;
+  /** The call server no longer has the softphone's line. */
+  isLineGone?: boolean;
+  callThrough?: CallThrough;
   formerPasswords: string[];
   /** Has the smallest feature profile. */
   isBasic?: boolean;
@@ -120,15 +125,16 @@ function makeAccount(company: Company, person: Person): Account {
         destTypes: { attribute: ['deskphone'] },
         dialableFrom: true,
         publish: true,
-        ...(hasRingGroup && { prgIndex: 1 }),
+        ...(company.softphones && { prgIndex: 1, prgDN: person.extension }),
       },
       { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },
-      ...(company.softphones ? [{ ...makeSoftphone(person), prgIndex: hasRingGroup ? 2 : 0 }] : []),
+      ...(company.softphones ? [{ ...makeSoftphone(person), prgIndex: 2, prgDN: person.extension }] : []),
       ...(isAnn ? [{ id: 504, label: 'Voicemail', number: '6000', type: 'Voicemail', publish: false }] : []),
       ...(hasRingGroup
         ? [{ id: 505, label: 'All my phones', number: `7${person.extension}`, type: 'PRG', publish: false }]
         : []),
-    ],
+      ...(company.accessNumbers.length ? [makeHotDesk(person)] : []),
+    ].map((destination) => (company.softphones ? { prgIndex: 0, ...destination } : destination)),
     statuses: [...standardStatuses(company.softphones), ...(isAnn ? [managedStatus()] : [])],
     calendar: {
       serversideCalstatusEnabled: 1,
@@ -184,6 +190,12 @@ function makeSoftphone({ extension }: Person): Destination {
     zrgSipUserName: number,
     zrgSipPassword: randomBytes(12).toString('base64url'),
   };
+}
+
+/** The mobile, as a phone of the office's. */
+function makeHotDesk({ mobile }: Person): Destination {
+  const label = 'Mobile through the office';
+  return { id: 506, label, number: mobile, prgDN: mobile, type: 'EHDU', dialableFrom: true, publish: false };
 }
 
 export function softphoneOf(company: Company, person: Person): Destination | undefined {

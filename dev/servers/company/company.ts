@@ -54,6 +54,15 @@ export interface Company {
   machines: Map<string, Phone>;
   /** A request about a call is carried out before it is answered, so that its event may arrive first. */
   eventsFirst: boolean;
+  /** Who hears first of a call to a softphone, the app's session or the softphone itself; and by how many ms. */
+  firstReport: 'server' | 'softphone';
+  reportGap: number;
+  /** How SIP writes a colleague's number. */
+  sipNumbers: 'extension' | 'full' | 'prefixed' | 'anonymous';
+  /** The most seconds for which a registration is granted. */
+  longestRegistration: number;
+  /** What a mobile dials to call through the office. */
+  accessNumbers: string[];
   /** Numbers calls and their events, in the order in which they happen. */
   callClock: number;
   rooms: Map<string, Room>;
@@ -112,6 +121,8 @@ export interface Founding {
   /** With a call server that takes softphones in the browser, and one for everybody. */
   softphones?: boolean;
   chat?: ChatMode;
+  /** Everybody's mobile can call through the office. */
+  callThrough?: boolean;
   clientVersion?: string;
   log?: (line: string) => void;
 }
@@ -145,6 +156,12 @@ export function foundCompany(founding: Founding): Company {
     phones: new Map(),
     machines: new Map(),
     eventsFirst: false,
+    firstReport: 'server',
+    reportGap: 0,
+    sipNumbers: 'extension',
+    longestRegistration: 3600,
+    accessNumbers: founding.callThrough ? ['+49305550'] : [],
+    ...(founding.callThrough && { adminSettings: { enableCallThrough: true } }),
     callClock: 1000,
     rooms: new Map(),
     textsToSwallow: 0,

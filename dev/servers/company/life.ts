@@ -1,4 +1,5 @@
 import { allLegs, answer, deflect, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
+import { dialIn, hasPickupGroups } from './calls/index.ts';
 import { answerMessages, greeter } from './chat-life.ts';
 import { answerOnCloud } from './cloud-life.ts';
 import type { Company } from './company.ts';
@@ -51,6 +52,7 @@ export function startLife(company: Company, every = 1000): () => void {
   const timer = setInterval(() => {
     endPretendedCalls(company);
     pickUpPhones(company);
+    dialInFromMobiles(company);
     answerMessages(company);
     answerOnCloud(company);
     greet();
@@ -83,8 +85,20 @@ function pickUpPhones(company: Company): void {
     const isUnanswered = leg.state === 'ringing' && !party.answered && party.dialled === undefined;
     if (isUnanswered && party.person && seconds > UNTIL_MAILBOX) deflect(company, leg);
     else if (!isOwn) continue;
-    else if (leg.state === 'ringing' && seconds > 3) answer(company, leg);
+    else if (leg.state === 'ringing' && seconds > ringTimeOf(company, leg)) answer(company, leg);
     else if (seconds > patienceOf(company, leg)) hangUp(company, leg);
+  }
+}
+
+/** Seconds until a colleague answers. A call among colleagues leaves their group time to pick it up. */
+function ringTimeOf(company: Company, { party, phone }: Leg): number {
+  const isOffered = hasPickupGroups(company) && !phone.remote && !isReal(company, party.peer.person);
+  return isOffered ? UNTIL_MAILBOX - 2 : 3;
+}
+
+function dialInFromMobiles(company: Company): void {
+  for (const { callThrough } of company.accounts.values()) {
+    if (callThrough && Date.now() - callThrough.asked > 2000) dialIn(company, callThrough.session.person);
   }
 }
 

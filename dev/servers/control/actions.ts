@@ -13,6 +13,7 @@ import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
 import { accountOf } from '../company/account.ts';
 import { conversationActions } from './conversation-actions.ts';
 import { settingsActions } from './settings-actions.ts';
+import { phoneActions } from './phone-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 
@@ -113,6 +114,7 @@ export function makeActions(company: Company, troubles: Troubles) {
       Object.assign(accountOf(company, personOf(person)), { wrongPins: 0, busyAnswers: busy });
     },
 
+    ...phoneActions(company, personOf),
     ...chatActions(company, personOf),
     ...statusActions(company, personOf),
 
@@ -156,6 +158,10 @@ export function makeActions(company: Company, troubles: Troubles) {
       configurationVersion?: number;
       presenceDelay?: number;
       eventsFirst?: boolean;
+      firstReport?: Company['firstReport'];
+      reportGap?: number;
+      sipNumbers?: Company['sipNumbers'];
+      longestRegistration?: number;
       /** Such as `enableAddStatus`. */
       adminSettings?: object;
     }): void {

@@ -1,5 +1,6 @@
 // The control page asks for the company's state once a second and draws what changed.
 import { addArrivals, lastArrival } from './arrivals.js';
+import { drawSoftphones } from './softphones.js';
 import { drawCalls } from './calls.js';
 import './chat.js';
 import { act, byId, draw, el } from './dom.js';
@@ -26,6 +27,7 @@ async function refresh() {
   draw('troubles', troubles, troubleRow, 'All is well.');
   drawCalls(state);
   drawReports(state);
+  drawSoftphones(state);
   drawSettings(state);
   drawReaders(sessions);
   addArrivals(arrivals);

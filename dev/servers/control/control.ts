@@ -1,6 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { dayCode } from '../../../www/app/views/settings/day-code.ts';
 import { buildSettings } from '../../../www/start/settings.ts';
+import { pick } from 'es-toolkit';
+import { softphoneOf } from '../company/account.ts';
+import { holderOf } from '../company/claims.ts';
 import { nameOf, otherParties, type Party } from '../company/calls/index.ts';
 import { callServers, type Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
@@ -30,6 +33,7 @@ const scripts = [
   'control',
   'dom',
   'calls',
+  'softphones',
   'chat',
   'people',
   'messages',
@@ -87,6 +91,8 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
           brief: fields.error_briefdescription,
           files: files.map(({ name }) => name),
         })),
+        lines: linesShown(company),
+        sip: pick(company, ['firstReport', 'reportGap', 'sipNumbers', 'longestRegistration']),
         troubles: troubles.list(),
         mails: company.mails.slice(-5),
         arrivals: arrivals.all.filter(({ number }) => number > Number(query.get('after'))).map(shown),
@@ -146,7 +152,7 @@ export function readyAccount(company: Company, host = ''): { user: string; passw
 
 function partyShown(company: Company, party: Party): object {
   const name = (who: Party) => nameOf(company, who) ?? who.number;
-  const { session, state } = party.legs[0] ?? {};
+  const { session, state } = party.legs.find(({ phone }) => !phone.softphone) ?? party.legs[0] ?? {};
   return {
     session,
     state,
@@ -154,6 +160,22 @@ function partyShown(company: Company, party: Party): object {
     others: otherParties(party).map(name).join(', '),
     digits: party.digits,
   };
+}
+
+function linesShown(company: Company): object[] {
+  return [...company.accounts].flatMap(([id, { isLineGone, callThrough }]) => {
+    const person = company.people.get(id);
+    const line = person && softphoneOf(company, person);
+    if (!person || !line || !(company.phones.has(person) || callThrough)) return [];
+    return {
+      person: person.login,
+      name: `${person.firstName} ${person.lastName}`,
+      registered: company.phones.get(person)?.size ?? 0,
+      claim: holderOf(company, person, line.id),
+      gone: isLineGone,
+      awaitsDialIn: Boolean(callThrough),
+    };
+  });
 }
 
 const maxFound = 60;

@@ -1,6 +1,8 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import * as calls from '../company/calls/index.ts';
 import type { Leg, Phone } from '../company/calls/index.ts';
-import { domain, type Person } from '../company/people.ts';
+import { directNumber, type Company } from '../company/company.ts';
+import { domain, peerNode, type Person } from '../company/people.ts';
 import { newVia, token, type Link } from './link.ts';
 import { Media } from './media.ts';
 import { addressIn, cseqOf, header, named, userIn, type Header, type Message } from './message.ts';
@@ -18,17 +20,17 @@ const UNAVAILABLE = 'DestinationUnavailable';
 const SDP: Header = ['Content-Type', 'application/sdp'];
 const CONTACT: Header = ['Contact', `<sip:switch@${domain};transport=ws>`];
 
-/** What the switch does with a softphone's legs. Their owner's clients see them through the softphone alone. */
-export function phoneBehind(number: string, dialogOf: (leg: Leg) => Dialog | undefined): Phone {
+/** What the switch does with a softphone's legs. One that a request has made on its line has no dialog. */
+export function phoneBehind(link: Link, number: string, dialogOf: (leg: Leg) => Dialog | undefined): Phone {
   return {
     number,
-    silent: true,
+    softphone: true,
     ringBack: (leg) => dialogOf(leg)?.onRingBack(leg),
     connect: (leg) => dialogOf(leg)?.onConnect(leg),
     othersChanged: (leg) => dialogOf(leg)?.onOthersChanged(leg),
     // A held leg learns in this way that it has been joined with another.
     hold: (leg) => dialogOf(leg)?.onOthersChanged(leg),
-    fail: (leg, cause) => queueMicrotask(() => calls.hangUp(dialogOf(leg)!.link.company, leg, cause)),
+    fail: (leg, cause) => queueMicrotask(() => calls.hangUp(link.company, leg, cause)),
     end: (leg, cause) => dialogOf(leg)?.onEnd(cause),
   };
 }
@@ -73,7 +75,7 @@ export class Dialog {
       return dialog.refuse(488);
     }
     if (dialog.state !== 'early') return;
-    const phone = phoneBehind(number, () => dialog);
+    const phone = phoneBehind(link, number, (leg) => ((dialog.leg ?? leg) === leg ? dialog : undefined));
     dialog.leg = calls.dial(link.company, person, userIn(`<${invite.target}>`), phone);
   }
 
@@ -81,16 +83,23 @@ export class Dialog {
   static ring(link: Link, leg: Leg, target: string): Dialog {
     const dialog = new Dialog(link, false);
     dialog.leg = leg;
-    const local = `${dialog.otherSide() || named('Anonymous', 'anonymous', 'anonymous.invalid')};tag=${dialog.tag}`;
+    // A call that is handed over comes without a number: by that the softphone knows it.
+    const caller = leg.party.answered ? '' : dialog.otherSide();
+    const local = `${caller || named('Anonymous', 'anonymous', 'anonymous.invalid')};tag=${dialog.tag}`;
     dialog.open({ callId: token(), local, remote: named('', leg.phone.number, domain), target });
-    dialog.media.offer().then(
-      (offer) => {
-        if (dialog.state === 'early')
-          dialog.invite = dialog.request('INVITE', [...dialog.introduce(), SDP], offer);
-      },
-      () => dialog.breakOff(),
-    );
+    void dialog.call(leg.party.person!);
     return dialog;
+  }
+
+  private async call(person: Person): Promise<void> {
+    const { company } = this.link;
+    try {
+      const [offer] = await Promise.all([this.media.offer(), pause(calls.inviteDelay(company))]);
+      if (this.state === 'early') this.invite = this.request('INVITE', [...this.introduce(), SDP], offer);
+    } catch {
+      this.breakOff();
+    }
+    calls.releaseReports(company, person);
   }
 
   get isConfirmed(): boolean {
@@ -228,7 +237,7 @@ export class Dialog {
     if (others.length > 1)
       return named(others.map(nameOf).filter(Boolean).join(', '), conferenceCode, domain);
     const name = other.number === echoNumber ? 'Echo test' : calls.nameOf(this.link.company, other);
-    return named(name, other.number, domain);
+    return named(name, numberOf(this.link.company, other), domain);
   }
 
   private introduce(): Header[] {
@@ -252,6 +261,13 @@ export class Dialog {
     if (this.leg) this.link.mixer.remove(this.leg);
     this.media.close();
   }
+}
+
+/** SIP needn't write a colleague's number as the call events do. */
+function numberOf({ sipNumbers }: Company, { person, number }: calls.Identity): string {
+  if (!person || number !== person.extension) return number;
+  const forms = { extension: number, full: directNumber(person), prefixed: peerNode.prefix + number };
+  return sipNumbers === 'anonymous' ? sipNumbers : forms[sipNumbers];
 }
 
 /** A call that is referred to it joins the caller's other one. A conference goes by this number. */

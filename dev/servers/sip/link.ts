@@ -36,6 +36,10 @@ export class Link {
     return this.ended.signal;
   }
 
+  cut(): void {
+    this.socket.terminate();
+  }
+
   send(message: Message): void {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(write(message));
   }

@@ -1,12 +1,11 @@
+import { accountOf } from '../company/account.ts';
+import { touchClaims } from '../company/claims.ts';
 import type { Leg, Phone } from '../company/calls/index.ts';
 import type { Person } from '../company/people.ts';
 import { Dialog, phoneBehind } from './dialog.ts';
 import { authenticate } from './digest.ts';
 import type { Link } from './link.ts';
 import { addressIn, header, parameter, type Message } from './message.ts';
-
-/** Seconds: the most that is granted, and what a request without a wish gets. */
-const LONGEST = 3600;
 
 /** A line that rings at a socket. */
 interface Binding {
@@ -22,9 +21,11 @@ const bindings = new WeakMap<Link, Binding>();
 export function register(link: Link, request: Message): void {
   const line = authenticate(link, request);
   if (!line) return;
+  const { longestRegistration } = link.company;
+  if (accountOf(link.company, line.person).isLineGone) return link.respond(request, 410);
   const contact = header(request, 'Contact');
-  const wish = parameter(contact, 'expires') ?? (header(request, 'Expires') || LONGEST);
-  const seconds = Math.min(Number(wish), LONGEST);
+  const wish = parameter(contact, 'expires') ?? (header(request, 'Expires') || longestRegistration);
+  const seconds = Math.min(Number(wish), longestRegistration);
   if (!contact || !(seconds >= 0)) return link.respond(request, 400);
   if (!seconds || bindings.get(link)?.person !== line.person) unbind(link);
   if (!seconds) return link.respond(request, 200);
@@ -39,8 +40,9 @@ export function register(link: Link, request: Message): void {
 function bind(link: Link, person: Person, number: string): Binding {
   const dialogs = new WeakMap<Leg, Dialog>();
   const phone: Phone = {
-    ...phoneBehind(number, (leg) => dialogs.get(leg)),
+    ...phoneBehind(link, number, (leg) => dialogs.get(leg)),
     ring: (leg) => void dialogs.set(leg, Dialog.ring(link, leg, binding.contact)),
+    cut: () => link.cut(),
   };
   const binding: Binding = { person, contact: '', phone };
   const { phones } = link.company;
@@ -56,5 +58,6 @@ function unbind(link: Link): void {
   if (!binding) return;
   clearTimeout(binding.timer);
   bindings.delete(link);
+  touchClaims(link.company, binding.person);
   link.company.phones.get(binding.person)?.delete(binding.phone);
 }

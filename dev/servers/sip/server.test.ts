@@ -149,12 +149,12 @@ test('a call that rings is declined, cancelled, or answered; a closed socket end
   await expect.poll(() => [company.calls.size, person('ann').now.phone]).toEqual([0, 'idle']);
 });
 
-test('a registered softphone rings in the desk’s place, until the caller gives up', async () => {
+test('a registered softphone rings with the desk phone, until the caller gives up', async () => {
   const ann = await connect();
   await ann.ask('REGISTER');
   const bobs = dial(servers.company, person('bob'), '2001');
   expect(await ann.next(/^INVITE sip:82001@a\.invalid/)).toContain('From: "Bob Hale" <sip:2002@uc.test>');
-  expect(legsOf(servers.company, person('ann')).map(({ phone }) => phone.number)).toEqual(['82001']);
+  expect(legsOf(servers.company, person('ann')).map(({ phone }) => phone.number)).toEqual(['82001', '2001']);
   hangUp(servers.company, bobs);
   await ann.next(/^CANCEL/);
 });

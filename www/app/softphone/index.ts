@@ -1,6 +1,6 @@
 import { constants } from './constants.ts';
 import { PSPCall } from './front/call-record.ts';
-import { registrationChanged, releaseClaim } from './front/claim.ts';
+import { checkClaim, registrationChanged, releaseClaim, sendClaimRegistration } from './front/claim.ts';
 import { awaitCallback, isCalledDNMatchesPSP, makeCall, onPhoneInUse } from './front/dial.ts';
 import { engine } from './front/engine.ts';
 import * as lifecycle from './front/lifecycle.ts';
@@ -34,6 +34,8 @@ export const PSP = {
   shutdown: uses.shutdown,
   restartPSP: uses.restartPSP,
   startSoftphone: uses.startSoftphone,
+  sendClaimRegistration,
+  checkClaim,
   releaseClaim,
   registrationChanged,
   isPspOn: state.isPspOn,

@@ -1,6 +1,8 @@
 import { findByNumber, type Company } from '../company.ts';
+import type { Person } from '../people.ts';
 import { send, type Session } from '../sessions.ts';
 import { isConnected, otherParties, type Identity, type Leg } from './records.ts';
+import { inTurn } from './report-order.ts';
 
 /** What a client may do with a leg next, as bits of an event's mask. */
 export const may = {
@@ -18,10 +20,10 @@ export const may = {
   retrieve: 4_194_304,
 };
 
-export function maskOf({ state, consultation, party }: Leg): number {
+export function maskOf({ state, consultation, party, phone }: Leg): number {
   switch (state) {
     case 'ringing':
-      return may.answer | may.redirect | may.clear;
+      return (phone.softphone ? 0 : may.answer) | may.redirect | may.clear;
     case 'dialled':
     case 'failed':
       return consultation ? may.cancel : may.clear;
@@ -56,17 +58,17 @@ export function referenceOf(leg: Leg) {
 export function report(company: Company, leg: Leg, event: string, more: Fields = {}, only?: Session): void {
   const { party, phone } = leg;
   if (!party.person || phone.silent) return;
-  const record = {
-    EVENT__NAME: event,
-    EVENT_TIME: String(++company.callClock),
-    ...describe(company, leg),
-    ...more,
-  };
-  const message = { nameValueList: JSON.stringify(record) };
-  for (const session of only ? [only] : company.sessions) {
-    if (session.person !== party.person || !session.services.has('callNotif')) continue;
-    send(session, { source: 'callNotif', service: 'baseCallNotification', message });
-  }
+  tell(company, party.person, { EVENT__NAME: event, ...describe(company, leg), ...more }, only);
+}
+
+export function tell(company: Company, person: Person, event: Fields, only?: Session): void {
+  const message = { nameValueList: JSON.stringify({ ...event, EVENT_TIME: String(++company.callClock) }) };
+  inTurn(person, () => {
+    for (const session of only ? [only] : company.sessions) {
+      if (session.person !== person || !session.services.has('callNotif')) continue;
+      send(session, { source: 'callNotif', service: 'baseCallNotification', message });
+    }
+  });
 }
 
 function describe(company: Company, leg: Leg): Fields {
@@ -80,6 +82,7 @@ function describe(company: Company, leg: Leg): Fields {
     GLOBAL_CALL_ID: globalIdOf(leg),
     PRIMARY_CALL_ID: source && source.session !== leg.session ? globalIdOf(source) : undefined,
     DIALED_DIGITS: party.dialled,
+    ...(leg.phone.hotDesk && { EHDU_NUMBER: leg.phone.number, EHDU_FLAG: leg.phone.number }),
     ...fieldsOf(company, 'CALLING', isCaller ? party : other),
     ...fieldsOf(company, 'CALLED', isCaller ? other : party),
     ...fieldsOf(company, 'OTHER', other),

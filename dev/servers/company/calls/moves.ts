@@ -4,6 +4,8 @@ import type { Person } from '../people.ts';
 import { change } from '../presence.ts';
 import { report, type Fields } from './events.ts';
 import { legsOf, otherLegs, type Leg, type LegState, type Party } from './records.ts';
+import { tellPickupGroup } from './pickup-group.ts';
+import { holdReports } from './report-order.ts';
 import { leaveMessage } from '../mailbox.ts';
 
 interface Move {
@@ -42,7 +44,9 @@ export function move(company: Company, leg: Leg, name: MoveName, cause?: string,
   if (state === 'failed') leg.cause ??= cause;
   if (state === 'talking') party.answered ??= new Date();
   if (state === 'ended') party.legs = party.legs.filter((other) => other !== leg);
+  if (state === 'ringing' && before !== state && leg.phone.softphone) holdReports(company, party.person!);
   report(company, leg, event, { EVENT_CAUSE_TEXT: cause ?? usual, ...more });
+  tellPickupGroup(company, party);
   if (party.person) showPhoneState(company, party.person);
   if (state === 'ended' && !party.legs.length) remember(company, party);
   tellPhones(leg, before, cause ?? usual);

@@ -12,6 +12,10 @@ export interface Phone {
   silent?: boolean;
   /** It isn't where its owner's clients are: nobody presses its keys, so it picks up by itself. */
   remote?: boolean;
+  /** It is an app's own: no request can answer it, and the app hears of its calls by SIP too. */
+  softphone?: boolean;
+  /** It is a mobile that has dialled in. */
+  hotDesk?: boolean;
 
   /** It is called. */
   ring?(leg: Leg): void;
@@ -26,18 +30,14 @@ export interface Phone {
   /** Its call can't be put through. The leg stays until it hangs up. */
   fail?(leg: Leg, cause: string): void;
   end?(leg: Leg, cause?: string): void;
+  /** Breaks its connection off. */
+  cut?(): void;
 }
 
 /** The number outside from which the one-number service lets everybody call. */
 export const remoteExtension = '4001';
 
 export const deskOf = (person: Person): Phone => ({ number: person.extension });
-
-/** Where a call to the person rings: registered phones ring in the desk's place. */
-export function phonesOf(company: Company, person: Person): Phone[] {
-  const registered = company.phones.get(person);
-  return registered?.size ? [...registered] : [deskOf(person)];
-}
 
 /** Somebody with a client or a registered phone acts for themselves. */
 export function isReal(company: Company, person: Person | undefined): boolean {

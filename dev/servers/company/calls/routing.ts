@@ -3,7 +3,7 @@ import type { Company } from '../company.ts';
 import type { Person } from '../people.ts';
 import { statusOf } from '../presence.ts';
 import { remoteDeviceId } from '../terminal.ts';
-import { deskOf, phonesOf, remoteExtension, type Phone } from './phone.ts';
+import { deskOf, remoteExtension, type Phone } from './phone.ts';
 import type { Identity } from './records.ts';
 
 // Where a call to a person goes: their current status says so.
@@ -26,9 +26,9 @@ function routeTo(company: Company, person: Person, ids: readonly number[]): Rout
   if (has('Voicemail')) return 'mailbox';
   const mobiles = ringing.filter(({ type }) => type === 'Other').map(({ number }) => outside(number));
   const isSoftphoneWanted = has('SoftPhone') || (has('DeskPhone') && !company.softphones);
-  if (isSoftphoneWanted && company.phones.get(person)?.size)
-    return [...phonesOf(company, person), ...mobiles];
-  return has('DeskPhone') ? [deskOf(person), ...mobiles] : mobiles;
+  // The softphone first: by that leg its app sees that the two reports are of one call.
+  const softphones = isSoftphoneWanted ? (company.phones.get(person) ?? []) : [];
+  return [...softphones, ...(has('DeskPhone') ? [deskOf(person)] : []), ...mobiles];
 }
 
 export function routeOf(company: Company, person: Person): Route {

@@ -3,6 +3,7 @@ import { findDesk, type Company } from '../company.ts';
 import type { Person } from '../people.ts';
 import { isDnd, statusOf } from '../presence.ts';
 import { fieldsOf } from './events.ts';
+import { useFeatureCode } from './feature-codes.ts';
 import { move, type MoveName } from './moves.ts';
 import { applyDialRules, isOutsideNumber, ringGroup, voicemailNumber } from './numbers.ts';
 import { deskOf, isReal, type Phone } from './phone.ts';
@@ -59,7 +60,7 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
     move(company, leg, 'ring');
   } else {
     move(company, leg, 'dial', source && 'ConsCallInvoked');
-    putThrough(company, leg, party.peer);
+    if (!useFeatureCode(company, leg)) putThrough(company, leg, party.peer);
   }
   return leg;
 }
@@ -167,9 +168,11 @@ export function answer(company: Company, leg: Leg): void {
   }
 }
 
-/** Rings another phone of the party. Picking that up takes the call there. */
+/** Rings another phone of the party. Picking that up takes the call there; a desk phone does so by itself. */
 export function handOff(company: Company, leg: Leg, phone: Phone): void {
-  move(company, addLeg(company, leg.party, phone), 'ring');
+  const next = addLeg(company, leg.party, phone);
+  move(company, next, 'ring');
+  if (!phone.ring && !phone.remote) answer(company, next);
 }
 
 export function hold(company: Company, leg: Leg): void {
@@ -200,7 +203,9 @@ export function hangUp(company: Company, leg: Leg, cause?: string): void {
   if (leg.state === 'ended') return;
   const { party } = leg;
   // Another phone that rings for a hand-off doesn't speak for the party.
-  if (leg.state === 'ringing' && party.answered) return move(company, leg, 'clear', cause);
+  // Nor does one that can't be reached, while others ring.
+  const isOutOfReach = cause === 'DestinationUnavailable' && party.legs.length > 1;
+  if (leg.state === 'ringing' && (party.answered || isOutOfReach)) return move(company, leg, 'clear', cause);
   const staying = otherParties(party);
   takeOut(company, party, 'clear', cause);
   if (staying.length === 1) return takeOut(company, staying[0]!, 'clear', cause);

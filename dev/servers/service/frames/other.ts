@@ -1,6 +1,6 @@
-import { reportAfresh } from '../../company/calls/index.ts';
+import { reportAfresh, requestCallThrough } from '../../company/calls/index.ts';
 import { send } from '../../company/sessions.ts';
-import type { FrameContext, Frames } from './frame.ts';
+import type { Frames } from './frame.ts';
 
 const nothing = () => {};
 
@@ -21,19 +21,7 @@ export const otherFrames: Frames = {
     send(session, { source: 'callNotif', service: 'subscribeForCallNotificationsResponse', message: {} });
     reportAfresh(company, session);
   },
-  'fmc callThroughRequest': callThrough,
+  'fmc callThroughRequest': ({ company, session, message }) => requestCallThrough(company, session, message),
   'push enablePushService': nothing,
   dump: nothing,
 };
-
-/** The client dials in, and the call server goes on to the number that it really wants. */
-function callThrough({ session, message }: FrameContext): void {
-  const { requestId, destinationNumber } = message;
-  const tell = (service: string, content: object) =>
-    send(session, { source: 'fmc', service, message: { requestId, ...content } });
-  if (!destinationNumber) {
-    return tell('callThroughFailureResponse', { description: 'There is no number to call' });
-  }
-  tell('callThroughSuccessResponse', { dialInNumber: '+4930555' });
-  setTimeout(() => tell('callThroughInProgressEvent', { callState: 'COMPLETED' }), 3000).unref();
-}

@@ -1,4 +1,4 @@
-import { handOffCode, voicemailNumber } from '../../company/calls/index.ts';
+import { handOffCode, hasPickupGroups, pickupCode, voicemailNumber } from '../../company/calls/index.ts';
 import { extensionLength } from '../../company/company.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
@@ -83,6 +83,12 @@ function accountRecord(context: Context): Record<string, unknown> {
     countryCode: 'DE',
     voiceMailNumber: voicemailNumber,
     handoffFeatureCode: handOffCode,
+    ...(company.accessNumbers.length > 0 && { pbxAccessNumbers: { pbxAccessNumber: company.accessNumbers } }),
+    ...(hasPickupGroups(company) && {
+      groupCallPickupFAC: pickupCode,
+      notifyPickupGroupCalls: 'enabled',
+      notificationDelayTime: 2,
+    }),
     presencePrivacyEnterpriseSettings: 'disabled',
     presencePrivacyAccountSettings: 'disabled',
     timeZone: 'Europe/Berlin',

@@ -2,7 +2,8 @@ import { cordlessOf, remoteDeviceId } from '../../company/terminal.ts';
 import { dialRules, remoteExtension } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import { addedRemoteExtensions } from './numbers.ts';
-import type { Context, Operations, Req } from './operation.ts';
+import { requestClaim } from '../../company/claims.ts';
+import { AppError, entryOf, type Context, type Operations, type Req } from './operation.ts';
 import { numberInId, peerNode } from '../../company/people.ts';
 
 /** Phones, the rules for dialling, and the history of calls. */
@@ -54,17 +55,9 @@ function devices({ company, person, account }: Context, destination: string) {
   ];
 }
 
-/** One softphone at a time holds a number. A new one takes it over; one that comes back learns who has it. */
-function claim({ company, person, account }: Context, { sipRegistrationClaim }: Req) {
-  const { destinationId, guid, type } = sipRegistrationClaim;
-  const holder = account.claims.get(destinationId);
-  if (type === 'START' || (type === 'RECLAIM' && !holder)) {
-    account.claims.set(destinationId, guid);
-    if (holder && holder !== guid) {
-      notify(company, person, 2009, { message: { guid, type: 'START', destinationId } });
-    }
-  } else if (type !== 'RECLAIM' && holder === guid) {
-    account.claims.delete(destinationId);
-  }
-  return { val: account.claims.get(destinationId) ?? guid };
+function claim({ company, person, account }: Context, { sipRegistrationClaim: request }: Req) {
+  entryOf(account.destinations, request.destinationId);
+  const { destinationId, guid, type } = request;
+  if (!guid || !['START', 'RECLAIM', 'FINISH', 'RELEASE'].includes(type)) throw new AppError('INVALID_CLAIM');
+  return { val: requestClaim(company, person, { destinationId, guid, type }) };
 }

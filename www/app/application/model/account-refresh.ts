@@ -6,11 +6,12 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { PICKUPCALL } from '../../calls/pickup.ts';
 import { USER } from '../../server/user/index.ts';
 
 /** Fetches the account anew, and tells those whom a difference concerns. */
 export async function refreshAccount(): Promise<void> {
-  const { WHITELIST, PICKUPCALL } = neighbours;
+  const { WHITELIST } = neighbours;
   const before = USER.account;
   const now = await USER.getAccountInfo(true);
   const changed = (...fields: string[]) => fields.some((field) => !isEqual(before[field], now[field]));
@@ -30,7 +31,7 @@ export async function refreshAccount(): Promise<void> {
     });
   }
   if (isGroupPickupCall() && changed('notifyPickupGroupCalls', 'notificationDelayTime')) {
-    PICKUPCALL?.onAccountPickupCallSettingReceived(now.notifyPickupGroupCalls, now.notificationDelayTime);
+    PICKUPCALL.onAccountPickupCallSettingReceived(now.notifyPickupGroupCalls, now.notificationDelayTime);
   }
   Messenger.postBroadcastMessage({ name: 'globalTogglePresenceChange', val: now.globalGroupPresenceControl });
   await USER.getDestinations(true);

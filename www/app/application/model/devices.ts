@@ -3,7 +3,7 @@ import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { editDestinations } from '../../server/settings/destinations.ts';
@@ -66,7 +66,7 @@ function followCallThrough(before: string, now: string): void {
   const mobile = get('selectedCallthrough.mobileNumber');
   if (!destination || !mobile || mobile !== before || !get('selectedCallthrough.clCtiId')) return;
   const { clCtiId, id } = destination;
-  neighbours.CALLTHROUGH_HANDLER?.updateCallthroughNumber(now, now, clCtiId, id);
+  CALLTHROUGH_HANDLER.updateCallthroughNumber(now, now, clCtiId, id);
 }
 
 /** The current status may ring a remote extension that has gone: a phone of the same number takes its place. */

@@ -4,7 +4,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -29,14 +29,13 @@ const receivers: Record<string, Receiver> = {
   extNotif: ({ message }) => loadConfiguration(message?.configFileID),
   wsp: ({ configFileID }) => loadConfiguration(configFileID),
   fmc: ({ service, message }) => {
-    const handler = neighbours.CALLTHROUGH_HANDLER;
     switch (service?.toLowerCase()) {
       case 'callthroughsuccessresponse':
-        return handler?.handleCallthroughSuccess(message);
+        return CALLTHROUGH_HANDLER.handleCallthroughSuccess(message);
       case 'callthroughfailureresponse':
-        return handler?.handleCallthroughFailure(message);
+        return CALLTHROUGH_HANDLER.handleCallthroughFailure(message);
       case 'callthroughinprogressevent':
-        return handler?.handleCallthroughProgess(message);
+        return CALLTHROUGH_HANDLER.handleCallthroughProgess(message);
     }
   },
 };

@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { mergeWithSoftphone } from '../merge/partner.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { findCtiCall, movePspCall } from '../model/call-list.ts';
 import { aggregate } from '../model/call-states.ts';
@@ -16,7 +17,6 @@ import type { HoldState } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation, linkedCall, primaryCall, unlink } from '../model/links.ts';
 import { dialStringForLog, eventForLog, getLogCall } from '../model/log-form.ts';
-import { mergeWithSoftphone } from '../model/lookup.ts';
 import { clearCallSessions } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
 import { statesOf, type Occurrence } from './occurrence.ts';

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PICKUPCALL } from '../pickup.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
@@ -87,9 +87,8 @@ function onCallEvent(event: CtiCallEvent): void {
 
 function onPickupEvent(event: CtiCallEvent): void {
   if (!isGroupPickupCall()) return;
-  const { PICKUPCALL } = neighbours;
-  if (event.EVENT__NAME === 'GroupCallPickupClear') return PICKUPCALL?.onGroupPickupCallCleared(event);
+  if (event.EVENT__NAME === 'GroupCallPickupClear') return PICKUPCALL.onGroupPickupCallCleared(event);
   const isOwn = [event.DI2_CALLED_DEVICE_DN, event.DI2_CALLING_DEVICE_DN].includes(event.THIS_DEVICE_NUM);
   const isWanted = USER.account.notifyPickupGroupCalls === 'enabled' && !STATUS.isDND();
-  if (isWanted && !isOwn) PICKUPCALL?.onGroupPickupCallDelivered(event);
+  if (isWanted && !isOwn) PICKUPCALL.onGroupPickupCallDelivered(event);
 }

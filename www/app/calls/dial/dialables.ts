@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { slots } from '../../core/slots.ts';
-import { neighbours } from '../../neighbours.ts';
+import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isCallthroughDestination } from '../../server/user/callthrough.ts';
 import { isSameId, type Destination } from '../../server/user/destination-record.ts';
@@ -38,8 +38,8 @@ export function getDestinationList(
 function dropForbiddenCallthrough(): void {
   if (!getSetting('selectedCallthrough.number') || USER.isCallthroughEnabled()) return;
   LOG.i(TAG, 'Callthrough no longer enabled, resetting numbers');
-  neighbours.CALLTHROUGH_HANDLER?.updateCallthroughNumber('', '', '', '');
-  neighbours.CALLTHROUGH_HANDLER?.resetCallthroughNumberUpdate();
+  CALLTHROUGH_HANDLER.updateCallthroughNumber('', '', '', '');
+  CALLTHROUGH_HANDLER.resetCallthroughNumberUpdate();
 }
 
 /** When the destinations can't be fetched, the last known ones stand. */

@@ -5,6 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isCallthroughDestination } from '../../server/user/callthrough.ts';
@@ -89,7 +90,9 @@ export function makePspCall(dialString: string, type?: number, options?: DialOpt
 
 async function callThrough(number: string, contact: Callee, dialable: Dialable): Promise<void> {
   const params = await getDialParams(number, contact, true);
-  const request = neighbours.CALLTHROUGH_HANDLER?.generateCallthroughRequest(params.baseNumber, dialable);
+  // The base number has lost its "+" where digits follow it.
+  const [wanted] = splitDialString(params.transformedNumber);
+  const request = CALLTHROUGH_HANDLER.generateCallthroughRequest(wanted, dialable);
   if (!request) return;
   awaitCallthrough();
   setCallthroughCallParams(params);

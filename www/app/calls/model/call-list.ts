@@ -60,6 +60,14 @@ export function movePspCall(from: CallV2, to: CallV2): void {
   detachPspCall(from);
 }
 
+/** The call gets the other's sessions in the place of its own. The other is in no list afterwards. */
+export function absorb(call: CallV2, other: CallV2): void {
+  for (const session of call.getSessions()) detachSession(call, session);
+  for (const list of [calls.currentCalls, calls.currentCtiCalls, calls.currentPspCalls]) leave(list, other);
+  for (const session of other.getSessions()) attachSession(call, session);
+  call.firstSession = other.firstSession;
+}
+
 /** Ends a call that has no part left. */
 export function clearCall(call: CallV2): void {
   leave(calls.currentCalls, call);

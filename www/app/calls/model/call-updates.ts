@@ -228,7 +228,7 @@ function updatePublished(call: CallV2): void {
   if (number) call.published = !PHONE_CACHE.isUnpublished(number);
 }
 
-function tellSoftphone(call: CallV2): void {
+export function tellSoftphone(call: CallV2): void {
   if (!call.pspCall) return;
   const groupName = USER.account.pbxType === 'KOLBREK_TQ_SEVEN' ? call.groupName : '';
   const label = getGroupSuffixed(call.getDisplayString(), call.groupNumber, groupName);

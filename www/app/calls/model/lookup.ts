@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../../server/user/index.ts';
+import { mergeWithServer, mergeWithSoftphone } from '../merge/partner.ts';
 import { attachPspCall, attachSession, findCtiCall, findPspCall } from './call-list.ts';
 import { onLocalHoldChanged } from './call-states.ts';
 import { CallV2 } from './call.ts';
@@ -124,13 +124,6 @@ function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): Cal
   return merged ?? call;
 }
 
-/** The call that is left, when one of the softphone's calls turns out to be this one. */
-export function mergeWithSoftphone(call: CallV2, reason: string, lookup: CallLookup): CallV2 | null {
-  return firstResult(calls.currentPspCalls, (other) =>
-    neighbours.CALL_MERGE?.tryMergeCalls(other, call, reason, lookup),
-  );
-}
-
 /** The call that the softphone's call belongs to. On demand it is created, or brought up to date. */
 export function getCallByPspCallId(
   id: number | null | undefined,
@@ -150,16 +143,11 @@ export function getCallByPspCallId(
   if (!pspCall || !update) return call;
   takePspCall(call, pspCall, lookup);
   if (!lookup.callDataChanged || call.ctiCallId) return call;
-  const merged = firstResult(calls.currentCtiCalls.toReversed(), (other) =>
-    neighbours.CALL_MERGE?.tryMergeCalls(call, other, 'getCallByPspCallIdUpdate', lookup),
-  );
-  return merged ?? call;
+  return mergeWithServer(call, 'getCallByPspCallIdUpdate', lookup) ?? call;
 }
 
 function addPspCall(pspCall: PspCall, lookup: PspCallLookup): CallV2 {
-  const known = firstResult(calls.currentCtiCalls.toReversed(), (other) =>
-    neighbours.CALL_MERGE?.tryMergeCalls(null, other, 'getCallByPspCallIdNew', lookup, pspCall),
-  );
+  const known = mergeWithServer(null, 'getCallByPspCallIdNew', lookup, pspCall);
   if (!known) LOG.i(TAG, 'getCallByPspCallId() creating a new call');
   const call = known ?? new CallV2();
   attachPspCall(call, pspCall);
@@ -174,14 +162,6 @@ function takePspCall(call: CallV2, pspCall: PspCall, lookup: PspCallLookup): voi
   lookup.callStateChanged = change.stateChanged;
   if (change.localHoldChanged) onLocalHoldChanged(call);
   LOG.d(TAG, () => `getCallByPspCallId() updated call: ${JSON.stringify(change)}`);
-}
-
-function firstResult(list: readonly CallV2[], attempt: (call: CallV2) => CallV2 | null | undefined) {
-  for (const call of list) {
-    const result = attempt(call);
-    if (result) return result;
-  }
-  return null;
 }
 
 /** The other call of a consultation or a conference. On demand the ids in the server's events are passed over. */

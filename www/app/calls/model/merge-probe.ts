@@ -1,5 +1,5 @@
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../../server/user/index.ts';
+import { tryMergeCalls } from '../merge/partner.ts';
 import { CallV2 } from './call.ts';
 import { CALL_DIRECTION } from './constants.ts';
 import type { PspCall } from './psp-call.ts';
@@ -19,5 +19,5 @@ export function testMergeCalls(
     debugDestination: USER.activeSipPhoneDest,
   });
   const pspCall = { displayLabel: pspLabel, displayNumber: pspNumber, isOutgoing } as PspCall;
-  return Boolean(neighbours.CALL_MERGE?.tryMergeCalls(null, servers, 'testMergeCalls', {}, pspCall));
+  return Boolean(tryMergeCalls(null, servers, 'testMergeCalls', {}, pspCall));
 }

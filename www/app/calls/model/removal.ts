@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
-import { neighbours } from '../../neighbours.ts';
+import { mergeCalls } from '../merge/merge.ts';
 import { clearCall, detachSession } from './call-list.ts';
 import { aggregate } from './call-states.ts';
 import type { CallV2 } from './call.ts';
@@ -109,7 +109,8 @@ function checkSingleLinePSP(call: CallV2, partner: CallV2 | undefined, removal: 
   const sharedLine = call.pspIsSingleLine && partner?.pspIsSingleLine && !call.pspCall !== !partner.pspCall;
   if (partner?.pspIsSingleLine) aggregate(partner);
   for (const each of calls.currentCalls) delete each.pspIsSingleLine;
-  if (!sharedLine || !neighbours.CALL_MERGE?.mergeCalls(call, partner, removal)) return false;
+  if (!sharedLine) return false;
+  mergeCalls(call, partner, removal);
   LOG.i(TAG, 'checkSingleLinePSP() merged calls as one got dropped');
   return true;
 }

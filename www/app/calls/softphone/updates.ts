@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
+import { tryMergeAllCalls } from '../merge/partner.ts';
 import { endCtiCall } from '../control/ending.ts';
 import { USER } from '../../server/user/index.ts';
 import { removeCallAction } from '../model/actions.ts';
@@ -87,7 +87,7 @@ function remove(pspCall: PspCall, failure?: Failure): void {
       isIdle: !calls.currentCalls.length,
     });
   }
-  if (!failure) neighbours.CALL_MERGE?.tryMergeAllCalls('handlePspCallCleared');
+  if (!failure) tryMergeAllCalls('handlePspCallCleared');
 }
 
 function leaveConsultation(call: CallV2, { callId, relatedCall }: PspCall): void {

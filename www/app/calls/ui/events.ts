@@ -2,9 +2,11 @@ import { build } from '../../core/build.ts';
 import type { CallV2 } from '../model/call.ts';
 import type { CallModelEvent } from '../model/events.ts';
 import { doCancelPendingFeature } from './actions/pending-feature.ts';
+import { CALL_VIEW } from './constants.ts';
 import { rebuildList } from './list/rebuild.ts';
 import { checkEndedSoftphoneCall, tellCompletion } from './notices/completion.ts';
 import { showCallFailed } from './notices/failure-notice.ts';
+import { startRingtone } from './notices/ringtone.ts';
 import { showCorrectView } from './show.ts';
 import { pending, ui } from './state.ts';
 
@@ -17,6 +19,7 @@ export function handleCallEvents(event: CallModelEvent): boolean {
 
   const hasChanged = rebuildList(newCallOf(event));
   showCorrectView(hasChanged, false, type === 'newCall');
+  ringAtOnce(event);
   tellOutcome(event);
   return true;
 }
@@ -25,6 +28,12 @@ export function handleCallEvents(event: CallModelEvent): boolean {
 function newCallOf({ type, callV2, mergedFrom }: CallModelEvent): CallV2 | null {
   const isNew = type === 'newCall' || (type === 'callMerged' && ui.primary?.callV2 === mergedFrom);
   return (isNew && callV2) || null;
+}
+
+/** The ringing screen hears of the call by a timer, and a hidden page's timers are late. */
+function ringAtOnce({ type, callV2 }: CallModelEvent): void {
+  if (!build.browser || (type !== 'newCall' && type !== 'newPspCall') || !callV2?.pspCall) return;
+  if (ui.currentView === CALL_VIEW.INCOMING && ui.primary?.callV2 === callV2) startRingtone();
 }
 
 function tellOutcome(event: CallModelEvent): void {

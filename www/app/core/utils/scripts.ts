@@ -22,14 +22,19 @@ export function loadScript(address: string): Promise<void> {
       script.remove();
       reject(new Error(`${address} was not loaded`));
     };
-    policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix-scripts', {
-      createScriptURL: ownScript,
-    });
     // A browser may hold the script of an earlier version.
     const source = build.browser ? `${address}?cacheoverride=${Math.random()}` : address;
-    script.src = (policy ?? { createScriptURL: ownScript }).createScriptURL(source) as string;
+    script.src = scriptAddress(source);
     document.head.append(script);
   });
+}
+
+/** The address of one of the app's own scripts, in the form that the content policy lets run. */
+export function scriptAddress(address: string): string {
+  policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix-scripts', {
+    createScriptURL: ownScript,
+  });
+  return (policy ?? { createScriptURL: ownScript }).createScriptURL(address) as string;
 }
 
 function ownScript(address: string): string {

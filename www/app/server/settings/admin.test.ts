@@ -22,9 +22,8 @@ async function connected(platform: 'android' | 'win10') {
   });
   Object.assign(COMMS, { setPassword: (_user: string, password: string) => (inUse.requests = password) });
   Object.assign(WSP, { modifyPassword: (password: string) => (inUse.socket = password) });
-  Object.assign(app.neighbours, {
-    CALLTHROUGH_HANDLER: { onStart: (enabled: boolean) => callThrough.push(enabled) },
-  });
+  const { CALLTHROUGH_HANDLER } = await import('../../calls/dial/callthrough.ts');
+  Object.assign(CALLTHROUGH_HANDLER, { onStart: (enabled: boolean) => callThrough.push(enabled) });
   return { device, app, SETTINGS: app.SETTINGS, server, callThrough, inUse };
 }
 

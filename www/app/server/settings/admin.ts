@@ -7,6 +7,7 @@ import { slots } from '../../core/slots.ts';
 import { resizeTOWindow } from '../../core/utils/desktop-shell.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { neighbours } from '../../neighbours.ts';
+import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { SERVICES } from '../services/index.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable } from './account.ts';
@@ -59,7 +60,7 @@ export async function fetchAdminSettings(keepTelephonyMode = false): Promise<voi
   adminSettings = fetched;
   applyAutoStart();
   if (fetched.enableCallThrough !== undefined && (build.android || build.ios)) {
-    neighbours.CALLTHROUGH_HANDLER?.onStart(fetched.enableCallThrough);
+    CALLTHROUGH_HANDLER.onStart(fetched.enableCallThrough);
   }
   if (fetched.enableCalendarIntegration !== undefined) applyCalendarAccess(fetched);
   if (!keepTelephonyMode) applyTelephonyMode();
@@ -74,7 +75,7 @@ export function updateAdminSettings(changed?: AdminSettings): void {
   applyAutoStart();
   const { enableCallThrough, enableDravixTelephonyOnlyMode } = changed;
   if (enableCallThrough !== undefined && enableCallThrough !== old.enableCallThrough) {
-    neighbours.CALLTHROUGH_HANDLER?.onStart(enableCallThrough);
+    CALLTHROUGH_HANDLER.onStart(enableCallThrough);
   }
   if (changed.enableCalendarIntegration !== undefined) {
     warnWithoutCalendar();

@@ -119,7 +119,7 @@ function mustChangePassword(): boolean {
 
 async function reconfigureSoftphone(newOwner: boolean): Promise<true> {
   if (PSP.supported()) {
-    if (newOwner) void PSP.releaseClaim();
+    if (newOwner) PSP.releaseClaim().catch(() => {});
     PSP.configure(true);
     if (PSP.isPspOn()) await PSP.restartPSP();
   }
@@ -128,7 +128,7 @@ async function reconfigureSoftphone(newOwner: boolean): Promise<true> {
 
 async function restartClient(newOwner: boolean): Promise<void> {
   if (PSP.supported()) {
-    if (newOwner) void PSP.releaseClaim();
+    if (newOwner) PSP.releaseClaim().catch(() => {});
     await PSP.shutdown(true);
   }
   markAuthenticated();

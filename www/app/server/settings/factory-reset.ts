@@ -56,7 +56,7 @@ function forget(logout: boolean): void {
 
 async function endSoftphone(): Promise<void> {
   if (!PSP.supported()) return;
-  void PSP.releaseClaim();
+  PSP.releaseClaim().catch(() => {});
   PSP.factoryReset();
   if (PSP.getStackState() !== PSP.PSP_Uninitialized) await PSP.shutdown(true);
   LOG.d('settings', 'factoryReset -> PSP is shutdown');

@@ -1,11 +1,11 @@
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException, tryCall } from '../../core/namespace.ts';
+import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 
 /** Seconds to wait before each next attempt. From the last one on it stays the same. */
 // prettier-ignore
 export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 
-type Timer = ReturnType<typeof setTimeout>;
 type MessageCallback = (event: MessageEvent, message: any) => void;
 
 let instances = 0;
@@ -23,11 +23,9 @@ export class RavOroSocket {
   closed = false;
   /** Whoever forwards the link drops a silent one. In ms. */
   pingTimeoutTime = 180_000;
-  pingTimer: Timer | undefined;
   readonly retryIntervals = retryIntervals;
   /** The place in the schedule. The owner may set it. */
   currentRetry = 0;
-  retryTimer: Timer | undefined;
   closeCallback: () => void;
   errorCallback: (error: unknown) => void;
 
@@ -35,6 +33,9 @@ export class RavOroSocket {
   private readonly openCallback: () => void;
   private readonly messageCallback: MessageCallback;
   private attempts = 0;
+  // Desk phones' calls ring by this link: its timers have to run in a hidden page too.
+  private stopPings: (() => void) | undefined;
+  private stopWaiting: (() => void) | undefined;
 
   constructor(
     url: string,
@@ -92,15 +93,15 @@ export class RavOroSocket {
     LOG.d('WebSocket', `startReconnectMode(): ${this.id} reconnecting the socket from now on`);
     this.reconnect = true;
     this.currentRetry = 0;
-    clearInterval(this.pingTimer);
-    this.pingTimer = setInterval(() => this.send(message), this.pingTimeoutTime);
+    this.stopPings?.();
+    this.stopPings = steadyInterval(() => this.send(message), this.pingTimeoutTime);
   }
 
   /** Makes a pending attempt at once. */
   resetRetries(): void {
     LOG.d('WebSocket', `resetRetries << resetting retries to 0 from ${this.currentRetry}`);
     this.currentRetry = 0;
-    if (this.retryTimer !== undefined) this.schedule();
+    if (this.stopWaiting) this.schedule();
   }
 
   preventRetries(): void {
@@ -114,7 +115,7 @@ export class RavOroSocket {
     this.closed = true;
     this.reconnect = false;
     this.cancelRetry();
-    clearInterval(this.pingTimer);
+    this.stopPings?.();
     const { ws } = this;
     if (!ws) return;
     LOG.d('WebSocket', `Closing socket ${this.id}`);
@@ -133,7 +134,7 @@ export class RavOroSocket {
   private onClose(reason: string): void {
     LOG.i('comms', `Websocket ${this.id} closed ${reason}`);
     this.ws = null;
-    clearInterval(this.pingTimer);
+    this.stopPings?.();
     // An owner that fails must not end the attempts.
     tryCall(this.closeCallback);
     if (!this.reconnect) return;
@@ -143,15 +144,15 @@ export class RavOroSocket {
 
   private schedule(): void {
     this.cancelRetry();
-    this.retryTimer = setTimeout(() => {
-      this.retryTimer = undefined;
+    this.stopWaiting = steadyTimeout(() => {
+      this.stopWaiting = undefined;
       this.open();
     }, retryIntervals[this.currentRetry]! * 1000);
   }
 
   private cancelRetry(): void {
-    clearTimeout(this.retryTimer);
-    this.retryTimer = undefined;
+    this.stopWaiting?.();
+    this.stopWaiting = undefined;
   }
 
   /** A socket that can't send may take long to say that it is closed. */

@@ -1,38 +1,215 @@
+import { delay } from 'es-toolkit';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
 import { claimStates } from '../constants.ts';
+import { webPage } from '../web/credentials.ts';
+import { makeClaimId, readStoredClaim, storeBypass, storeClaimResult } from './claim-store.ts';
+import { engine } from './engine.ts';
+import { configure, getSipPhoneId } from './sip-config.ts';
+import { setStackState } from './stack-state.ts';
 import { front } from './state.ts';
 import { shutdownStack, startSoftphone } from './uses.ts';
 
-// This client asks the server for no claims yet: each device registers, and the call server rings them all.
+// A line may be set up on several devices, but only the one that holds its claim at the server registers it.
 
 /** 1: this device may register. 2: another one has the line. */
 export type ClaimResult = 1 | 2;
+type Action = 'START' | 'RECLAIM' | 'FINISH' | 'RELEASE';
 
-export function prepareClaim(): void {
-  if (front.claim !== claimStates.CS_ClaimsDisabledGone) front.claim = claimStates.CS_ClaimsDisabled;
+const { CS_ClaimsDisabledGone, CS_ClaimsDisabled, CS_NotClaimed, CS_Claimed, CS_ClaimedElsewhere } =
+  claimStates;
+
+/** Why a claim fails. */
+const NOT_CONFIGURED = 4;
+const NO_ANSWER = 5;
+const RETRIES = 5;
+
+let claimId = '';
+
+function areClaimsAvailable(): boolean {
+  const kind: string = USER.account.pbxType ?? '';
+  return ['VORLUND_7710', 'Vorlund8820'].includes(kind) || (kind === 'KOLBREK_Q770' && !isMinServer('8.1.'));
 }
 
-export function claimRegistration(force: boolean): Promise<ClaimResult> {
-  LOG.i('PSP', `claimRegistration(${force}) claims are disabled - starting the softphone`);
-  return Promise.resolve(1);
+/** Finds out whether the call server knows claims, and by which id this device goes. */
+export function prepareClaim(): void {
+  if (!areClaimsAvailable()) front.claim = Math.min(front.claim, CS_ClaimsDisabled);
+  // The account may not have been there the last time.
+  else if (front.claim === CS_ClaimsDisabled) front.claim = CS_NotClaimed;
+  if (!settings.sipClaimId) {
+    settings.sipClaimId = makeClaimId();
+    void SETTINGS.save();
+  }
+  claimId = settings.sipClaimId;
+}
+
+export function sendClaimRegistration(
+  action: Action,
+  destinationId?: number | string,
+): Promise<{ val?: string }> {
+  if (!front.sipPhoneId || (webPage.webRtcSipUserList?.length ?? 0) > 1)
+    getSipPhoneId(destinationId ?? front.sipPhoneId);
+  if (!claimId) prepareClaim();
+  LOG.i('PSP', `sendClaimRegistration(${action}) phone ${front.sipPhoneId}, claim ${claimId}`);
+  return SERVICES.sendClaimRegistration(front.sipPhoneId as number, claimId, action);
+}
+
+/** What a start leads to: a result at once, or a request. None in a state that doesn't exist. */
+function firstStep(state: number, force: boolean): ClaimResult | Action | undefined {
+  switch (state) {
+    case CS_ClaimsDisabledGone:
+    case CS_ClaimsDisabled:
+    case CS_Claimed:
+      return 1;
+    case CS_NotClaimed:
+      return force ? 'START' : 'RECLAIM';
+    case CS_ClaimedElsewhere:
+      return force ? 'START' : 2;
+    default:
+      return undefined;
+  }
+}
+
+/** What the server's answer leads to. None where it should have named a holder. */
+function nextStep(
+  action: Action,
+  holder: string | undefined,
+  ownId: string,
+): ClaimResult | Action | undefined {
+  if (holder) return holder === ownId ? 1 : 2;
+  return action === 'RECLAIM' ? 'START' : undefined;
+}
+
+/** Before a start for calls. Without a server the last result stands, and the next start with one takes the line. */
+export async function claimForStart(force: boolean, isWanted: () => boolean): Promise<ClaimResult> {
+  const stored = await readStoredClaim();
+  if (kivo.app.launchedWithoutServer) {
+    storeBypass(1);
+    return !force && stored.claim === 2 ? 2 : 1;
+  }
+  if (stored.bypassClaim) storeBypass(0);
+  return claimRegistration(force || Boolean(stored.bypassClaim), isWanted);
+}
+
+/** Once it is no longer wanted it sends nothing more: a late "START" would take the line from whoever has it now. */
+export async function claimRegistration(force: boolean, isWanted = () => true): Promise<ClaimResult> {
+  if (!claimId) prepareClaim();
+  let step = firstStep(front.claim, force);
+  LOG.i('PSP', `claimRegistration(${force}) in claim state ${front.claim}: ${step}`);
+  if (front.claim === CS_ClaimsDisabledGone && USER.account.pbxType === 'KOLBREK_Q770') {
+    front.claim = CS_ClaimsDisabled;
+  }
+  if (typeof step === 'number') return step;
+  if (step && !front.sipPhoneId) {
+    LOG.e('PSP', "can't claim as the claimId or sipPhoneId is missing!");
+    throw NOT_CONFIGURED;
+  }
+  while (typeof step === 'string') step = nextStep(step, await askForHolder(step, isWanted), claimId);
+  if (!step) {
+    LOG.e('PSP', 'claimRegistration() result missing or invalid');
+    throw NO_ANSWER;
+  }
+  front.claim = step === 1 ? CS_Claimed : CS_ClaimedElsewhere;
+  if (step === 2) setStackState();
+  return step;
+}
+
+async function askForHolder(action: Action, isWanted: () => boolean): Promise<string | undefined> {
+  // A notification may settle it meanwhile.
+  const isSettled = () => front.claim === CS_Claimed;
+  for (let failures = 1; isWanted(); failures++) {
+    try {
+      return (await sendClaimRegistration(action)).val;
+    } catch {
+      LOG.w('PSP', `claimRegistration() ${action} has failed ${failures} time(s)`);
+    }
+    if (SETTINGS.isACD() && failures > 1) {
+      LOG.w('PSP', 'failed to obtain claim - pretending success since this is ACD');
+      return claimId;
+    }
+    if (!isSettled() && failures > RETRIES) break;
+    if (!isSettled()) await delay(failures * 1000);
+    if (isSettled()) return claimId;
+  }
+  throw NO_ANSWER;
 }
 
 export function onClaimResult(result: ClaimResult): void {
   LOG.i('PSP', `onClaimResult(${result})`);
+  storeClaimResult(result);
   if (result === 1) startSoftphone(true);
   else shutdownStack();
 }
 
 export function claimFinished(): void {
   LOG.i('PSP', 'claimFinished()');
+  if (front.claim === CS_Claimed) sendClaimRegistration('FINISH').catch(nullFunc);
 }
 
-export function releaseClaim(): Promise<unknown> {
+export async function releaseClaim(): Promise<void> {
   LOG.i('PSP', 'releaseClaim()');
-  return Promise.resolve();
+  if (front.claim !== CS_Claimed) return;
+  front.claim = CS_NotClaimed;
+  try {
+    await sendClaimRegistration('RELEASE');
+  } catch (error) {
+    LOG.e('PSP', 'releaseClaim() failed to release the registration claim.');
+    // Unless another device has taken it meanwhile.
+    if (front.claim === CS_NotClaimed) front.claim = CS_Claimed;
+    throw error;
+  }
 }
 
-export function registrationChanged(notification: { message?: object }): void {
-  if (!notification?.message) return;
-  LOG.e('PSP', `registrationChanged() claims are disabled: ${JSON.stringify(notification.message)}`);
+/** The server says who holds a claim now. */
+export function registrationChanged(notification?: {
+  message?: { guid?: string; type?: string; destinationId?: number | string };
+}): void {
+  const { message } = notification ?? {};
+  if (!message) return;
+  if (front.claim < 0)
+    return LOG.e('PSP', `registrationChanged() claims are disabled: ${JSON.stringify(message)}`);
+  if (!message.guid || !message.type || String(message.destinationId) !== String(front.sipPhoneId)) return;
+  if (message.guid === claimId) return onClaimGained();
+  LOG.i('PSP', 'registrationChanged() lost the registration claim - stopping the PSP');
+  front.claim = CS_ClaimedElsewhere;
+  onClaimResult(2);
+  // Also where the stop waits for a call, or there is nothing to stop.
+  setStackState();
+}
+
+/** The start follows from the request that has asked for it. */
+function onClaimGained(): void {
+  front.claim = CS_Claimed;
+  const got = 'registrationChanged() got the registration claim';
+  if (!SETTINGS.get('general.use_softphone')) {
+    return LOG.w('PSP', `${got} - aborting PSP start because the softphone is disabled`);
+  }
+  if (!engine()?.holdsConfiguration()) configure(false);
+  if (engine()?.holdsConfiguration()) LOG.i('PSP', `${got} - ignoring it as it is handled elsewhere`);
+  else LOG.e('PSP', `${got} - can't start the PSP because config data is missing`);
+}
+
+/** The host's stack asks whether the line is still this device's. Where nobody can say, it registers. */
+export async function checkClaim(): Promise<void> {
+  const bypass = (why: string) => {
+    LOG.i('PSP', `pspCallback -> ${why}, so by-passing PSP claim and enabling Softphone`);
+    startSoftphone(true);
+  };
+  if (front.claim < 0 || kivo.app.launchedWithoutServer) return bypass('Launched without server');
+  try {
+    const connection = build.ios && (await COMMS.checkServerConnection(0, false, false));
+    if (connection === 'REQUEST_ERROR') throw connection;
+    front.claim = CS_NotClaimed;
+    onClaimResult(await claimRegistration(false));
+  } catch {
+    bypass('We cannot reach the server');
+  }
 }

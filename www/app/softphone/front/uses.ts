@@ -6,7 +6,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { busyStates, resultCodes, stackStates } from '../constants.ts';
-import { claimFinished, claimRegistration, onClaimResult, releaseClaim } from './claim.ts';
+import { claimFinished, claimForStart, onClaimResult, releaseClaim } from './claim.ts';
 import { engine, type Engine } from './engine.ts';
 import { configure } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
@@ -86,7 +86,7 @@ async function claimAndStart(forceClaim: boolean, record: PspUseRecord): Promise
   const { registration } = PspUseFlags;
   const isStillWanted = () => records.get(registration) === record && isUsedFor(registration);
   try {
-    const result = await claimRegistration(forceClaim);
+    const result = await claimForStart(forceClaim, isStillWanted);
     if (isStillWanted()) onClaimResult(result);
   } catch (reason) {
     LOG.w('PSP', 'aborting start because claim failed!');

@@ -1,6 +1,6 @@
 import { delay } from 'es-toolkit';
 import JsSIP from 'jssip';
-import type { EndEvent, OutgoingEvent, RTCSession } from 'jssip/lib/RTCSession.js';
+import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import { limitGathering, preferCodecs } from './media.ts';
 import { stopTracks, type Microphone } from './microphone.ts';
@@ -54,6 +54,8 @@ export class SipCall {
   private readonly line: Line;
   private readonly life = new AbortController();
   private session: RTCSession | undefined;
+  /** In a transfer that the phones carry out themselves: the session that is about to take its place. */
+  private successor: RTCSession | undefined;
   private voice: MediaStream | undefined;
   private isEstablished = false;
   private isAnswering = false;
@@ -88,9 +90,7 @@ export class SipCall {
   }
 
   ring(session: RTCSession, request: IncomingRequest): void {
-    const { display_name: name, uri } = session.remote_identity;
-    this.remotePartyName = name ?? '';
-    this.remotePartyNumber = uri.user === 'anonymous' ? '' : (uri.user ?? '');
+    this.takeParty(session);
     for (const header of this.line.config.extensionHeaderNames) {
       if (request.hasHeader(header)) this.extensionHeaders[header] = request.getHeader(header);
     }
@@ -142,8 +142,10 @@ export class SipCall {
 
   /** Connects the parties of two calls with each other, and leaves both. */
   async transfer(otherId: number): Promise<void> {
-    // The consultation is the later call. It is one that this phone placed, and only those can be named.
-    const [first, consultation] = [this, this.partner(otherId)].sort((a, b) => a.callId - b.callId);
+    // Only a call that this phone placed can be named: of another the library swaps the tags.
+    const order = ({ session, callId }: SipCall) => (session?.direction === 'outgoing' ? callId : 0);
+    const [first, consultation] = [this, this.partner(otherId)].sort((a, b) => order(a) - order(b));
+    if (!order(consultation!)) throw new Error('Neither call was placed here');
     await first!.refer(this.line.addressOf(consultation!.remotePartyNumber), consultation!.session);
     first!.hangup();
     // One that still rings has passed to the other party: the call server ends it here.
@@ -299,7 +301,6 @@ export class SipCall {
   }
 
   private follow(session: RTCSession): void {
-    this.session = session;
     session.on('connecting', ({ request }) => {
       this.sipCallId = request.getHeader('Call-ID');
       this.prepareMedia(session);
@@ -307,6 +308,12 @@ export class SipCall {
     session.on('progress', ({ response }: OutgoingEvent) => response && this.onProgress(response));
     session.on('accepted', ({ response }: OutgoingEvent) => response && this.readIdentity(response));
     session.on('confirmed', () => this.onConfirmed());
+    this.carry(session);
+  }
+
+  /** From now on the call is this session. */
+  private carry(session: RTCSession): void {
+    this.session = session;
     for (const change of ['hold', 'unhold'] as const) {
       session.on(change, ({ originator }) => originator === 'remote' && this.tellHold());
     }
@@ -314,13 +321,61 @@ export class SipCall {
     for (const change of ['update', 'reinvite'] as const) {
       session.on(change, ({ request }) => this.readIdentity(request) && this.tell(this.callState.name));
     }
-    session.on('ended', (event) => this.onEnd(event));
-    session.on('failed', (event) => this.onEnd(event));
+    session.on('refer', (event) => this.awaitSuccessor(event));
+    session.on('replaces', (event) => this.awaitSuccessor(event));
+    for (const end of ['ended', 'failed'] as const) {
+      // Who transfers may hang up before the new party is there.
+      session.on(end, (event: EndEvent) => session === this.session && !this.successor && this.onEnd(event));
+    }
+  }
+
+  /** Calls whom the other side refers to, or answers who comes in its place. The old session stays meanwhile. */
+  private awaitSuccessor({ request, accept, reject }: ReferEvent): void {
+    if (this.successor || this.mix) return reject();
+    const options = { mediaStream: this.voice };
+    const isCalled = request.method === 'INVITE';
+    const begin = (next: RTCSession) => {
+      this.successor = next;
+      next.on('connecting', () => this.prepareMedia(next));
+      next.on('confirmed', () => this.succeed(next, isCalled ? request : undefined));
+      next.on('failed', (event) => {
+        this.successor = undefined;
+        if (this.session!.isEnded()) this.onEnd(event);
+      });
+      // It isn't ready for an answer yet.
+      if (isCalled) queueMicrotask(() => next.isEnded() || next.answer(options));
+    };
+    accept(begin, options);
+  }
+
+  private succeed(next: RTCSession, invite?: IncomingRequest): void {
+    const old = this.session!;
+    this.successor = undefined;
+    this.carry(next);
+    if (!old.isEnded()) old.terminate();
+    this.takeParty(next);
+    if (invite) this.readIdentity(invite);
+    this.applyMute();
+    // The new party knows nothing of a hold.
+    this.hold.agreed = false;
+    void this.setHeld(this.hold.wanted);
+    this.tell(this.callState.name);
+    this.announceSound();
+  }
+
+  private takeParty({ remote_identity: { display_name: name, uri } }: RTCSession): void {
+    this.remotePartyName = name ?? '';
+    this.remotePartyNumber = uri.user === 'anonymous' ? '' : (uri.user ?? '');
+    this.pAssertedIdentityName = this.pAssertedIdentityNumber = '';
   }
 
   private prepareMedia(session: RTCSession): void {
     preferCodecs(session.connection, this.line.config.codecs.audio);
     limitGathering(session, () => this.fail(), this.life.signal);
+    const { connection } = session;
+    connection.addEventListener('connectionstatechange', () => {
+      if (connection.connectionState === 'failed' && session === this.session) this.fail();
+    });
     this.applyMute();
   }
 
@@ -389,6 +444,7 @@ export class SipCall {
     this.life.abort();
     void this.leaveMix();
     if (this.session && !this.session.isEnded()) this.session.terminate(farewell);
+    if (this.successor && !this.successor.isEnded()) this.successor.terminate();
     stopTracks(this.voice);
     if (name === 'Busy') play(this.line.config, SoundTypes.Busy);
     this.announce(name);

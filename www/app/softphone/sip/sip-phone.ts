@@ -3,6 +3,8 @@ import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { RTCSessionEvent, UA } from 'jssip/lib/UA.js';
 import { callHeaders, commonHeaders, contactOf, oneLine } from './headers.ts';
 import { Microphone } from './microphone.ts';
+import { grantedTime, Registration } from './registration.ts';
+import { SteadySocket } from './steady-socket.ts';
 import { SipCall, type Line } from './sip-call.ts';
 import { LoggingSeverities } from './types.ts';
 import type { CallOptions, LocationData, PhoneConfig, PhoneListeners, RegistrationName } from './types.ts';
@@ -11,7 +13,6 @@ import type { CallOptions, LocationData, PhoneConfig, PhoneListeners, Registrati
 const FAREWELL = 2000;
 /** Seconds. How long a call rings is the call server's decision. */
 const LONGEST_RING = 3600;
-const GONE = 410;
 
 /** A SIP phone in the page, for one registration: after `unregister` it is spent. It knows nothing of the app. */
 export class SoftPhone {
@@ -22,7 +23,7 @@ export class SoftPhone {
   loggingSeverity: number = LoggingSeverities.INFO;
   private listeners: Partial<PhoneListeners> = {};
   private location: LocationData = { locationRefs: [], geolocationRouting: false };
-  private running: { agent: UA; line: Line; closeSocket(): void } | undefined;
+  private running: { agent: UA; line: Line; socket: SteadySocket; registration: Registration } | undefined;
   private isStopped = false;
 
   getVersion(): Promise<string> {
@@ -45,12 +46,13 @@ export class SoftPhone {
   /** Settles when the configuration is taken; what comes of it is told in later turns. */
   async register(config: PhoneConfig): Promise<void> {
     if (this.running || this.isStopped) throw new Error('A phone registers once');
-    const socket = new JsSIP.WebSocketInterface(config.wsServers);
+    const socket = new SteadySocket(config.wsServers, config.sendKeepAlives);
     const agent = new JsSIP.UA({
       sockets: [socket],
       uri: `sip:${config.userDomain}`,
       password: config.password,
       registrar_server: `sip:${config.registrar}`,
+      register: false,
       register_expires: config.registerExpires,
       session_timers: config.sessionExpires > 0,
       user_agent: oneLine(config.userAgent),
@@ -59,8 +61,8 @@ export class SoftPhone {
       no_answer_timeout: LONGEST_RING,
     });
     const line = this.lineOf(config);
-    this.running = { agent, line, closeSocket: () => socket.disconnect() };
     this.follow(agent, line);
+    this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
     setTimeout(() => this.isStopped || agent.start());
   }
 
@@ -69,12 +71,13 @@ export class SoftPhone {
     if (this.isStopped) return;
     this.isStopped = true;
     this.tellRegistration('Unregistering');
-    const { agent, line, closeSocket } = this.running ?? {};
+    const { agent, line, socket, registration } = this.running ?? {};
+    registration?.stop();
     for (const call of line?.calls.values() ?? []) call.hangup();
     const finish = () => {
       clearTimeout(timer);
       agent?.removeAllListeners();
-      closeSocket?.();
+      socket?.disconnect();
       this.tellRegistration('Unregistered');
       this.tellNetwork('Disconnected');
     };
@@ -120,22 +123,40 @@ export class SoftPhone {
   }
 
   private follow(agent: UA, line: Line): void {
-    agent.on('connected', () => {
-      this.tellNetwork('Connected');
-      this.tellRegistration('Registering');
-    });
+    agent.on('connected', () => this.tellNetwork('Connected'));
     agent.on('disconnected', () => {
       // Nobody could be told of a hold or a hang-up any more.
       for (const call of line.calls.values()) call.fail();
       this.tellNetwork('Disconnected');
     });
-    agent.on('registered', () => this.tellRegistration('Registered'));
-    agent.on('registrationFailed', ({ response, cause }) =>
-      this.tellRegistration('Failed', response?.status_code === GONE ? 'UserGone' : cause),
-    );
     agent.on('newRTCSession', ({ originator, session, request }: RTCSessionEvent) => {
-      if (originator === 'remote') new SipCall(line).ring(session, request as IncomingRequest);
+      // One that replaces a call has been taken by that call.
+      if (originator !== 'remote' || request.hasHeader('Replaces')) return;
+      new SipCall(line).ring(session, request as IncomingRequest);
     });
+  }
+
+  private keepRegistered(agent: UA, socket: SteadySocket, { registerExpires }: PhoneConfig): Registration {
+    const registration = new Registration({
+      // The agent's own method would have it register by itself after each reconnection.
+      sendRegister: () => (agent.registrator() as unknown as { register(): void }).register(),
+      isConnected: () => socket.isConnected(),
+      reopenSocket: () => socket.reopen(),
+      tell: (name, reason) => this.tellRegistration(name, reason),
+    });
+    agent.on('connected', () => registration.onConnected());
+    agent.on('disconnected', () => registration.onDisconnected());
+    agent.on('registrationFailed', ({ response, cause = '' }) =>
+      registration.onRefused(cause, response?.status_code),
+    );
+    // A listener keeps the library from renewing by the page's timers.
+    agent.on('registrationExpiring', () => {});
+    const { host } = JsSIP.URI.parse(String(agent.contact.uri));
+    socket.onText = (text) => {
+      const seconds = grantedTime(text, host, registerExpires);
+      if (seconds !== undefined) registration.onGranted(seconds);
+    };
+    return registration;
   }
 
   private tellRegistration(name: RegistrationName, reason?: string): void {

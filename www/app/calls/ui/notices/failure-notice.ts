@@ -102,11 +102,12 @@ export function dismissCallFailed(call?: CallChoice): void {
   dialog?.dismiss(true);
 }
 
-export function showCallthroughCallFailed(reason: string, dialledNumber: string): void {
+export function showCallthroughCallFailed(reason: string, dialledNumber?: string): void {
   if (notice?.kind !== 'softphone') dismissCallFailed();
   if (isShowing()) return;
   const onClose = () => {
     notice = undefined;
+    if (!dialledNumber) return;
     for (const call of CALLS.currentCtiCalls.slice()) endHangingSession(call, dialledNumber);
   };
   const title = `${Locale.S.CallError}: ${Locale.S.Callthrough}`;

@@ -18,19 +18,20 @@ let silence: (() => void) | undefined;
 
 /** Whether it has begun to ring just now. */
 export function startRingtone(): boolean {
-  const { getNotificationSetting, NotificationType, settingsNamespace } = NOTIFICATIONS;
-  if (
-    IS_DESKTOP_CLIENT &&
-    !getNotificationSetting(NotificationType.Incoming, settingsNamespace.audibleRinging)
-  ) {
-    LOG.d(TAG, 'startRingtone called, but not ringing due to the audible ringing setting being off');
-    return false;
-  }
-  if (silence) return false;
-  silence = ringsInPage()
-    ? play(CALLS.getPspCallCount() > 1 ? 'call_waiting.wav' : 'offering.wav')
-    : () => {};
+  if (!isAudible(NOTIFICATIONS.NotificationType.Incoming) || silence) return false;
+  silence =
+    mayRingInPage() && (!build.browser || PSP.isUsingWebPSP())
+      ? playRingtone(CALLS.getPspCallCount() > 1 ? 'call_waiting.wav' : 'offering.wav')
+      : () => {};
   return true;
+}
+
+/** On a desktop the user says for each kind of call whether it rings. */
+export function isAudible(kind: Parameters<typeof NOTIFICATIONS.getNotificationSetting>[0]): boolean {
+  const { getNotificationSetting, settingsNamespace } = NOTIFICATIONS;
+  if (!IS_DESKTOP_CLIENT || getNotificationSetting(kind, settingsNamespace.audibleRinging)) return true;
+  LOG.d(TAG, 'startRingtone called, but not ringing due to the audible ringing setting being off');
+  return false;
 }
 
 /** Whether it was ringing. */
@@ -43,12 +44,12 @@ export function stopRingtone(): boolean {
 }
 
 /** A phone's native part rings by itself. */
-function ringsInPage(): boolean {
-  if (build.ios || build.android || (kivo.paused && !build.win10)) return false;
-  return !build.browser || PSP.isUsingWebPSP();
+export function mayRingInPage(): boolean {
+  return !build.ios && !build.android && (!kivo.paused || build.win10);
 }
 
-function play(file: string): () => void {
+/** Round and round. The result stops it. */
+export function playRingtone(file: string): () => void {
   const { PLATFORM_PLUGIN } = slots;
   if (build.win10 && PLATFORM_PLUGIN) {
     const resource = `www.resources.ringtones.${file}`;

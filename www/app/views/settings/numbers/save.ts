@@ -1,4 +1,4 @@
-import { neighbours } from '../../../neighbours.ts';
+import { CALLTHROUGH_HANDLER } from '../../../calls/dial/callthrough.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
@@ -36,8 +36,8 @@ export async function saveNumber(edit: Edit): Promise<boolean> {
   }
   const movesCallThrough = moveCallThrough(edit, exchange);
   const isSaved = (await saveDeviceLabel(edit, exchange)) && (await saveDestinations(edit, exchange));
-  if (movesCallThrough && isSaved) neighbours.CALLTHROUGH_HANDLER?.resetCallthroughNumberUpdate();
-  else if (movesCallThrough) neighbours.CALLTHROUGH_HANDLER?.rollbackCallthroughNumberUpdate();
+  if (movesCallThrough && isSaved) CALLTHROUGH_HANDLER.resetCallthroughNumberUpdate();
+  else if (movesCallThrough) CALLTHROUGH_HANDLER.rollbackCallthroughNumberUpdate();
   return isSaved;
 }
 
@@ -54,13 +54,13 @@ function moveCallThrough({ record, entries, callThrough }: Edit, exchange: Excha
   const isNew = isNewNumber(record, entries.number, exchange);
   if (wasChosen === isChosen && !(wasChosen && isNew)) return false;
   if (!isChosen) {
-    neighbours.CALLTHROUGH_HANDLER?.updateCallthroughNumber('', '', '', '');
+    CALLTHROUGH_HANDLER.updateCallthroughNumber('', '', '', '');
     return true;
   }
   const converted = isNew ? bare(entries.number) : record.convertedNumber;
   const number = (exchange.oneNumber && converted) || entries.number;
   const ctiId = exchange.oneNumber ? exchange.remoteDevice?.deviceId : record.clCtiId;
-  neighbours.CALLTHROUGH_HANDLER?.updateCallthroughNumber(number, number, ctiId, record.id);
+  CALLTHROUGH_HANDLER.updateCallthroughNumber(number, number, ctiId, record.id);
   LOG.i('settings', `Callthrough destination ${record.id}`);
   return true;
 }

@@ -1,4 +1,4 @@
-import { neighbours } from '../../../neighbours.ts';
+import { PICKUPCALL } from '../../../calls/pickup.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -38,7 +38,7 @@ export function viewpickupCallSettings(view: JSView): void {
   async function submit(): Promise<void> {
     const setNotifyOnPickupCall = notify.checked ? 'enabled' : 'disabled';
     try {
-      await neighbours.PICKUPCALL?.onEditPickupCallSettings({
+      await PICKUPCALL.onEditPickupCallSettings({
         setNotifyOnPickupCall,
         notificationDelayTime: delay.getValue(),
       });

@@ -1,0 +1,61 @@
+import { accountOf } from '../account.ts';
+import type { Company } from '../company.ts';
+import type { Person } from '../people.ts';
+import { send, type Session } from '../sessions.ts';
+import { dial } from './switch.ts';
+
+// A client announces a call from its user's mobile. It is made when that mobile dials the office.
+
+/** One for each person: the office knows a mobile by its number alone. */
+export interface CallThrough {
+  session: Session;
+  requestId: unknown;
+  mobile: string;
+  number: string;
+  /** In ms since 1970. */
+  asked: number;
+  ends: number;
+}
+
+/** In seconds. */
+const USUAL_PATIENCE = 30;
+
+export function requestCallThrough(
+  company: Company,
+  session: Session,
+  request: Record<string, unknown>,
+): void {
+  const { requestId, callingNumber: mobile, destinationNumber: number, requestTimeoutInSeconds } = request;
+  const account = accountOf(company, session.person);
+  const refuse = (description: string) =>
+    tell(session, 'callThroughFailureResponse', { requestId, description });
+  const [dialInNumber] = company.accessNumbers;
+  const own = account.destinations.find((each) => each.number === mobile);
+  if (!dialInNumber) return refuse('No call numbers configured');
+  if (!own) return refuse('Configuration Error, contact system administrator');
+  if (!number || typeof number !== 'string') return refuse('There is no number to call');
+  const asked = Date.now();
+  const ends = asked + (Number(requestTimeoutInSeconds) || USUAL_PATIENCE) * 1000;
+  account.callThrough = { session, requestId, mobile: own.number, number, asked, ends };
+  tell(session, 'callThroughSuccessResponse', { requestId, dialInNumber });
+}
+
+/** The person's mobile calls the office. Answers whether that was expected. */
+export function dialIn(company: Company, person: Person): boolean {
+  const account = accountOf(company, person);
+  const expected = account.callThrough;
+  delete account.callThrough;
+  if (!expected || Date.now() > expected.ends) return false;
+  const { session, requestId, mobile, number } = expected;
+  const { state, cause = '' } = dial(company, person, number, { number: mobile, hotDesk: true });
+  const outcome =
+    state === 'failed'
+      ? { callState: 'FAILED', description: cause.replace(/\B[A-Z]/g, ' $&') }
+      : { callState: 'COMPLETED' };
+  tell(session, 'callThroughInProgressEvent', { requestId, ...outcome });
+  return true;
+}
+
+function tell(session: Session, service: string, message: object): void {
+  send(session, { source: 'fmc', service, message });
+}

@@ -1,0 +1,51 @@
+import type { Company } from '../company.ts';
+import type { Person } from '../people.ts';
+import { fieldsOf, tell, type Fields } from './events.ts';
+import { allLegs, type Party } from './records.ts';
+
+// A department is a group whose members take each other's calls.
+
+export const pickupCode = '*8';
+
+export const hasPickupGroups = ({ callServer }: Company) =>
+  callServer === 'KOLBREK_TQ_SEVEN' || callServer === 'KOLBREK_Q8820';
+
+const announced = new WeakSet<Party>();
+
+/** Not one whose own call rings back, or goes to another of their phones. */
+function isCalled({ person, legs, dialled, answered }: Party): boolean {
+  return (
+    Boolean(person) && dialled === undefined && !answered && legs.some(({ state }) => state === 'ringing')
+  );
+}
+
+const isColleague = ({ person }: Party, other: Person) =>
+  person !== other && person?.department === other.department;
+
+/** Tells the group when a member's phones begin to ring, and when they stop. */
+export function tellPickupGroup(company: Company, party: Party): void {
+  const rings = isCalled(party);
+  if (!hasPickupGroups(company) || rings === announced.has(party)) return;
+  announced[rings ? 'add' : 'delete'](party);
+  const event: Fields = rings
+    ? {
+        EVENT__NAME: 'GroupCallPickupDelivered',
+        ...fieldsOf(company, 'CALLING', party.peer),
+        ...fieldsOf(company, 'CALLED', party),
+        displayOption: '3',
+        notificationVisibleTime: '15',
+      }
+    : { EVENT__NAME: 'GroupCallPickupClear' };
+  for (const member of new Set([...company.sessions].map(({ person }) => person))) {
+    if (isColleague(party, member)) tell(company, member, { ...event, THIS_DEVICE_NUM: member.extension });
+  }
+}
+
+/** The colleague whose call the person can take: the one with this number, or who has been rung longest. */
+export function ringingColleague(company: Company, person: Person, number?: string): Party | undefined {
+  const parties = allLegs(company).map(({ party }) => party);
+  return parties.find(
+    (party) =>
+      isCalled(party) && isColleague(party, person) && (number === undefined || party.number === number),
+  );
+}

@@ -1,0 +1,29 @@
+// Shows whose softphone is registered, and sets how the call server treats softphones.
+import { act, byId, draw, el } from './dom.js';
+
+const form = byId('sip');
+
+export function drawSoftphones({ lines, sip }) {
+  draw('lines', lines, lineRow, 'No softphone is registered.');
+  if (form.contains(document.activeElement)) return;
+  for (const [name, value] of Object.entries(sip)) form[name].value = value;
+}
+
+function lineRow({ person, name, registered, claim, gone, awaitsDialIn }) {
+  const facts = [gone ? 'line removed' : `${registered} registered`, claim && `claim ${claim}`];
+  const button = (text, action, more) =>
+    el('button', { onclick: () => act(action, { person, ...more }) }, text);
+  return el(
+    'li',
+    {},
+    el('span', {}, name, el('small', {}, facts.filter(Boolean).join(' · '))),
+    awaitsDialIn && button('Dial in', 'dialIn'),
+    registered > 0 && button('Cut socket', 'cutSoftphones'),
+    button(gone ? 'Restore line' : 'Remove line', 'setLineGone', { gone: !gone }),
+  );
+}
+
+form.addEventListener('change', ({ target: { name, type, value } }) => {
+  void act('setCompany', { [name]: type === 'number' ? Number(value) : value });
+});
+form.addEventListener('submit', (event) => event.preventDefault());

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
+import { legsOf } from '../dev/servers/company/calls/index.ts';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'android', shell: true, callThrough: true });
+const browser = useBrowser(company.browserArgs);
+
+test('a mobile calls through the office; a late answer calls nobody, and each failure says what it is', async () => {
+  const { actions, company: all } = company.servers;
+  const person = (login: string) => all.names.get(login)!;
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });
+  const ann = callScreens(page);
+  await expect.poll(() => [...all.sessions].some(({ services }) => services.has('callNotif'))).toBe(true);
+  await page.evaluate(`{
+    window.dialled = [];
+    PLATFORM_PLUGIN.makePhoneCall = async (number) => dialled.push(number);
+    PLATFORM_PLUGIN.hasMicPermission = async () => true;
+    CALLTHROUGH_HANDLER.updateCallthroughNumber('${person('ann').mobile}', '${person('ann').mobile}', '', 506);
+  }`);
+  const call = (number: string) =>
+    page.evaluate(
+      `PHONE_UI.makePhoneCall('${number}', null, false, undefined, false, {}, USER.destinations.at(-1))`,
+    );
+  const dialled = () => page.evaluate('dialled.length');
+  const waiting = page.getByText('Call in progress, please wait');
+  const dismiss = (text: string) =>
+    press(page.getByRole('alertdialog').filter({ hasText: text }).getByRole('button', { name: 'OK' }));
+
+  await page.evaluate(
+    'window.ask = WSP.sendCallthroughRequest; WSP.sendCallthroughRequest = (request) => (window.held = request)',
+  );
+  await call('2004');
+  await expect.poll(() => page.evaluate('window.held?.requestId')).toBe(0);
+  await page.clock.fastForward(30_000);
+  await dismiss('Request timed out');
+
+  await call('+442079460123,12#');
+  await waiting.waitFor();
+  for (const message of [{ requestId: 0, dialInNumber: '+49305551' }, { requestId: 1 }]) {
+    actions.push({ to: 'ann', message: { source: 'fmc', service: 'callThroughSuccessResponse', message } });
+  }
+  await page.evaluate('WSP.sendCallthroughRequest = ask; WSP.sendCallthroughRequest(held)');
+  await expect.poll(() => page.evaluate('dialled')).toEqual(['+49305550']);
+  expect(accountOf(all, person('ann')).callThrough?.number).toBe('+442079460123');
+  actions.dialIn({ person: 'ann' });
+  const [, outsider] = legsOf(all, person('ann'))[0]!.party.call.parties;
+  actions.answer({ session: outsider!.legs[0]!.session });
+  await expect.poll(() => outsider!.digits).toBe('12#');
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+
+  actions.changePerson({ person: 'bob', now: { phone: 'in a call' } });
+  await call('2002');
+  await expect.poll(dialled).toBe(2);
+  actions.dialIn({ person: 'ann' });
+  await dismiss('The other party may be busy');
+  await expect.poll(() => all.calls.size).toBe(0);
+
+  all.accessNumbers = [];
+  await call('2005');
+  await dismiss('No Access number configured');
+  expect(await dialled()).toBe(2);
+});

@@ -1,0 +1,114 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { generate } from 'selfsigned';
+import { vi } from 'vitest';
+import type { Kamailio } from '../tools/kamailio.ts';
+
+/** Runs a SIP server that we didn't write. Browsers reach it at `port`, which stays through a restart. */
+export async function startKamailio(kamailio: Kamailio) {
+  const folder = await mkdtemp(join(tmpdir(), 'kamailio-'));
+  const made = await generate([{ name: 'commonName', value: 'uc.test' }], {
+    keyType: 'ec',
+    algorithm: 'sha256',
+  });
+  await Promise.all([
+    writeFile(join(folder, 'key.pem'), made.private),
+    writeFile(join(folder, 'cert.pem'), made.cert),
+  ]);
+  let running = await launch(kamailio, folder);
+
+  // A port that is let go may be somebody else's a moment later: this one is never let go.
+  const door = createServer((outer) => {
+    const inner = connect(running.port, '127.0.0.1');
+    const close = () => [outer, inner].forEach((socket: Socket) => socket.destroy());
+    for (const socket of [outer, inner]) socket.on('error', close).on('close', close);
+    outer.pipe(inner).pipe(outer);
+  });
+  await once(door.listen(0, '127.0.0.1'), 'listening');
+
+  return {
+    port: (door.address() as AddressInfo).port,
+    stop: () => running.stop(),
+    start: async () => void (running = await launch(kamailio, folder)),
+    async close() {
+      door.close();
+      await running.stop();
+      await rm(folder, { recursive: true });
+    },
+  };
+}
+
+/** It takes no port 0. Where another program was quicker to take a free one, it ends, and gets others. */
+async function launch(
+  kamailio: Kamailio,
+  folder: string,
+  tries = 5,
+): Promise<{ port: number; stop(): Promise<void> }> {
+  const [plain, port] = await Promise.all([freePort(), freePort()]);
+  const values: Record<string, unknown> = {
+    WS_PORT: plain,
+    WSS_PORT: port,
+    MODULES: kamailio.modules,
+    DIR: folder,
+  };
+  const template = await readFile(new URL('kamailio.cfg', import.meta.url), 'utf8');
+  const file = join(folder, 'kamailio.cfg');
+  await writeFile(
+    file,
+    template.replace(/@([A-Z_]+)@/g, (_, name: string) => String(values[name])),
+  );
+
+  const args = [
+    '-DD',
+    '-E',
+    '-f',
+    file,
+    '-m',
+    '64',
+    '-M',
+    '8',
+    '-Y',
+    folder,
+    '-P',
+    join(folder, `${port}.pid`),
+  ];
+  const child = spawn(kamailio.program, args, {
+    env: kamailio.env,
+    detached: true,
+    stdio: ['ignore', 'ignore', 'pipe'],
+  });
+  let complaints = '';
+  child.stderr.on('data', (text) => (complaints += text));
+  const exited = once(child, 'exit');
+  const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
+  await vi.waitUntil(async () => hasEnded() || answersAt(plain), { timeout: 60_000 });
+  if (hasEnded() && tries > 1) return launch(kamailio, folder, tries - 1);
+  if (hasEnded()) throw new Error(`Kamailio doesn't start: ${complaints}`);
+  return {
+    port,
+    async stop() {
+      // With its workers, as in a crash.
+      if (!hasEnded()) process.kill(-child.pid!, 'SIGKILL');
+      await exited;
+    },
+  };
+}
+
+function answersAt(port: number): Promise<boolean> {
+  return fetch(`http://127.0.0.1:${port}/`, { signal: AbortSignal.timeout(5000) }).then(
+    ({ headers }) => /kamailio/i.test(headers.get('server') ?? ''),
+    () => false,
+  );
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  await once(server.close(), 'close');
+  return port;
+}

@@ -1,0 +1,141 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import type { Destination } from '../../server/user/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { dialStringForLog } from '../model/log-form.ts';
+import { deleteCallthroughCallParams } from '../model/pending-dials.ts';
+import { CALL_UI } from '../ui/index.ts';
+import { getCLINumber } from './caller-line.ts';
+import * as selection from './callthrough-selection.ts';
+import { cancelCallthroughCall, makeCallthroughCall } from './callthrough-wait.ts';
+
+const TAG = 'Callthrough';
+
+export interface CallthroughRequest {
+  requestId: number;
+  callingNumber: string;
+  destinationNumber: string;
+  requestTimeoutInSeconds: number;
+  cliNumber?: string;
+}
+
+interface Answer {
+  requestId?: number | string | null;
+  dialInNumber?: string;
+  callState?: string;
+  description?: string;
+}
+
+/** The server's own troubles, in any case; and why a number wasn't reached, exactly so. */
+const serverTexts = new Map<string, TextKey>([
+  ['server internal error, contact system administrator', 'CallthroughServerErrorServerInternalError'],
+  ['configuration error, contact system administrator', 'CallthroughServerErrorConfigurationError'],
+  ['request timed out, contact system administrator', 'CallthroughServerErrorRequestTimedOut'],
+  ['network error, contact system administrator', 'CallthroughServerErrorNetworkError'],
+  ['no call numbers configured', 'CallthroughServerErrorNoAccessNumber'],
+]);
+const causeTexts = new Map<string, TextKey>([
+  ['No Such Number', 'PSPCallUnknown'],
+  ['Network Not Obtainable', 'PSPCallUnknown'],
+  ['Destination Busy', 'PSPCallBusy'],
+  ['Destination Do Not Disturb', 'PSPCallBusy'],
+  ['Network Busy', 'PSPCallBusy'],
+  ['Destination Unavailable', 'PSPCallBusy'],
+]);
+
+/** Those that have neither failed nor been completed. */
+const requests = new Map<number, CallthroughRequest>();
+let latestId = -1;
+/** The latest request's number to dial in is still to come. */
+let awaitsDialIn = false;
+
+/** Calls from a mobile by way of the office: the server names a number, and the phone's own dialler calls that. */
+export const CALLTHROUGH_HANDLER = {
+  ...selection,
+  generateCallthroughRequest,
+  handleCallthroughSuccess,
+  handleCallthroughFailure,
+  handleCallthroughProgess,
+};
+
+/** None without a mobile number. */
+function generateCallthroughRequest(
+  destinationNumber: string,
+  dialable: Destination,
+): CallthroughRequest | null {
+  LOG.i(TAG, `Generate Callthroughrequest for ${dialStringForLog(destinationNumber)}`);
+  const is7710 = USER.account.pbxType === 'VORLUND_7710';
+  const isHotDesk = is7710 && !USER.isBasicUser() && SETTINGS.getAdminSettings().enableCallThrough;
+  const callingNumber = isHotDesk ? dialable.number : SETTINGS.get('selectedCallthrough.mobileNumber');
+  if (!callingNumber) {
+    LOG.e(TAG, 'GSM number not set');
+    return null;
+  }
+  const cliNumber = is7710 && getCLINumber();
+  const request: CallthroughRequest = {
+    requestId: ++latestId,
+    callingNumber,
+    destinationNumber,
+    requestTimeoutInSeconds: 30,
+    ...(cliNumber && { cliNumber }),
+  };
+  requests.set(latestId, request);
+  awaitsDialIn = true;
+  LOG.i(TAG, `Generated message: request ${latestId}`);
+  return request;
+}
+
+const idOf = ({ requestId }: Answer): number => Number(requestId ?? latestId);
+
+/** A late answer to an earlier request would call the earlier person. */
+function handleCallthroughSuccess(answer: Answer = {}): void {
+  LOG.i(TAG, `Success: ${LOG.stringifyRedacted(answer)}`);
+  if (!answer.dialInNumber || !awaitsDialIn || idOf(answer) !== latestId) return;
+  awaitsDialIn = false;
+  makeCallthroughCall(String(answer.dialInNumber));
+}
+
+function handleCallthroughFailure(answer: Answer = {}): void {
+  LOG.e(TAG, `Failure:  ${LOG.stringifyRedacted(answer)}`);
+  giveUp(answer);
+  DialogUtils.showToast(textOf(answer), `${Locale.S.CallError}: ${Locale.S.Callthrough}`);
+}
+
+function handleCallthroughProgess(answer: Answer = {}): void {
+  LOG.i(TAG, `Progress: ${LOG.stringifyRedacted(answer)}`);
+  if (answer.callState === 'COMPLETED') {
+    kivo.logCheckpoint(alt.checkpoint.CallThroughExecuted);
+    finish(answer);
+  } else if (answer.callState === 'FAILED') {
+    CALL_UI.showCallthroughCallFailed(textOf(answer), giveUp(answer));
+    if (build.android) slots.PLATFORM_PLUGIN?.sendToForeground();
+  }
+}
+
+/** The end of an earlier request leaves the latest one waiting. */
+function finish(answer: Answer): void {
+  requests.delete(idOf(answer));
+  if (idOf(answer) !== latestId) return;
+  awaitsDialIn = false;
+  cancelCallthroughCall();
+}
+
+/** Gives the number that was asked for, if the request is known. */
+function giveUp(answer: Answer): string | undefined {
+  const number = requests.get(idOf(answer))?.destinationNumber;
+  if (number) deleteCallthroughCallParams(number);
+  finish(answer);
+  return number;
+}
+
+function textOf({ description }: Answer): string {
+  if (!description || typeof description !== 'string') return Locale.S.UnknownFail;
+  const key = serverTexts.get(description.toLowerCase()) ?? causeTexts.get(description);
+  return key ? Locale.S[key] : description;
+}

@@ -1,0 +1,37 @@
+import { USER } from '../../server/user/index.ts';
+import type { CallV2 } from '../model/call.ts';
+import { CALL_DIRECTION, CALL_STATE } from '../model/constants.ts';
+import type { PspCall } from '../model/psp-call.ts';
+import { normaliseMergeNumber } from './numbers.ts';
+
+/** A call of the softphone's and one of the server's that may be the same. */
+export interface Pair {
+  readonly psp: PspCall;
+  /** The softphone call's own record. One that has just come has none. */
+  readonly record: CallV2 | null;
+  readonly cti: CallV2;
+  /** Their numbers, as they are compared. */
+  readonly pspNumber: string;
+  readonly ctiNumber: string;
+}
+
+/** None where one of the two has its other half already, or the server's has failed. */
+export function pairOf(record: CallV2 | null, cti: CallV2, psp = record?.pspCall): Pair | undefined {
+  if (!psp || record?.ctiCallId || cti.pspCall || cti.state === CALL_STATE.FAILED) return undefined;
+  const [pspNumber, ctiNumber] = [psp.displayNumber, cti.displayNumber].map(normaliseMergeNumber);
+  return { psp, record, cti, pspNumber: pspNumber!, ctiNumber: ctiNumber! };
+}
+
+/** Whether the server too has the call on the softphone's line. */
+export function isOnLine({ cti }: Pair): boolean {
+  return cti.getDestinations().some((destination) => destination === USER.activeSipPhoneDest);
+}
+
+export function isSameDirection({ psp, cti }: Pair): boolean {
+  return psp.isOutgoing === (cti.direction === CALL_DIRECTION.OUTGOING);
+}
+
+/** Whichever of the two was reported first. */
+export function isCloseInTime({ record, cti }: Pair, withinMs = 10_000): boolean {
+  return Math.abs((record?.timeInit ?? Date.now()) - cti.timeInit) < withinMs;
+}

@@ -1,0 +1,84 @@
+import { LOG } from '../../core/log.ts';
+import type { CallV2 } from '../model/call.ts';
+import { PRIVATE_NUMBER, TAG } from '../model/constants.ts';
+import { broadcastCallEvent } from '../model/events.ts';
+import { dialStringForLog } from '../model/log-form.ts';
+import type { CallLookup } from '../model/lookup.ts';
+import type { PspCall } from '../model/psp-call.ts';
+import { calls } from '../model/state.ts';
+import { mergeCalls } from './merge.ts';
+import { isOnLine, pairOf, type Pair } from './pair.ts';
+import { rules, type Rule } from './rules.ts';
+
+// A call on the softphone is reported twice, in either order. Here each report finds the other.
+
+/** The pair for which the surest rule holds, and of several the first: a likeness never beats an equal number. */
+export function findPartner(
+  candidates: readonly (Pair | undefined)[],
+  reason: string,
+): { pair: Pair; rule: Rule } | undefined {
+  const pairs = candidates.filter((pair) => pair !== undefined);
+  for (const rule of rules) {
+    const pair = pairs.find(rule.holds);
+    if (!pair) continue;
+    LOG.i(TAG, `${reason}() found matching CTI and PSP calls - ${rule.text} - merging them`);
+    return { pair, rule };
+  }
+  for (const pair of pairs) LOG.i(TAG, () => `${reason}() failed to merge ${describe(pair)}`);
+  return undefined;
+}
+
+function describe(pair: Pair): string {
+  const { psp, cti, record } = pair;
+  const isHidden = !cti.published || record?.published === false;
+  const shown = (text = '') => (isHidden ? PRIVATE_NUMBER : dialStringForLog(text));
+  const side = ({ displayLabel, displayNumber }: PspCall | CallV2) =>
+    `'${shown(displayLabel)}/${shown(displayNumber)}'`;
+  const ending = isOnLine(pair) ? ' even though they are on the same Destination' : '';
+  return `the following two calls: PSP: ${side(psp)} and CTI: ${side(cti)}${ending}`;
+}
+
+/** The call that is left. A softphone call without a record is only asked: its caller attaches it. */
+function join(candidates: (Pair | undefined)[], reason: string, lookup: CallLookup): CallV2 | null {
+  const pair = findPartner(candidates, reason)?.pair;
+  if (!pair) return null;
+  return pair.record ? mergeCalls(pair.record, pair.cti, lookup).callV2 : pair.cti;
+}
+
+export function tryMergeCalls(
+  record: CallV2 | null,
+  cti: CallV2,
+  reason = 'tryMergeCalls',
+  lookup: CallLookup = {},
+  pspCall?: PspCall,
+): CallV2 | null {
+  return join([pairOf(record, cti, pspCall)], reason, lookup);
+}
+
+/** For a call of the server's: among the softphone's, the oldest first. */
+export function mergeWithSoftphone(cti: CallV2, reason: string, lookup: CallLookup): CallV2 | null {
+  const pairs = calls.currentPspCalls.map((record) => pairOf(record, cti));
+  return join(pairs, reason, lookup);
+}
+
+/** For a call of the softphone's: among the server's, the newest first. */
+export function mergeWithServer(
+  record: CallV2 | null,
+  reason: string,
+  lookup: CallLookup,
+  pspCall?: PspCall,
+): CallV2 | null {
+  const pairs = calls.currentCtiCalls.toReversed().map((cti) => pairOf(record, cti, pspCall));
+  return join(pairs, reason, lookup);
+}
+
+/** A call that has lost its softphone part may belong to another one. */
+export function tryMergeAllCalls(reason = 'tryMergeAllCalls'): void {
+  const servers = calls.currentCtiCalls.toReversed();
+  const pairs = calls.currentPspCalls.flatMap((record) => servers.map((cti) => pairOf(record, cti)));
+  const lookup: CallLookup = {};
+  const call = join(pairs, reason, lookup);
+  if (!call) return;
+  broadcastCallEvent('callMerged', call, { isPspEvent: true, mergedFrom: lookup.mergedFrom });
+  tryMergeAllCalls(reason);
+}

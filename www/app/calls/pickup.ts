@@ -1,0 +1,128 @@
+import { Messenger } from '../core/bus.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { NOTIFICATIONS } from '../device/notices/index.ts';
+import { USER } from '../server/user/index.ts';
+import { getPrimPhone, obfuscatedNumber } from '../store/contacts/helper.ts';
+import { PHONE_CACHE } from '../store/numbers/phone-index.ts';
+import { createPickupCallNotifiDialog } from '../widgets/banners.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { PHONE_UI } from './dial/phone-ui.ts';
+import { CALL_STATE } from './model/constants.ts';
+import type { CtiCallEvent } from './model/cti-event.ts';
+import { eventForLog } from './model/log-form.ts';
+import { calls, type Timer } from './model/state.ts';
+import { isAudible, mayRingInPage, playRingtone } from './ui/notices/ringtone.ts';
+
+const TAG = 'PickupCall';
+/** In seconds. */
+const SHORTEST_DISPLAY = 10;
+
+/** The administrator's options under which each of the two may be named. */
+const SHOWS_CALLER = ['showCallingNumber', '1', 'showAll', '3'];
+const SHOWS_CALLED = ['showCalledNumber', '2', 'showAll', '3'];
+
+/** The announcement that waits for its delay. */
+let delay: Timer | undefined;
+/** Ends the one that is shown: its banner, its ring, its notice and its timer. */
+let endAnnouncement: (() => void) | undefined;
+
+/** Announces a call that rings at a colleague of the user's pickup group, and takes it on demand. */
+export const PICKUPCALL = {
+  onGroupPickupCallDelivered(event: CtiCallEvent): void {
+    LOG.i(TAG, () => `onGroupPickupCallDelivered() ${eventForLog(event)}`);
+    clearTimeout(delay);
+    delay = setTimeout(announce, Number(USER.account.notificationDelayTime ?? 0) * 1000, event);
+  },
+
+  onGroupPickupCallCleared(_event?: CtiCallEvent): void {
+    clearTimeout(delay);
+    endAnnouncement?.();
+  },
+
+  onAccountPickupCallSettingReceived(notify?: string, seconds?: number): void {
+    if (!notify || !seconds) return;
+    Object.assign(USER.account, { notifyPickupGroupCalls: notify, notificationDelayTime: seconds });
+    if (kivo.app.pages.currentPage !== 'settings') return;
+    DialogUtils.autoDismissToast(Locale.S.PickupCallSettingsUpdated);
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: null });
+  },
+
+  /** The device keeps the values also when the server refuses them. */
+  async onEditPickupCallSettings(values: {
+    setNotifyOnPickupCall: 'enabled' | 'disabled';
+    notificationDelayTime: number;
+  }): Promise<void> {
+    const { setNotifyOnPickupCall: notifyPickupGroupCalls, notificationDelayTime } = values;
+    const changed = { notifyPickupGroupCalls, notificationDelayTime };
+    await USER.getAccountInfo(false);
+    Object.assign(USER.account, changed);
+    try {
+      await USER.updateAccountInfo(changed);
+    } catch (error) {
+      LOG.e(TAG, `onEditPickupCallSettings() failed: ${LOG.stringifyRedacted(error)}`);
+      throw error;
+    }
+  },
+};
+
+function announce(event: CtiCallEvent): void {
+  endAnnouncement?.();
+  const { DI2_CALLING_DEVICE_DN: callerNum, DI2_CALLED_DEVICE_DN: calledNum, displayOption = '' } = event;
+  const title = nameOf(SHOWS_CALLER.includes(displayOption) && callerNum);
+  const text = `${Locale.S.Via} ${nameOf(SHOWS_CALLED.includes(displayOption) && calledNum)}`;
+  const silence = ring();
+  const end = () => {
+    if (endAnnouncement !== end) return;
+    endAnnouncement = undefined;
+    clearTimeout(timer);
+    silence?.();
+    banner?.dismiss();
+    NOTIFICATIONS.clearPickupCall(callerNum);
+    LOG.i(TAG, 'Pickup Call Notification Dismissed.');
+  };
+  const banner = createPickupCallNotifiDialog({
+    title,
+    text,
+    imgSrc: 'call-filled',
+    goText: Locale.S.Retrieve,
+    callback() {
+      end();
+      pickUp(calledNum);
+    },
+    ignoreCallback: end,
+    dismissButton: true,
+    okEnabled: true,
+  });
+  const timer = setTimeout(
+    end,
+    Math.max(Number(event.notificationVisibleTime) || 0, SHORTEST_DISPLAY) * 1000,
+  );
+  endAnnouncement = end;
+  NOTIFICATIONS.notifyPickupCall({ callerNum, callerName: title, calledName: text });
+  LOG.i(TAG, 'Pickup Call Notification Shown.');
+}
+
+function nameOf(number: string | false | undefined): string {
+  if (!number) return Locale.S.Unknown;
+  const contact = PHONE_CACHE.getContact(number);
+  if (contact?.firstName && contact.lastName) return `${contact.firstName} ${contact.lastName}`;
+  return obfuscatedNumber((contact && getPrimPhone(contact)) || number);
+}
+
+/** Quietly during a call, and not at all over another ring. The result stops it. */
+function ring(): (() => void) | undefined {
+  if (!isAudible(NOTIFICATIONS.NotificationType.PickupCall) || !mayRingInPage()) return undefined;
+  const { currentCalls } = calls;
+  const isRinging = currentCalls.some(
+    ({ state }) => state === CALL_STATE.RINGING || state === CALL_STATE.CALLING,
+  );
+  return isRinging ? undefined : playRingtone(currentCalls.length ? 'call_waiting.wav' : 'PushRing.wav');
+}
+
+function pickUp(calledNumber = ''): void {
+  const { groupCallPickupFAC: code, pbxType } = USER.account;
+  if (code) PHONE_UI.makePhoneCall(pbxType === 'KOLBREK_Q8820' ? code + calledNumber : code);
+  else DialogUtils.autoDismissToast(Locale.S.PickupcallError);
+}

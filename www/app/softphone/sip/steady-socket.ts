@@ -1,0 +1,87 @@
+import JsSIP from 'jssip';
+import type { Socket } from 'jssip/lib/Socket.js';
+import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
+
+/** In seconds, before each next try. The last one repeats. */
+const WAITS = [1, 2, 4, 8, 15];
+const KEEP_ALIVE_MS = 30_000;
+
+/**
+ * A web socket that comes back by the steady clock. The library hears of a loss once: it starts a timer of its own
+ * for each that it hears of, and its tries would pile up.
+ */
+export class SteadySocket implements Socket {
+  // The library sets these three.
+  onconnect = (): void => {};
+  ondisconnect = (_error: boolean): void => {};
+  ondata = (_data: unknown): void => {};
+  /** Sees each text after the library has. */
+  onText = (_text: string): void => {};
+
+  readonly url: string;
+  readonly sip_uri: string;
+  via_transport: string;
+  private readonly wire: Socket;
+  private isLost = false;
+  private failures = 0;
+  /** The keep-alive while it is open, else the wait for the next try. */
+  private cancelTimer: (() => void) | undefined;
+
+  constructor(url: string, keepsAlive: boolean) {
+    const wire = (this.wire = new JsSIP.WebSocketInterface(url));
+    this.url = url;
+    this.sip_uri = wire.sip_uri;
+    this.via_transport = wire.via_transport;
+    wire.onconnect = () => {
+      this.isLost = false;
+      if (keepsAlive) this.cancelTimer = steadyInterval(() => this.send('\r\n\r\n'), KEEP_ALIVE_MS);
+      this.onconnect();
+    };
+    wire.ondisconnect = () => this.lose();
+    wire.ondata = (data) => {
+      // A server that takes connections and says nothing isn't back.
+      this.failures = 0;
+      this.ondata(data);
+      this.onText(data instanceof ArrayBuffer ? new TextDecoder().decode(data) : String(data));
+    };
+  }
+
+  connect(): void {
+    if (this.isConnected()) return;
+    this.cancelTimer?.();
+    this.wire.connect();
+  }
+
+  disconnect(): void {
+    this.cancelTimer?.();
+    this.wire.disconnect();
+  }
+
+  /** Gives up one that is dead, or a try that hangs, and opens another at once. */
+  reopen(): void {
+    this.wire.disconnect();
+    this.lose();
+    this.connect();
+  }
+
+  send(message: string): boolean {
+    return this.wire.send(message);
+  }
+
+  isConnected(): boolean {
+    return Boolean(this.wire.isConnected());
+  }
+
+  isConnecting(): boolean {
+    return Boolean(this.wire.isConnecting());
+  }
+
+  private lose(): void {
+    const seconds = WAITS[this.failures++] ?? WAITS.at(-1)!;
+    this.cancelTimer?.();
+    this.cancelTimer = steadyTimeout(() => this.connect(), seconds * 1000);
+    if (this.isLost) return;
+    this.isLost = true;
+    this.ondisconnect(true);
+  }
+}
