@@ -41,7 +41,7 @@ export const PICKUPCALL = {
     endAnnouncement?.();
   },
 
-  onAccountPickupCallSettingReceived(notify?: string, seconds?: number): void {
+  onAccountPickupCallSettingReceived(notify?: string, seconds?: number | string): void {
     if (!notify || !seconds) return;
     Object.assign(USER.account, { notifyPickupGroupCalls: notify, notificationDelayTime: seconds });
     if (kivo.app.pages.currentPage !== 'settings') return;
@@ -52,7 +52,7 @@ export const PICKUPCALL = {
   /** The device keeps the values also when the server refuses them. */
   async onEditPickupCallSettings(values: {
     setNotifyOnPickupCall: 'enabled' | 'disabled';
-    notificationDelayTime: number;
+    notificationDelayTime: number | string;
   }): Promise<void> {
     const { setNotifyOnPickupCall: notifyPickupGroupCalls, notificationDelayTime } = values;
     const changed = { notifyPickupGroupCalls, notificationDelayTime };

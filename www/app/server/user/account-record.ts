@@ -38,7 +38,7 @@ export interface Account {
   groupCallPickupFAC?: string;
   sipConferenceFAC?: string;
   notifyPickupGroupCalls?: Switch;
-  notificationDelayTime?: number;
+  notificationDelayTime?: number | string;
   softPhone?: string;
   /** Receives the softphone's reports about the quality of calls. */
   qvxServerIp?: string;
