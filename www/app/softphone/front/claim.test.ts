@@ -42,7 +42,15 @@ async function start() {
   front.sipPhoneId = 503;
 
   return {
-    ...{ PSP, USER, SETTINGS, settings, kivo, front, answers, done, stored },
+    PSP,
+    USER,
+    SETTINGS,
+    settings,
+    kivo,
+    front,
+    answers,
+    done,
+    stored,
     async enable(force: boolean, seconds = 60) {
       void PSP.enablePSPStack(true, force);
       await vi.advanceTimersByTimeAsync(seconds * 1000);
