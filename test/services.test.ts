@@ -41,6 +41,8 @@ function failuresOf(calls: Calls): Promise<Record<string, unknown>> {
   }, calls);
 }
 
+const audit = { addressUuid: 'c100', clientType: 'browser', requestTime: 1, vnhInfo: 'Build - 1' };
+
 test('the server takes every operation', async () => {
   const failures = await failuresOf({
     getServerVersion: [true],
@@ -102,8 +104,8 @@ test('the server takes every operation', async () => {
     rejectRequestPresencePrivacy: [['bob@uc.test']],
     getZebServerInfo: [],
     updateZebCredentials: ['ann', 'pw1'],
-    raybaumAuditLog: [{}, 'POST'],
-    virtualRaybaumAuditLog: [{}, 'POST'],
+    raybaumAuditLog: [{ ...audit, uniqueDeviceId: 'd1' }, 'POST'],
+    virtualRaybaumAuditLog: [audit, 'POST'],
   });
   expect(failures).toEqual({});
   // What nobody here needs an answer to.

@@ -2,7 +2,7 @@ import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'vite';
-import { pageScripts, startScripts, workerScripts, type Bundle } from './bundles.ts';
+import { locationScript, pageScripts, startScripts, workerScripts, type Bundle } from './bundles.ts';
 import { copyMessageAssets, rendererDigest } from './message-assets.ts';
 import { writeChatAssets } from './chat-assets.ts';
 import { generate } from './generate.ts';
@@ -22,13 +22,16 @@ export async function buildPage(): Promise<void> {
   await clear();
   await generate();
   await Promise.all([
-    ...[...startScripts, ...pageScripts, ...workerScripts].map((script) => buildScript(script, out)),
+    ...[...startScripts, ...pageScripts, ...workerScripts, locationScript].map((script) => buildScript(script, out)),
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
     cp('www/html', join(out, 'html'), { recursive: true }),
     copyMessageAssets(out),
     writeChatAssets(join(out, 'assets')),
+    cp('www/libs/raybaum-location/assets/i18n/raybaum', join(out, 'assets/i18n/raybaum'), {
+      recursive: true,
+    }),
     writePage(),
     buildEditor('dist/editor'),
   ]);

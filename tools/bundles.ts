@@ -24,3 +24,9 @@ export const pageScripts: Bundle[] = [
 
 /** The scripts that the app starts beside the page. */
 export const workerScripts: Bundle[] = [{ entry: 'www/app/core/steady-clock.worker.ts', file: 'clock.js' }];
+
+/** Only accounts with a provider of emergency locations load it. */
+export const locationScript: Bundle = {
+  entry: 'www/libs/raybaum-location/main.ts',
+  file: 'libs/raybaum-location/raybaum-location.js',
+};

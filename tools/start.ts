@@ -36,6 +36,7 @@ async function start(): Promise<void> {
     showcase: true,
     softphones: true,
     callThrough: true,
+    emergencyLocation: true,
     conversations: true,
     log: console.log,
   });

@@ -16,6 +16,7 @@ import type { Troubles } from './front/trouble.ts';
 import { serviceServer } from './service/service.ts';
 import { loadMedia } from './sip/media.ts';
 import { sipServer } from './sip/server.ts';
+import { locationServers } from './location/index.ts';
 
 export interface StartOptions extends Founding {
   /** 0, the default, takes a free port. */
@@ -50,6 +51,12 @@ const plainRecord =
     readyAccount: { ...readyAccount(company, new URL(origin).hostname), softphone: company.softphones },
     settings: {
       ...buildSettings,
+      networkHelper: {
+        ...buildSettings.networkHelper,
+        address: `${origin.replace('http', 'ws')}/VorlundNetworkHelper`,
+        downloads: origin,
+        learnMore: origin,
+      },
       localCloud: `${origin}/cloud/`,
       authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
     },
@@ -92,6 +99,7 @@ export async function startCompany({
     servers: [
       controlServer({ company, arrivals, troubles, actions }),
       sipServer(company, arrivals, troubles),
+      ...locationServers(company),
       serviceServer(company, arrivals, troubles),
       ...redirectServers(company),
       configurationServer(company),
@@ -107,6 +115,8 @@ export async function startCompany({
     log: company.log,
   });
   if (!secure) {
+    // Each person's page has a host of its own, and keeps to it.
+    company.whereabouts.origin = '';
     company.cloud.addressOf = (service, host = `localhost:${front.port}`) =>
       `http://${host}/cloud/${service}`;
   }

@@ -91,6 +91,7 @@ import { AvailabilityChooser } from './views/footer/availability.ts';
 import { setupDialInVoicemail, setupKarvelVoicemail } from './views/voicemail/setup.ts';
 import { Ferrun } from './cloud/index.ts';
 import { WZ_CHAT_VIEW } from './views/chat/cloud/host/index.ts';
+import { RAYBAUM } from './e911/index.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -155,6 +156,7 @@ export const globals = {
   viewtransferCall: screens.viewtransferCall,
   viewphonekeypad: screens.viewphonekeypad,
   PSP,
+  RAYBAUM,
   WEB_RTC,
   NOTIFICATIONS,
   CONTENT,

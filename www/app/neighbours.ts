@@ -245,17 +245,6 @@ export interface Neighbours {
     ): void;
     selfDeployBrowser(): Promise<void>;
   } | null;
-  RAYBAUM: {
-    readonly eventTypeObj: { readonly emergency: unknown };
-    raybaumAuditLog(eventType: unknown): void;
-    getLocationDetails(): string | null;
-    init(): void;
-    /** The indicator. */
-    getInstance(): HTMLElement;
-    reconfigureComponent(isActivated: boolean): void;
-    launchNetworkHelper(): void;
-    isNetworkHelperLaunched(): boolean;
-  } | null;
 }
 
 export const neighbours: Neighbours = {
@@ -276,5 +265,4 @@ export const neighbours: Neighbours = {
   MEET_MODEL: null,
   CLOUD_PUSH: null,
   SELF_DEPLOYMENT: null,
-  RAYBAUM: null,
 };

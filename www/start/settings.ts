@@ -40,6 +40,15 @@ export const buildSettings = {
   },
   /** The page of the outside app that the menu may lead to. */
   ringCentralApp: 'https://ringcentral.example/',
+  /** The service on a desktop that tells which network the computer is on. */
+  networkHelper: {
+    address: 'wss://127.0.0.1:4649/VorlundNetworkHelper',
+    /** By this it knows the location component. */
+    servicePassportToken: 'RHJhdml4IGxvY2F0aW9uIGNvbXBvbmVudCAx',
+    /** The servers of its installers, and of the page that explains it. */
+    downloads: 'https://downloads.dravix.example',
+    learnMore: 'https://www.dravix.example',
+  },
   /** Where developers receive uploaded forms. */
   formAddress: 'https://debug.dravix.example/upload',
   /** The help page; an error's code follows it as the fragment. */

@@ -141,6 +141,7 @@ export const icons = {
   info: 'info',
   help: 'question_circle',
   warning: 'warning',
+  'warning-filled': 'warning_filled',
   error: 'error_circle',
   success: 'checkmark_circle',
   bell: 'alert',

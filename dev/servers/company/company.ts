@@ -9,6 +9,7 @@ import type { DirectoryFile } from './directory-file.ts';
 import { makeOutsiders, makePeople, type Outsider, type Person } from './people.ts';
 import type { Session } from './sessions.ts';
 import type { Recording, VoiceMailType } from './mailbox.ts';
+import { Whereabouts } from './places.ts';
 
 export const callServers = [
   'VORLUND_8820',
@@ -86,6 +87,8 @@ export interface Company {
   softphones: boolean;
   /** Where people chat. With the cloud, all but one have an account there. */
   chat: ChatMode;
+  /** Where the computer is, and what the providers of emergency locations know. */
+  whereabouts: Whereabouts;
   /** The client service server's release. */
   version: string;
   /** The client that the server offers to browsers. */
@@ -123,6 +126,8 @@ export interface Founding {
   chat?: ChatMode;
   /** Everybody's mobile can call through the office. */
   callThrough?: boolean;
+  /** Accounts have a provider of emergency locations. It serves those with a softphone. */
+  emergencyLocation?: boolean;
   clientVersion?: string;
   log?: (line: string) => void;
 }
@@ -184,6 +189,7 @@ export function foundCompany(founding: Founding): Company {
     callServer: softphones ? 'VORLUND_7710' : 'VORLUND_8820',
     softphones,
     chat,
+    whereabouts: new Whereabouts(founding.emergencyLocation ?? false),
     version: '9.6.1.0',
     clientVersion,
     features: [

@@ -16,6 +16,7 @@ import { settingsActions } from './settings-actions.ts';
 import { phoneActions } from './phone-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
+import { locationActions } from './location-actions.ts';
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -143,6 +144,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     },
 
     ...conversationActions(company, personOf),
+    ...locationActions(company),
     ...showcaseActions(company, personOf),
     ...settingsActions(company, personOf),
 

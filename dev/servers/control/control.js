@@ -4,6 +4,7 @@ import { drawSoftphones } from './softphones.js';
 import { drawCalls } from './calls.js';
 import './chat.js';
 import { act, byId, draw, el } from './dom.js';
+import { drawLocation } from './location.js';
 import { drawReaders } from './messages.js';
 import { findPeople } from './people.js';
 import './conversations.js';
@@ -29,6 +30,7 @@ async function refresh() {
   drawReports(state);
   drawSoftphones(state);
   drawSettings(state);
+  drawLocation(state.location);
   drawReaders(sessions);
   addArrivals(arrivals);
   await findPeople(state);

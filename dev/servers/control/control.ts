@@ -17,6 +17,7 @@ import type { Troubles } from '../front/trouble.ts';
 import type { Actions } from './actions.ts';
 import { notices } from './notices.ts';
 import { voiceMailTypes } from '../company/mailbox.ts';
+import { locationReport } from './location-actions.ts';
 
 interface Parts {
   company: Company;
@@ -39,6 +40,7 @@ const scripts = [
   'messages',
   'settings',
   'showcase',
+  'location',
   'conversations',
   'trouble',
   'arrivals',
@@ -93,6 +95,7 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
         })),
         lines: linesShown(company),
         sip: pick(company, ['firstReport', 'reportGap', 'sipNumbers', 'longestRegistration']),
+        location: locationReport(company, arrivals),
         troubles: troubles.list(),
         mails: company.mails.slice(-5),
         arrivals: arrivals.all.filter(({ number }) => number > Number(query.get('after'))).map(shown),
@@ -213,13 +216,14 @@ function deploymentOf(company: Company, person: Person): string | undefined {
 
 /** An arrival as the page shows it: without passwords and tokens. */
 function shown({ headers, body, ...arrival }: Arrival): object {
-  const { authorization, ...others } = headers ?? {};
+  const { authorization, ...others } = { ...headers, ...(headers?.auth_info && { auth_info: '…' }) };
   return {
     ...arrival,
     headers: authorization ? { authorization: `${authorization.split(' ')[0]} …`, ...others } : others,
     body: body
-      .replace(/("(?:\w*passw(?:or)?d|pin|authToken|sessionHandle|val)":")(?:[^"\\]|\\.)*/gi, '$1…')
+      .replace(/("(?:\w*passw(?:or)?d|pin|authToken|sessionHandle|secret|val)":")(?:[^"\\]|\\.)*/gi, '$1…')
       .replace(/((?:^|&)(?:password|code|code_verifier|refresh_token|id_token_hint)=)[^&]*/g, '$1…')
+      .replace(/(<CompanyID>)[^<]*/, '$1…')
       .slice(0, 4000),
   };
 }

@@ -53,7 +53,7 @@ const crossOrigin = {
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',
   'Access-Control-Allow-Headers':
     'authorization, content-type, accept, cache-control, pragma, if-modified-since, x-vorlund-app, ' +
-    'x-vorlund-correlation-id, x-vorlund-tenant, x-vorlund-qxm-authorization',
+    'x-vorlund-correlation-id, x-vorlund-tenant, x-vorlund-qxm-authorization, auth_info',
 };
 
 /** Opens the one port behind which all servers stand. */

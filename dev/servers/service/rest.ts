@@ -90,14 +90,24 @@ export const restRoutes: Record<string, Rest> = {
   },
   // Taken, and looked at in the record of what arrived.
   [`POST ${api}/me/collab/credentials`]: () => {},
-  [`POST ${api}/me/raybaum/location`]: () => {},
-  [`POST ${api}/me/raybaum/virtual/location`]: () => {},
+  [`POST ${api}/me/raybaum/location`]: (context) => checkAudit(context, 'computer'),
+  [`POST ${api}/me/raybaum/virtual/location`]: (context) => checkAudit(context, 'phone'),
 
   'GET /kvt/fs/contact/:id/image': ({ company, params, incoming }) =>
     contactPicture(company, params.id!, incoming),
   'GET /kvt/fs/dir/:name': ({ company, params }) => takeDownload(company, params.name!),
   'POST /kvt/ws/commands/collab': conferencing,
 };
+
+/** A record names its user, its event and, from a computer, the device. */
+function checkAudit({ person, incoming }: RestContext, from: 'computer' | 'phone'): void {
+  const record = parse(incoming.body);
+  const hasTime = record.requestTime ?? record.updateTime ?? record.emergencyNumberCallTime;
+  const hasDevice = from === 'phone' || record.uniqueDeviceId;
+  if (record.addressUuid !== person.id || !record.clientType || !record.vnhInfo || !hasTime || !hasDevice) {
+    throw new Refusal(400, 'The audit record is incomplete');
+  }
+}
 
 function placeCall({ company, person, incoming }: RestContext): void {
   const request = parse(incoming.body);

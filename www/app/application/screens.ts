@@ -47,6 +47,7 @@ import { viewvoicemailfaxcontainer } from '../views/voicemail/message.ts';
 import { viewFerrunChat } from '../views/chat/cloud/conversation.ts';
 import { viewcreateFerrunStream } from '../views/chat/cloud/create-stream.ts';
 import { viewcreateTopic } from '../views/chat/cloud/create-topic.ts';
+import { viewRayBaum } from '../views/location/emergency-location.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -96,6 +97,7 @@ export const screens = {
   viewwebRtcCredentials,
   viewcampaign,
   viewlicense,
+  viewRayBaum,
   viewvoicemailfaxcontainer,
   viewphonevoicemail,
   viewphonecallhistory,

@@ -92,6 +92,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     presencePrivacyEnterpriseSettings: 'disabled',
     presencePrivacyAccountSettings: 'disabled',
     timeZone: 'Europe/Berlin',
+    ...company.whereabouts.accountFields(),
     ...account.info,
     ...mailboxFields(context),
   };

@@ -9,6 +9,7 @@ import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG, type Dialable, type DialOptions } from './constants.ts';
 import { dialNative } from './native-phone.ts';
+import { RAYBAUM } from '../../e911/index.ts';
 
 const BUILT_IN = ['000', '110', '112', '118', '119', '911', '999', '08450928081'];
 /** These read the user's location back to them. */
@@ -53,12 +54,11 @@ export function followEmergencyCall(number: string, { type }: Dialable): void {
   if (type === 'SoftPhone') audit();
   if (!emergencyNumbers().includes(number) || !getSetting('notify.locationChange')) return;
   const { EmergencyCallMsg, LocationOnEmergencyCall, NoLocationOnEmergencyCall } = Locale.S;
-  const location = neighbours.RAYBAUM?.getLocationDetails();
+  const location = RAYBAUM.getLocationDetails();
   const where = location ? `${LocationOnEmergencyCall} ${location}` : NoLocationOnEmergencyCall;
   NOTIFICATIONS.notifyNetworkAddressChange(EmergencyCallMsg + where);
 }
 
 function audit(): void {
-  const { RAYBAUM } = neighbours;
-  if (isMinServer(AUDITED_SINCE)) RAYBAUM?.raybaumAuditLog(RAYBAUM.eventTypeObj.emergency);
+  if (isMinServer(AUDITED_SINCE)) RAYBAUM.raybaumAuditLog(RAYBAUM.eventTypeObj.emergency);
 }

@@ -1,3 +1,4 @@
+import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
 import { slots } from '../../core/slots.ts';
@@ -18,6 +19,7 @@ import {
 } from './kinds.ts';
 import { raise, remove } from './raise.ts';
 import { clearVoicemail, notifyVoicemail } from './voicemail.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
 
 interface Channel {
   binder: { id: string; name?: string };
@@ -31,6 +33,7 @@ interface Meet {
 
 /** The id of the notice that the emergency location has changed. */
 const NEW_LOCATION = 2004;
+const LOCATION_NOTICE_TIME = 5000;
 
 const hasChannels = (): boolean => Boolean(neighbours.DAVAVA?.isEnabled());
 
@@ -68,8 +71,14 @@ export const NOTIFICATIONS = {
     if (hasChannels()) remove('channelinvite', channel?.binder.id);
   },
 
-  notifyNetworkAddressChange: (text: string): void => raise('networkaddresschange', NEW_LOCATION, text),
+  notifyNetworkAddressChange,
 };
+
+/** A browser shows no notice over the page that is in front, and nothing else there would tell of this one. */
+function notifyNetworkAddressChange(text: string): void {
+  raise('networkaddresschange', NEW_LOCATION, text);
+  if (build.browser && globalThis.document?.hasFocus()) autoDismissToast(text, LOCATION_NOTICE_TIME);
+}
 
 /** The server's conversations are numbered and the cloud's named. The platform tells 7 from "7". */
 const idOfChat = (kind: Kind, id: NoticeId): NoticeId => (kind === 'chat' ? Number(id) : String(id));

@@ -11,6 +11,7 @@ import { reset, save } from './persistence.ts';
 import { storePreviousSession } from './previous-session.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { PSP } from '../../softphone/index.ts';
+import { RAYBAUM } from '../../e911/index.ts';
 
 /** The server is told that the session ends; this long, in ms, its connection stays up for that. */
 const GOODBYE_TIME = 750;
@@ -43,6 +44,7 @@ export async function factoryReset(logout = false): Promise<void> {
 
 /** A logout leaves the settings; a full reset leaves the id by which the call server knows this softphone. */
 function forget(logout: boolean): void {
+  RAYBAUM.drop();
   WZAUTHMODEL.resetModel();
   endCloudSignIn();
   if (logout) {

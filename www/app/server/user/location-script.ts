@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from './gates.ts';
 import { loadScript } from '../../core/utils/scripts.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
+import { RAYBAUM } from '../../e911/index.ts';
 import { isPspEnabled } from './rights.ts';
 import { PSP } from '../../softphone/index.ts';
 
@@ -37,7 +37,7 @@ async function load(waiting: Deferred): Promise<void> {
   }
   LOG.d('USER', 'rayBaum script loaded successfully');
   waiting.resolve();
-  if (build.win10 || build.osx) neighbours.RAYBAUM?.launchNetworkHelper();
+  if (build.win10 || build.osx) RAYBAUM.launchNetworkHelper();
 }
 
 function pending(): Deferred {

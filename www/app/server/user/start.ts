@@ -16,6 +16,7 @@ import { changes, tell } from './messages.ts';
 import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
 import { forgetUser, held, user } from './state.ts';
+import { forgetStaleLocation } from '../../e911/location.ts';
 
 let requests: Promise<void> | undefined;
 
@@ -26,6 +27,7 @@ export function started(): Promise<void> | undefined {
 
 /** Follows the login, which has fetched the account. A clean start is one of another user or with another server. */
 export async function onStart(clean = false): Promise<void> {
+  forgetStaleLocation();
   if (clean) forgetUser();
   await (requests = askServer(kivo.app.throttleStartupRequests));
   void finishStart();
@@ -55,6 +57,7 @@ async function finishStart(): Promise<void> {
 
 /** A start without the server: shows what it said last. What was never stored is asked for all the same. */
 export async function loadFromDatastore(): Promise<void> {
+  forgetStaleLocation();
   const features = await STORAGE.getFeatures();
   if (features) {
     held.rights = features;

@@ -3,7 +3,7 @@ import { Messenger, on } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { RAYBAUM } from '../../e911/index.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { showToast } from '../../widgets/toasts.ts';
@@ -13,12 +13,11 @@ export function followLocationService(place: HTMLElement, signal: AbortSignal): 
   /** The kind of provider for which the component was loaded. It can't be loaded for another without a restart. */
   let provider: unknown;
   const activate = () => {
-    const { RAYBAUM } = neighbours;
     provider ??= USER.account.locationServerType;
-    if (signal.aborted || !RAYBAUM || !isRayBaumActivated() || place.hasChildNodes()) return;
+    if (signal.aborted || !isRayBaumActivated() || place.hasChildNodes()) return;
     if (build.win10 || build.osx) RAYBAUM.launchNetworkHelper();
     RAYBAUM.init();
-    place.append(RAYBAUM.getInstance());
+    place.append(RAYBAUM.getInstance()!);
   };
   const reconfigure = () => {
     if (USER.raybaumScriptLoaded().state !== 'fulfilled') {
@@ -26,8 +25,7 @@ export function followLocationService(place: HTMLElement, signal: AbortSignal): 
       return;
     }
     if (place.hasChildNodes()) {
-      neighbours.RAYBAUM?.reconfigureComponent(isRayBaumActivated());
-      if (!isRayBaumActivated()) place.replaceChildren();
+      RAYBAUM.reconfigureComponent(isRayBaumActivated());
     } else {
       if (provider !== USER.account.locationServerType) askForRestart();
       activate();

@@ -1,11 +1,9 @@
 import { html } from 'lit/html.js';
-import { Messenger } from '../../core/bus.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
-import { showToast } from '../../widgets/toasts.ts';
 import { appWindow, image, rows, tiles, toggle } from './likenesses.ts';
 import { Walkthrough, type WalkthroughPage } from './walkthrough.ts';
+import { showLocationPage } from '../../e911/indicator.ts';
 
 abstract class FirstUse extends Walkthrough {
   readonly key = 'ftue';
@@ -70,10 +68,7 @@ export class DesktopFtueWalkthrough extends FirstUse {
   }
 
   private setLocation(): void {
-    const { EmergencyLocation, EmergencySettingNetworkError, NetworkError } = Locale.S;
     this.dismiss();
-    if (kivo.app.networkState <= 0) return void showToast(EmergencySettingNetworkError, NetworkError);
-    const initMsg = { openSetting: EmergencyLocation };
-    Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg });
+    showLocationPage();
   }
 }

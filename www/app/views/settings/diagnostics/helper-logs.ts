@@ -1,6 +1,6 @@
 import { LOG } from '../../../core/log.ts';
 import { pause } from '../../../core/utils/waiting.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { RAYBAUM } from '../../../e911/index.ts';
 import { SERVICES } from '../../../server/services/index.ts';
 import { isRayBaumActivated } from '../../../server/user/gates.ts';
 
@@ -24,9 +24,9 @@ export async function gatherHelperLogs(signal: AbortSignal): Promise<string | un
 }
 
 async function launchHelper(signal: AbortSignal): Promise<void> {
-  neighbours.RAYBAUM?.launchNetworkHelper();
+  RAYBAUM.launchNetworkHelper();
   let checks = 0;
   do await pause(CHECK_EVERY, signal);
-  while (++checks < LAUNCH_CHECKS && !neighbours.RAYBAUM?.isNetworkHelperLaunched());
+  while (++checks < LAUNCH_CHECKS && !RAYBAUM.isNetworkHelperLaunched());
   LOG.d('App', `Network Helper is launched; Network Helper launch Checks: ${checks}`);
 }

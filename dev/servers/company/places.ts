@@ -1,0 +1,155 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import type { WebSocket } from 'ws';
+import type { Person } from './people.ts';
+
+/** A civic address, as the providers of emergency locations keep it. */
+export interface Place {
+  name: string;
+  info: string;
+  number: string;
+  direction: string;
+  road: string;
+  city: string;
+  state: string;
+  postalCode: string;
+  country: string;
+}
+
+const office = { number: '100', direction: '', road: 'Market St', city: 'Springfield', state: 'IL' };
+const inOffice = (name: string, info: string): Place => ({
+  ...office,
+  name,
+  info,
+  postalCode: '62701',
+  country: 'US',
+});
+
+const officeGateway = '02:00:00:00:01:01';
+const cable = {
+  connected: true,
+  type: 'lan',
+  mac: '02:aa:00:00:00:01',
+  gwmac: officeGateway,
+  IPv4: '10.1.0.23',
+};
+
+function wifi(ssid: string, bssid: string, gwmac: string, IPv4: string) {
+  return {
+    connected: true,
+    type: 'wlan',
+    mac: '02:aa:00:00:00:02',
+    ssid,
+    bssid_connected: bssid,
+    gwmac,
+    IPv4,
+  };
+}
+
+const secondFloor = wifi('Office', '02:00:00:00:02:02', officeGateway, '10.1.8.23');
+const thirdFloor = wifi('Office', '02:00:00:00:02:03', officeGateway, '10.1.8.23');
+
+/** The computer's adapters, by where it is. */
+export const networks = {
+  'office cable': [cable],
+  'office cable, new address': [{ ...cable, IPv4: '10.1.0.99' }],
+  'second floor': [secondFloor],
+  'third floor': [thirdFloor],
+  'cable and Wi-Fi': [thirdFloor, cable],
+  home: [wifi('Home', '02:00:00:00:03:02', '02:00:00:00:03:01', '192.168.1.7')],
+  hotel: [wifi('Hotel guests', '02:00:00:00:04:02', '02:00:00:00:04:01', '172.16.4.40')],
+  'none connected': [{ ...cable, connected: false }],
+  'empty list': [],
+};
+export type Network = keyof typeof networks;
+
+/** Providers write MAC addresses in several ways. */
+export const macKey = (mac: string): string => mac.replaceAll(':', '').toLowerCase();
+
+/** What the administrator has told the providers, by access point or gateway. */
+const wiring = new Map([
+  [macKey(officeGateway), inOffice('Head office', 'Ground floor')],
+  [macKey(secondFloor.bssid_connected), inOffice('Second floor', 'Floor 2')],
+  [macKey(thirdFloor.bssid_connected), inOffice('Third floor', 'Floor 3')],
+]);
+
+export const internalFqdn = 'intranet.uc.test';
+export const locationProviders = ['RedSky', 'Intrado', 'none'] as const;
+
+/** What the providers can be made to do. */
+export const quirks = [
+  'short references',
+  'error document',
+  'postal code 99999',
+  'no reference',
+  'no city',
+  'unknown result',
+] as const;
+export type Quirk = (typeof quirks)[number];
+
+/** All that the network helper and the providers know. Everybody's app runs on the one computer. */
+export class Whereabouts {
+  /** What accounts name as their provider. */
+  provider: (typeof locationProviders)[number];
+  isVirtual = false;
+  /** Where accounts find the providers. */
+  origin = 'https://location.test';
+  readonly organisation = 'org-1';
+  readonly secret = randomBytes(18).toString('base64url');
+
+  network: Network = 'office cable';
+  isHelperRunning = true;
+  /** The helper's clients, each with the name that it has registered. */
+  readonly helperClients = new Map<WebSocket, string | undefined>();
+
+  quirk: Quirk | undefined;
+  /** RedSky's logins, by access token. A forgotten device keeps its token, and no user. */
+  readonly devices = new Map<string, Person | undefined>();
+  /** The address that each reference means. */
+  readonly references = new Map<string, Place>();
+  /** By login and network. */
+  readonly bindings = new Map<string, Place>();
+
+  constructor(isOn: boolean) {
+    this.provider = isOn ? 'RedSky' : 'none';
+  }
+
+  placeOf({ login }: Person, mac: string): Place | undefined {
+    return this.bindings.get(`${login} ${macKey(mac)}`) ?? wiring.get(macKey(mac));
+  }
+
+  bind({ login }: Person, mac: string, place: Place): void {
+    this.bindings.set(`${login} ${macKey(mac)}`, place);
+  }
+
+  /** What the person has named, by network. */
+  boundPlaces({ login }: Person): Place[] {
+    return [...this.bindings].filter(([key]) => key.startsWith(`${login} `)).map(([, place]) => place);
+  }
+
+  /** A new reference, and when it runs out. */
+  refer(place: Place): { reference: string; expires: string } {
+    const reference = `https://held.location.test/${randomUUID()}`;
+    const minutes = this.quirk === 'short references' ? 6 : 60;
+    this.references.set(reference, place);
+    return { reference, expires: new Date(Date.now() + minutes * 60_000).toISOString() };
+  }
+
+  /** What an account record says of the service. */
+  accountFields() {
+    if (this.provider === 'none') return {};
+    return {
+      locationServerType: this.provider,
+      raybaumUrl: `${this.origin}/location/${this.provider.toLowerCase()}`,
+      jzvczyjIzsayu: this.secret,
+      heldOrdId: this.organisation,
+      internalFqdn,
+      virtualEnvironment: this.isVirtual ? 'enabled' : 'disabled',
+    };
+  }
+}
+
+export const streetOf = ({ number, direction, road }: Place): string =>
+  [number, direction, road].filter(Boolean).join(' ');
+
+export const placeText = (place: Place): string =>
+  [place.name, place.info, streetOf(place), place.city].filter(Boolean).join(', ');

@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto';
+import type { WebSocket } from 'ws';
+import { buildSettings } from '../../../www/start/settings.ts';
+import { internalFqdn, networks, type Whereabouts } from '../company/places.ts';
+import type { Server } from '../front/front.ts';
+
+export const helperInstance = 'helper-7f3a';
+const version = '1.4.20';
+
+/** The network helper: tells its registered clients which networks the computer is attached to. */
+export function helperServer(world: Whereabouts): Server {
+  function take(socket: WebSocket): void {
+    socket.on('error', () => socket.terminate());
+    if (!world.isHelperRunning) return socket.terminate();
+    const clientid = randomUUID();
+    world.helperClients.set(socket, undefined);
+    socket.on('close', () => world.helperClients.delete(socket));
+    socket.on('message', (frame: Buffer) => {
+      try {
+        receive(socket, clientid, JSON.parse(String(frame)));
+      } catch {
+        socket.close(1008);
+      }
+    });
+    socket.send(JSON.stringify({ msgid: 1, clientid, version, instanceid: helperInstance }));
+  }
+
+  function receive(socket: WebSocket, clientid: string, message: Record<string, any>): void {
+    if (message.clientid !== clientid) throw new Error('Another client’s id');
+    if (message.msgid === 2) return tellNetwork(world, socket);
+    const { servicePassportToken, fqdninfo } = message.data;
+    if (servicePassportToken !== buildSettings.networkHelper.servicePassportToken)
+      throw new Error('A stranger');
+    world.helperClients.set(socket, String(fqdninfo.fqdn));
+  }
+
+  return {
+    name: 'helper',
+    resolve: () => undefined,
+    // Turned away before the handshake, a client sees what it would see of a service that isn't there.
+    accept: ({ path }) => (path === '/VorlundNetworkHelper' && world.isHelperRunning ? take : undefined),
+  };
+}
+
+export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
+  const fqdn = world.helperClients.get(socket);
+  if (fqdn === undefined) return;
+  const networkconnections = networks[world.network];
+  const ipv4 = networkconnections.findLast(({ connected }) => connected)?.IPv4;
+  const resolved = fqdn === internalFqdn && Boolean(ipv4?.startsWith('10.1.'));
+  const fqdninfo = fqdn ? { resolved, ...(resolved && { ipv4 }) } : undefined;
+  socket.send(JSON.stringify({ msgid: 2, data: { fqdninfo, networkconnections } }));
+}

@@ -1,0 +1,44 @@
+import type { Company } from '../company/company.ts';
+import type { Server } from '../front/front.ts';
+import type { Answer, Incoming } from '../front/messages.ts';
+import { routesOf } from '../front/routes.ts';
+import { helperServer } from './helper.ts';
+import { intradoRoutes } from './intrado.ts';
+import { lisRoutes } from './lis.ts';
+import { redSkyRoutes } from './redsky.ts';
+
+export type Routes = Record<string, (incoming: Incoming, params: Record<string, string>) => Answer>;
+
+const makersPages: Routes = {
+  'GET /dravix/networkhelper/:platform/:file': () => ({
+    headers: { 'Content-Type': 'application/octet-stream', 'Content-Disposition': 'attachment' },
+    body: 'The helper of this company is started on /control.\n',
+  }),
+  'GET /legal/dynamic-e911': () => ({
+    headers: { 'Content-Type': 'text/plain; charset=utf-8' },
+    body: 'The network helper tells the app which network it is on, so that an emergency call can tell where you are.',
+  }),
+};
+
+/** The network helper and the providers. Troubles know each provider by its name: "redsky", "intrado", "lis". */
+export function locationServers(company: Company): Server[] {
+  return [
+    helperServer(company.whereabouts),
+    serverOf('redsky', '/location/redsky', redSkyRoutes(company)),
+    serverOf('intrado', '/location/intrado', intradoRoutes(company)),
+    serverOf('lis', '/location/lis', lisRoutes(company)),
+    serverOf('maker', '', makersPages),
+  ];
+}
+
+function serverOf(name: string, base: string, rows: Routes): Server {
+  const routes = routesOf(rows);
+  return {
+    name,
+    resolve(incoming) {
+      const { method, path } = incoming;
+      const found = path.startsWith(base) ? routes(method, path.slice(base.length)) : undefined;
+      return found && { name: found.name, run: () => found.handler(incoming, found.params) };
+    },
+  };
+}

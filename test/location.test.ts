@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { alert, useWhereabouts } from './location.ts';
+import { logIn, press } from './visit.ts';
+import { voiceArgs } from './voice.ts';
+
+const company = useCompany({ softphones: true, emergencyLocation: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+const { meaning, world, report, openApp, dial } = useWhereabouts(company);
+
+const office = 'Head office, Ground floor, 100 Market St, Springfield';
+const third = 'Third floor, Floor 3, 100 Market St, Springfield';
+
+const notices = (page: Page) => expect.poll(() => page.evaluate('notices'));
+const inKey = (page: Page) =>
+  expect.poll(async () => meaning(await page.evaluate('localStorage.rayBaumLocation')));
+
+test('the location follows Ann through her day, and goes with her emergency calls', async () => {
+  const { actions, troubles } = company.servers;
+  const written: string[] = [];
+  const page = await openApp(browser, written);
+  await notices(page).toEqual(['Your current location is Head office']);
+  await alert(page).waitFor({ state: 'hidden' });
+  expect(await dial(page, '933')).toBe(office);
+  await notices(page).toContainEqual(
+    expect.stringContaining('Head office - 100 Market St, Springfield, 62701, IL, US'),
+  );
+  await expect.poll(() => report().audits).toContain(`emergency: ${office}`);
+
+  await page.evaluate('notices.length = 0');
+  actions.moveComputer({ to: 'third floor' });
+  await notices(page).toEqual(['Your location has changed to Third floor']);
+  await expect.poll(() => report().audits).toContain(`request: ${third}`);
+  actions.moveComputer({ to: 'home' });
+  await notices(page).toContain('You are in an unknown location. Please set your location');
+  await alert(page).waitFor();
+
+  actions.setLocationService({ provider: 'Intrado' });
+  actions.moveComputer({ to: 'third floor' });
+  await expect.poll(() => page.evaluate('localStorage.rayBaumLocation')).toMatch(/^erl-/);
+  expect(await dial(page, '911')).toBe(third);
+
+  troubles.make({ at: 'intrado', silent: true });
+  actions.moveComputer({ to: 'office cable' });
+  await alert(page).waitFor();
+  expect(await dial(page, '112')).toBe('no location');
+  await notices(page).toContainEqual(expect.stringContaining('your location is not set.'));
+
+  const stored = await page.evaluate<string>('JSON.stringify(localStorage)');
+  expect(written.join()).toContain('HELD request location started');
+  for (const secret of [world().secret, ...world().devices.keys()]) {
+    expect(written.join() + stored).not.toContain(secret);
+  }
+});
+
+test('an update is offered, a stopped helper is noticed, and no location outlives a run or the service', async () => {
+  const { actions, troubles } = company.servers;
+  const page = await openApp(browser);
+  await inKey(page).toBe(office);
+
+  await page.evaluate(`Object.defineProperty(navigator, 'platform', { value: 'Win32' }) && 0`);
+  actions.announceHelperUpdate();
+  await page.getByText('New version: 1.5.2').waitFor();
+  await page.getByText('Current version: 1.4.20').waitFor();
+  const download = page.waitForEvent('download');
+  await press(page.getByRole('button', { name: 'Yes' }));
+  expect((await download).url()).toBe(
+    'https://downloads.dravix.example/dravix/networkhelper/windows/network-helper-latest.msi',
+  );
+
+  const speak = troubles.make({ at: 'redsky', hold: true });
+  await page.reload();
+  await logIn(page, 'ann');
+  await alert(page).waitFor();
+  await inKey(page).toBe('none');
+  speak();
+  await inKey(page).toBe(office);
+
+  actions.runHelper({ running: false });
+  await alert(page).waitFor();
+  await inKey(page).toBe('none');
+  actions.setLocationService({ provider: 'none' });
+  await page.locator('raybaum-indicator').waitFor({ state: 'detached' });
+});

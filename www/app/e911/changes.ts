@@ -1,0 +1,62 @@
+import type { KnownLocation } from '../../libs/raybaum-location/model/records.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { get as getSetting } from '../core/settings/lookup.ts';
+import { isMinServer } from '../core/utils/versions.ts';
+import { NOTIFICATIONS } from '../device/notices/index.ts';
+import { USER } from '../server/user/index.ts';
+import { raybaumAuditLog } from './audit.ts';
+import { isVirtual } from './configuration.ts';
+import { TAG } from './constants.ts';
+
+const AUDITED_SINCE = '9.4.1.7';
+
+/** What the next change of the location comes from, as far as the component's log has told. */
+let cause: 'save' | 'move' | 'withdrawal' | undefined;
+let lastNetwork: string | undefined;
+let isFirstLocation = true;
+let notifiedName = '';
+
+export function onSaveStarted(): void {
+  cause = 'save';
+}
+
+export function onSaveEnded(): void {
+  if (cause === 'save') cause = undefined;
+}
+
+export function onRequestStarted(network: string): void {
+  if (network === lastNetwork) return;
+  LOG.d(TAG, 'Network Changed');
+  lastNetwork = network;
+  cause = 'move';
+}
+
+/** The location goes before the new one is asked for; the user hears of the answer only. */
+export function onWithdrawn(): void {
+  // A move that was never answered is still news when it is asked about again.
+  if (cause === 'move') lastNetwork = undefined;
+  cause = 'withdrawal';
+}
+
+/** Records a change at the server, and tells the user of one that they haven't made themselves. */
+export function reportChange(location: KnownLocation | undefined): void {
+  const from = cause;
+  cause = undefined;
+  if (isMinServer(AUDITED_SINCE)) raybaumAuditLog(from === 'save' ? 'update' : 'request');
+  const name = location?.locationName ?? '';
+  if (from === 'save') notifiedName = name;
+  if (from === 'save' || (from === 'withdrawal' && !location && !isVirtual(USER.account))) return;
+  const notice = noticeOf(location);
+  if (location) isFirstLocation = false;
+  if (from !== 'move' && !isVirtual(USER.account)) return;
+  if (!getSetting('notify.locationChange') || name === notifiedName) return;
+  notifiedName = name;
+  NOTIFICATIONS.notifyNetworkAddressChange(notice);
+}
+
+function noticeOf(location: KnownLocation | undefined): string {
+  const { CurrentLocation, LocationChanged, VirtualEnvNotify, NewNetworkDetect } = Locale.S;
+  if (!location) return isVirtual(USER.account) ? VirtualEnvNotify : NewNetworkDetect;
+  return `${isFirstLocation ? CurrentLocation : LocationChanged} ${location.locationName ?? ''}`;
+}

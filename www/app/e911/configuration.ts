@@ -1,0 +1,48 @@
+import type { LocationProviderConfig } from '../../libs/raybaum-location/model/records.ts';
+import type { USER } from '../server/user/index.ts';
+
+type Account = typeof USER.account;
+type Line = { type?: string | undefined; number?: string | undefined; zrgSipUserName?: string | undefined };
+
+/** What the location component calls the app's languages, where that differs. */
+const locales = new Map([
+  ...'da en fi nl no pl pt zh'.split(' ').map((language) => [language, language] as const),
+  ['de', 'de-DE'],
+  ['es', 'es-ES'],
+  ['es_mx', 'es-mx'],
+  ['fr', 'fr-FR'],
+  ['fr_ca', 'fr-CA'],
+  ['it', 'it-IT'],
+  ['pt_br', 'pt-BR'],
+  ['ru', 'ru-RU'],
+  ['sv', 'sv-SE'],
+  ['zh_tw', 'zh.tw'],
+]);
+
+export const localeOf = (language: string): string | undefined => locales.get(language);
+
+export const isVirtual = (account: Account): boolean => account.virtualEnvironment === 'enabled';
+
+/** None for another kind of provider, and for Intrado without a softphone, by which it knows its subscribers. */
+export function configurationOf(
+  account: Account,
+  email: string | undefined,
+  destinations: readonly Line[],
+): LocationProviderConfig | undefined {
+  const { raybaumUrl: url = '', raybaumSecret: secret = '', heldOrdId = '', internalFqdn = '' } = account;
+  if (account.locationServerType === 'RedSky') {
+    return { type: 'RedSky', params: { url, heldOrgId: heldOrdId, userId: email ?? '', secret } };
+  }
+  const softphone = destinations.find(({ type }) => type === 'SoftPhone');
+  if (account.locationServerType !== 'Intrado' || !softphone) return undefined;
+  const userId = (softphone.zrgSipUserName ? softphone.zrgSipUserName.split('@')[0] : softphone.number) ?? '';
+  const params = {
+    url,
+    fqdnUrl: internalFqdn,
+    userId,
+    accountId: heldOrdId,
+    token: secret,
+    subscriberId: userId,
+  };
+  return { type: 'Intrado', params };
+}

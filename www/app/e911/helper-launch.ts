@@ -1,0 +1,71 @@
+import { build } from '../core/build.ts';
+import { ce } from '../core/dom/elements.ts';
+import { LOG } from '../core/log.ts';
+import { launchNativeApp } from '../core/utils/desktop-shell.ts';
+import { USER } from '../server/user/index.ts';
+import { isVirtual } from './configuration.ts';
+import { TAG } from './constants.ts';
+
+const SCHEME = 'vorlund.nwh://';
+const RELAUNCH_TIME = 60_000;
+const RELAUNCHES = 3;
+
+/** What the location component has reported of the network helper. */
+export const helper: { instanceId?: string; version?: string; isOpen: boolean; wasOpen: boolean } = {
+  isOpen: false,
+  wasOpen: false,
+};
+
+let relaunch: ReturnType<typeof setTimeout> | undefined;
+let frame: HTMLIFrameElement | undefined;
+
+export function launchNetworkHelper(): void {
+  if (isVirtual(USER.account)) return;
+  if (build.win10 || build.osx)
+    launchNativeApp(null, SCHEME, 'vorlund.nwh', false, 'VorlundNetworkHelperRunner');
+  else openInFrame(SCHEME);
+}
+
+export function isNetworkHelperLaunched(): boolean {
+  return helper.isOpen;
+}
+
+/** Hands an address to the browser without leaving the page. */
+export function openInFrame(address: string): void {
+  frame ??= Object.assign(ce('iframe', '', '', document.body), { id: 'raybaum', hidden: true });
+  frame.src = address;
+}
+
+/** Begins a series of launches, unless one is under way. */
+export function onHelperNotRunning(): void {
+  if (!helper.wasOpen) launchNetworkHelper();
+  if (relaunch) LOG.d(TAG, ' $$$$ Ignoring subsequent NetworkHelperNotRunning event ');
+  else schedule(1);
+}
+
+export function onHelperOpen(): void {
+  LOG.d(TAG, '  Connected with Network Helper . Clear timeout');
+  helper.isOpen = helper.wasOpen = true;
+  endRelaunches();
+}
+
+export function onHelperClosed(): void {
+  helper.isOpen = false;
+  helper.version = '0.0.00';
+}
+
+export function endRelaunches(): void {
+  clearTimeout(relaunch);
+  relaunch = undefined;
+}
+
+function schedule(attempt: number): void {
+  LOG.d(TAG, `Scheduling attempt ${attempt} to relaunch network helper  after 60 seconds`);
+  relaunch = setTimeout(() => {
+    LOG.d(TAG, `Trying to launch network helper -> RAYBAUM.launchNetworkHelper attempt = ${attempt}`);
+    launchNetworkHelper();
+    if (attempt < RELAUNCHES) return schedule(attempt + 1);
+    LOG.d(TAG, 'Clearing the launch NetworkHelper timeout after 3 attempts');
+    endRelaunches();
+  }, RELAUNCH_TIME);
+}

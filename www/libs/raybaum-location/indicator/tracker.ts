@@ -1,0 +1,156 @@
+import { fromEvent, interval, Subscription, switchMap, takeUntil, timer } from 'rxjs';
+import { current } from '../current.ts';
+import { helper } from '../helper/connection.ts';
+import { placeOf, type NetworkConnection } from '../helper/network.ts';
+import { locationService } from '../location-service.ts';
+import { log } from '../log.ts';
+import { LocationScreen, ProvisionCode } from '../model/constants.ts';
+import { messageOf } from '../model/outside.ts';
+import type { LocationError } from '../model/records.ts';
+import { isExpired, ProviderError } from '../providers/provider.ts';
+import { state } from '../state.ts';
+import { t } from '../texts.ts';
+
+const checkTime = 30_000;
+/** A network that has just come needs a while until it carries anything. */
+const settlingTime = 8000;
+const tag = '[RaybaumIndicatorComponent.requestLocationOnChanges]:';
+
+/** Asks for the location whenever the last answer no longer holds: after a move, before an expiry, after a failure. */
+export class Tracker {
+  #raise: (error: LocationError) => void;
+  /** The network that was last asked about. */
+  #selected: { place: string; addresses: string } | undefined;
+  /** Outlasts a gap without any network. */
+  #lastPlace: string | undefined;
+  #hasFailed = false;
+
+  constructor(raise: (error: LocationError) => void) {
+    this.#raise = raise;
+  }
+
+  start(): Subscription {
+    const watches = new Subscription(() => this.forget());
+    const offline$ = fromEvent(window, 'offline');
+    const online$ = fromEvent(window, 'online').pipe(
+      switchMap(() => timer(settlingTime).pipe(takeUntil(offline$))),
+    );
+    watches.add(state.currentNetwork$.subscribe((network) => this.#follow(network)));
+    watches.add(locationService.requestWanted$.subscribe(() => void this.request()));
+    watches.add(interval(checkTime).subscribe(() => this.#check()));
+    watches.add(
+      offline$.subscribe(() => {
+        log.info('[AppStateService]: Disconneted from network');
+        state.currentNetwork$.next(undefined);
+      }),
+    );
+    watches.add(
+      online$.subscribe(() => {
+        log.info('[AppStateService]: Connected to network');
+        helper.getNetworkData();
+      }),
+    );
+    return watches;
+  }
+
+  /** Drops the location with all that is under way for it. */
+  forget(): void {
+    this.#selected = undefined;
+    this.#hasFailed = false;
+    state.provider?.token?.clear();
+    current.beginAnew();
+  }
+
+  /** Finds the location under a new configuration. */
+  refresh(): void {
+    if (!state.isVirtualEnv) return this.#follow(state.currentNetwork$.value);
+    locationService.getVirtualEnviromentLocation();
+    state.currentScreen$.next(LocationScreen.CurrentLocation);
+    const stored = locationService.storedFinding();
+    if (stored && isExpired(stored)) void this.#renew();
+  }
+
+  async request(): Promise<void> {
+    const network = state.currentNetwork$.value;
+    if (!state.provider || !network || state.isVirtualEnv) return;
+    log.info('[RaybaumIndicatorComponent.requestLocation]: requesting location...', JSON.stringify(network));
+    try {
+      if (!(await locationService.requestLocation())) return;
+      this.#succeed();
+    } catch (failure) {
+      this.#fail(failure);
+    }
+    // An open form stays.
+    if (state.currentScreen$.value === LocationScreen.GettingSavedLocation) {
+      state.currentScreen$.next(LocationScreen.CurrentLocation);
+    }
+  }
+
+  #follow(network: NetworkConnection | undefined): void {
+    if (state.isVirtualEnv) return;
+    if (!network) return this.#selected && this.forget();
+    const place = placeOf(network);
+    const addresses = JSON.stringify([network.IPv4, network.IPv6, state.fqdnInfo$.value?.resolved]);
+    if (place !== this.#selected?.place) this.#moveTo(place);
+    else if (addresses === this.#selected.addresses) return;
+    this.#selected = { place, addresses };
+    log.info(`${tag} network changed`);
+    void this.request();
+  }
+
+  /** What was being typed is the address of the place before. */
+  #moveTo(place: string): void {
+    this.forget();
+    if (place !== this.#lastPlace && state.currentScreen$.value === LocationScreen.SetLocation) {
+      state.currentScreen$.next(LocationScreen.CurrentLocation);
+    }
+    this.#lastPlace = place;
+  }
+
+  #check(): void {
+    current.withdrawExpired();
+    const isExpiring = state.provider?.token?.isExpiring();
+    if (locationService.isBusy || !(isExpiring || this.#hasFailed)) return;
+    if (isExpiring) log.info(`${tag} location token expired`);
+    void (state.isVirtualEnv ? this.#renew() : this.request());
+  }
+
+  /** A virtual desktop has no network to ask about: saving the same address again brings a new reference. */
+  async #renew(): Promise<void> {
+    const stored = locationService.storedFinding();
+    if (!stored) return;
+    const { situation } = current;
+    try {
+      const { provisionCode = ProvisionCode.InvalidAddress } = await locationService.setLocation(
+        stored.location,
+      );
+      if (provisionCode > ProvisionCode.Corrected) throw new Error('The stored address was refused');
+      if (!situation.aborted) this.#succeed();
+    } catch (failure) {
+      if (situation.aborted) return;
+      current.withdraw();
+      this.#fail(failure);
+    }
+  }
+
+  #succeed(): void {
+    this.#hasFailed = false;
+    state.currentError$.next(undefined);
+  }
+
+  #fail(failure: unknown): void {
+    this.#hasFailed = true;
+    log.error(
+      '[RaybaumIndicatorComponent.requestLocation]: Error on requesting location',
+      messageOf(failure),
+    );
+    if (failure instanceof ProviderError && failure.reason === 'LoginError') {
+      this.#raise({ code: 'LoginError', text: t('redSky.getTokenFailed') });
+    } else {
+      this.#raise({
+        code: 'RequestLocationError',
+        text: t(`${state.provider?.texts}.requestLocationFailed`),
+      });
+    }
+  }
+}

@@ -1,0 +1,12 @@
+import { publish } from '../elements/bridge.ts';
+import { indicatorInputs, RaybaumIndicatorComponent } from './indicator/element.ts';
+
+const sheets = import.meta.glob<string>('./**/*.css', { eager: true, query: '?inline', import: 'default' });
+
+// A host may load the script again; the elements keep the services of the first start.
+if (!customElements.get('raybaum-indicator')) {
+  document.head.append(
+    Object.assign(document.createElement('style'), { textContent: Object.values(sheets).join('\n') }),
+  );
+}
+publish('raybaum-indicator', indicatorInputs, (...parts) => new RaybaumIndicatorComponent(...parts));

@@ -1,0 +1,10 @@
+const paths = [
+  ['Mac', '/dravix/networkhelper/mac/network-helper-latest.pkg'],
+  ['Win', '/dravix/networkhelper/windows/network-helper-latest.msi'],
+] as const;
+
+/** The network helper's installer on the download server. Other platforms than these two have none. */
+export function installerUrl(server: string, platform = navigator.platform): string | undefined {
+  const [, path] = paths.find(([name]) => platform.includes(name)) ?? [];
+  return path && new URL(path, server).href;
+}

@@ -1,0 +1,73 @@
+import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+import type { NetworkDetails } from '../helper/network.ts';
+import { NetworkType } from '../model/constants.ts';
+import { countryCode, joined, type KnownLocation } from '../model/records.ts';
+
+const heldNamespace = 'urn:ietf:params:xml:ns:geopriv:held';
+/** Stands for the reference where Intrado knows no location. */
+const nowhere = 'ECRC_HELD';
+
+export const withoutColons = (mac: string): string => mac.replaceAll(':', '');
+
+/** A location request of RFC 5985 with Intrado's own elements. Without the token it is fit for a log. */
+export function heldRequest(
+  network: NetworkDetails,
+  isResolved: boolean,
+  nai: string,
+  token?: string,
+): string {
+  const xml = document.implementation.createDocument(heldNamespace, 'locationRequest');
+  const add = (name: string, text: string) => {
+    const element = xml.documentElement.appendChild(xml.createElementNS(heldNamespace, name));
+    element.textContent = text;
+    return element;
+  };
+  add('locationType', 'locationURI civic').setAttribute('exact', 'true');
+  if (token !== undefined) add('CompanyID', token);
+  add('NAI', nai);
+  add('ip', network.ipv4 || network.ipv6 || '').setAttribute('v', network.ipv4 ? '4' : '6');
+  add('fqdnResolved', String(isResolved));
+  add('gatewaymac', withoutColons(network.gwmac));
+  if (network.bssid) add('bssid', withoutColons(network.bssid));
+  if (isResolved && network.type === NetworkType.LAN) {
+    add('PortID', network.portID);
+    add('ChassisID', network.chassisID);
+  }
+  return `<?xml version="1.0" encoding="UTF-8"?>\n${new XMLSerializer().serializeToString(xml)}`;
+}
+
+/** Fails with the provider's message for an error document, and for what is no HELD answer. */
+export function readHeldAnswer(text: string): KnownLocation | undefined {
+  const xml = parseXml(text);
+  const has = (name: string) => xml.getElementsByTagNameNS('*', name).length > 0;
+  const value = (name: string) => firstElementText(xml, name);
+  if (has('parsererror') || has('html')) throw new Error('The answer is no HELD document');
+  if (has('error')) throw new Error(value('message'));
+  const reference = value('locationURI');
+  if (!reference || reference === nowhere) return undefined;
+  return {
+    emergencyLocationId: reference,
+    locationName: value('NAM'),
+    locationInfo: value('LOC'),
+    street: joined(' ', value('HNO'), value('RD')),
+    city: value('A3'),
+    state: value('A1'),
+    postalCode: value('PC'),
+    country: countryCode(value('country')),
+    locationUri: reference,
+  };
+}
+
+/** The page's content policy knows it by name. What it lets through is only read, and never joins the page. */
+let policy: Pick<TrustedTypePolicy, 'createHTML'> | undefined;
+
+function parseXml(text: string): Document {
+  const { trustedTypes } = window as unknown as TrustedTypesWindow;
+  policy ??= trustedTypes?.createPolicy('raybaum-held', { createHTML: (xml) => xml });
+  return new DOMParser().parseFromString((policy?.createHTML(text) ?? text) as string, 'text/xml');
+}
+
+/** By its name alone: civic elements come with a prefix. */
+function firstElementText(xml: Document, name: string): string {
+  return xml.getElementsByTagNameNS('*', name)[0]?.textContent?.trim() ?? '';
+}

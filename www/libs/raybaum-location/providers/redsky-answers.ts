@@ -1,0 +1,45 @@
+import { ProvisionCode } from '../model/constants.ts';
+import { listOf, recordOf, textsOf, timeOf } from '../model/outside.ts';
+import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
+import type { Finding, Provisioned } from './provider.ts';
+
+/** Stands in the reference where RedSky knows no location. */
+const nowhere = '00000000-0000-0000-0000-000000000000';
+
+export function readFinding(answer: unknown): Finding | undefined {
+  const { locationURI, expires } = textsOf(recordOf(answer).locationResponse);
+  if (!locationURI || locationURI.includes(nowhere)) return undefined;
+  const members = textsOf(answer);
+  const location = {
+    locationName: members.provisionedLocation,
+    locationInfo: members.provisionedLocationInfo,
+    street: members.provisionedStreet,
+    city: members.provisionedCity,
+    state: members.provisionedState,
+    postalCode: members.provisionedPostalCode,
+    country: countryCode(members.provisionedCountry),
+    expires,
+    locationUri: locationURI,
+  };
+  return { location, expires: timeOf(expires), answer };
+}
+
+export function readProvisioned(answer: Record<string, unknown>): Provisioned {
+  return {
+    provisionCode: Object.values(ProvisionCode).find((code) => code === answer.provisionResult),
+    finding: readFinding(answer),
+    addressList: listOf(answer.addressList).map(readSuggestion),
+  };
+}
+
+function readSuggestion(suggestion: unknown): EmergencyLocation {
+  const parts = textsOf(suggestion);
+  const { houseNumber, houseNumberExtension, prefixDirectional, streetName, streetType } = parts;
+  return {
+    street: joined(' ', houseNumber, houseNumberExtension, prefixDirectional, streetName, streetType),
+    city: parts.city,
+    state: parts.state,
+    postalCode: parts.zipCode,
+    country: countryCode(parts.country),
+  };
+}

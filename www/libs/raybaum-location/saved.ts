@@ -1,0 +1,90 @@
+import { uniqBy } from 'es-toolkit';
+import { log } from './log.ts';
+import { storageKeys } from './model/constants.ts';
+import { messageOf, recordOf, textsOf } from './model/outside.ts';
+import { addressText, countryCode, type EmergencyLocation } from './model/records.ts';
+
+/** What this machine keeps for one user: the locations that a provider has named, and the virtual desktop's. */
+export class LocalStorageService {
+  #userId: string;
+  #keyMember: 'locationName' | 'emergencyLocationId' | undefined;
+
+  /** Without a member to keep them by, no locations are kept: that provider has an address book. */
+  constructor(userId: string, keyMember?: 'locationName' | 'emergencyLocationId') {
+    this.#userId = userId;
+    this.#keyMember = keyMember;
+  }
+
+  getLocations(): EmergencyLocation[] {
+    const locations = [...this.#read().values()];
+    if (!locations.length)
+      log.info('[LocalStorageService.getLocations]: No locations found in localStorage.');
+    return locations;
+  }
+
+  getDistinctLocations(): EmergencyLocation[] {
+    return uniqBy(this.getLocations(), addressText);
+  }
+
+  getLocation(key: string): EmergencyLocation | undefined {
+    return this.#read().get(key);
+  }
+
+  saveLocation(location: EmergencyLocation, networkId: string): void {
+    if (!this.#keyMember) return;
+    const saved = { networkId, ...location, country: countryCode(location.country) };
+    this.#write(this.#read().set(location[this.#keyMember] ?? '', saved));
+  }
+
+  deleteLocation(key: string): void {
+    const locations = this.#read();
+    locations.delete(key);
+    this.#write(locations);
+  }
+
+  saveVirtualLocation(answer: unknown): void {
+    writeEntry(storageKeys.virtualLocation, this.#userId, answer);
+  }
+
+  getVirtualLocation(): unknown {
+    return readEntries(storageKeys.virtualLocation).get(this.#userId);
+  }
+
+  #read(): Map<string, EmergencyLocation> {
+    const own = recordOf(readEntries(storageKeys.locations).get(this.#userId));
+    return new Map(Object.entries(own).map(([key, location]) => [key, textsOf(location)]));
+  }
+
+  #write(locations: Map<string, EmergencyLocation>): void {
+    writeEntry(storageKeys.locations, this.#userId, Object.fromEntries(locations));
+  }
+}
+
+/** Of all users. */
+export function deleteVirtualLocation(): void {
+  localStorage.removeItem(storageKeys.virtualLocation);
+}
+
+/** A full store must not keep a location from being published. */
+export function store(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text);
+  } catch (failure) {
+    log.error(`[LocalStorageService]: Could not store ${key}`, messageOf(failure));
+  }
+}
+
+/** As a map, in which "__proto__" is a name like any other. */
+function readEntries(key: string): Map<string, unknown> {
+  const text = localStorage.getItem(key) || '{}';
+  try {
+    return new Map(Object.entries(recordOf(JSON.parse(text))));
+  } catch {
+    store(`${key}-unreadable`, text);
+    return new Map();
+  }
+}
+
+function writeEntry(key: string, userId: string, value: unknown): void {
+  store(key, JSON.stringify(Object.fromEntries(readEntries(key).set(userId, value))));
+}
