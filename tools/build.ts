@@ -22,7 +22,9 @@ export async function buildPage(): Promise<void> {
   await clear();
   await generate();
   await Promise.all([
-    ...[...startScripts, ...pageScripts, ...workerScripts, locationScript].map((script) => buildScript(script, out)),
+    ...[...startScripts, ...pageScripts, ...workerScripts, locationScript].map((script) =>
+      buildScript(script, out),
+    ),
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
