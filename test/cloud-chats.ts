@@ -24,6 +24,15 @@ export async function cloudChatsOn(page: Page) {
     message: (text: string) => element.locator('chat-item', { hasText: text }),
     isUnread: async (name: string) => /\bunread\b/.test((await row(name).getAttribute('class')) ?? ''),
 
+    draft: () => field.evaluate((box) => (box instanceof HTMLTextAreaElement ? box.value : box.textContent)),
+
+    /** Reads a dialog, and closes it. */
+    async dismiss(text: string): Promise<void> {
+      const dialog = page.locator('dialog', { hasText: text });
+      await press(dialog.getByRole('button', { name: 'OK' }));
+      await dialog.waitFor({ state: 'detached' });
+    },
+
     async write(text: string): Promise<void> {
       await field.fill(text);
       await field.press('Enter');

@@ -5,6 +5,7 @@ import { desktopOptions } from './facilities/desktop-options.ts';
 import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
 import { addressBook } from './facilities/address-book.ts';
+import { chatFiles } from './facilities/chat-files.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
@@ -14,6 +15,7 @@ export const facilities: Facility[] = [
   dialler,
   addressBook,
   desktopOptions,
+  chatFiles,
   screenLock,
   statusMenu,
   ownLine,

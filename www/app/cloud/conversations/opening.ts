@@ -1,7 +1,7 @@
 import type { ConversationPostRequest } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
-import { loginsOf, type People } from '../../chat/participants.ts';
+import { loginsOf, withoutUser, type People } from '../../chat/participants.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -9,7 +9,6 @@ import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
-import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { showToast } from '../../widgets/toasts.ts';
 import { constants, TAG } from '../constants.ts';
@@ -135,8 +134,7 @@ async function provisioned(parties: readonly Party[]): Promise<Party[]> {
 async function fallBackToServer(logins: string[]): Promise<string> {
   const { NotProvisionedWithFerrun, OpeningLegacyChat, RecipientIsNotAvailable } = Locale.S;
   if (CHATMODEL.getRegistered() && isDualModeChat()) {
-    const isThere = (login: string) => login === USER.getUserLogin() || PRESENCE.isAvailableIM(login);
-    if (!logins.every(isThere)) return RecipientIsNotAvailable;
+    for (const login of withoutUser(logins)) if (!(await isAvailable(login))) return RecipientIsNotAvailable;
     void startChat(logins, null, null, false, { showMainPage: true });
   } else {
     const history = await CHATMODEL.findConversationByParticipants(logins).catch(nullFunc);
@@ -144,4 +142,11 @@ async function fallBackToServer(logins: string[]): Promise<string> {
     void startChat(logins, null, history.id);
   }
   return `${NotProvisionedWithFerrun}, ${OpeningLegacyChat}`;
+}
+
+/** Nobody may be watching them: the cloud needs no presence. */
+async function isAvailable(login: string): Promise<boolean> {
+  const contact = CONTACTS.getContactByLogin(login);
+  if (PRESENCE.isAvailableIM(login)) return true;
+  return Boolean(contact && (await PRESENCE.getBackgroundPresencePromise([contact]).catch(nullFunc)));
 }

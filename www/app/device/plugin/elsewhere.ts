@@ -100,7 +100,7 @@ export const elsewhere = {
 
   onStart: resolved(undefined),
   replaySavedChatMessages: resolved(undefined),
-  stopRecording: resolved(undefined),
+  stopRecording: async (...values: Values) => whereOffered('stopRecording')(...values),
   waitForDeviceContacts: resolved(null),
   /** Fields separated by ";", each a name, ":" and a value. */
   deviceInfo: resolved<string | null>(null),

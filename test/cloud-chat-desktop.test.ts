@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { cloudChatsOn } from './cloud-chats.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'osx', shell: true, chat: 'cloud', conversations: true });
+const browser = useBrowser(company.browserArgs);
+
+test('a Mac saves and records for the element, and shows the lists as they were without a network', async () => {
+  const { troubles, company: known } = company.servers;
+  const ann = await cloudChatsOn(await openAs(company, browser));
+  const { page } = ann;
+  await press(ann.menuItem);
+  await ann.message('No hurry').waitFor();
+  await expect.poll(() => ann.isUnread('No hurry')).toBe(false);
+
+  const { rooms } = known.cloud;
+  const conversationId = await ann.element.evaluate((element) => Object(element).conversationId);
+  const meta = { name: 'f1', length: 4, conversationId, createdBy: '', createdOn: '' };
+  rooms
+    .find(conversationId)
+    .files.set('f1', { type: 'text/plain', bytes: Buffer.from([0xff, 0, 1, 2]), meta });
+  const request = { conversationId, attachmentId: 'f1', name: '../../plan.txt' };
+  await ann.element.evaluate((element, file) => Object(element).downloadAttachmentOverride(file), request);
+  expect(await page.evaluate('shell.hands.chatFiles.files')).toEqual([
+    { name: 'plan.txt', data: '/wABAg==' },
+  ]);
+  await ann.dismiss('"plan.txt" has finished');
+  const recorded = await ann.element.evaluate(async (element) => {
+    Object(element).recordStartOverride();
+    const clip = await new Promise<Blob>((take) => Object(element).recordEndOverride(take));
+    return [clip.type, (await new AudioContext().decodeAudioData(await clip.arrayBuffer())).duration];
+  });
+  expect(recorded).toEqual(['audio/wav', expect.closeTo(0.5)]);
+
+  const titles = await ann.titles();
+  await page.evaluate('Promise.all([SETTINGS.save(), DATASTORE.getWZChatData()]).then(() => {})');
+  troubles.make({ cut: true });
+  await page.reload();
+  await expect.poll(() => page.evaluate('globalThis.kivo?.app?.launchedWithoutServer')).toBe(true);
+  await press(ann.menuItem);
+  // Somebody whom only the platform knows has no name without it.
+  await expect
+    .poll(ann.titles)
+    .toEqual(titles.map((title) => title.replace('Greta Voss', 'Unknown Contact')));
+  await ann.message('No hurry').waitFor();
+  await press(ann.tab('Streams'));
+  await expect.poll(() => ann.isUnread('@Ann Reed could you check')).toBe(true);
+});

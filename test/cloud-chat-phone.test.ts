@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { cloudChatsOn } from './cloud-chats.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'android', shell: true, chat: 'cloud' });
+const browser = useBrowser(company.browserArgs);
+
+test('the one element follows the top of a phone’s pages, and reads nothing while it is covered', async () => {
+  const { actions } = company.servers;
+  const write = (from: string, what: string) => actions.converse({ from, where: 'ann', deed: 'write', what });
+  write('bob', 'From Bob');
+  write('dev', 'From Dev');
+  const ann = await cloudChatsOn(await openAs(company, browser));
+  const { page } = ann;
+  const unread = () => page.evaluate('Ferrun.getUnreadCount(false)');
+  await press(ann.menuItem);
+  await press(ann.row('From Bob'));
+  await ann.message('From Bob').waitFor();
+  await expect.poll(unread).toBe(1);
+
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'onAddParticipantsClicked' })`);
+  await ann.element.waitFor({ state: 'hidden' });
+  await ann.pick('Elin Strand');
+  await ann.heading('Bob & Elin').waitFor();
+  write('bob', 'Behind another page');
+  await ann.write('Hello both');
+  await ann.message('Hello both').waitFor();
+  await expect.poll(unread).toBe(2);
+  expect(await ann.element.count()).toBe(1);
+
+  await press(ann.button('Back'));
+  await ann.message('Behind another page').waitFor();
+  await expect.poll(unread).toBe(1);
+
+  actions.converse({ from: 'bob', where: 'ann', deed: 'close' });
+  await expect.poll(ann.titles).toEqual(['Bob & Elin', 'Dev Patel']);
+  await ann.element.waitFor({ state: 'hidden' });
+});

@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../../lang/en.ts';
+import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
+import { readListed, readMessage } from '../../../cloud/conversations/records.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { user } from '../../../server/user/state.ts';
+import { listText } from '../message-text.ts';
+import { FerrunChatContent } from './ferrun-chat-content.ts';
+import { FerrunStreamContent } from './ferrun-stream-content.ts';
+
+const at = (hour: number) => `2024-05-01T${hour}:00:00Z`;
+const said = (body: string, hour: number, more: object = {}) =>
+  readMessage({ messageId: `m${hour}`, createdBy: 'bob', createdOn: at(hour), body, ...more });
+const list = (items: object[]) => ({ total: items.length, _embedded: { items } });
+
+function listed({ last = [said('Hi', 12)], members = ['me', 'bob'], read = 12, name = '', ...item } = {}) {
+  const participants = list(members.map((userId) => ({ userId })));
+  const conversation = {
+    conversationId: 'c',
+    name,
+    createdBy: 'bob',
+    _embedded: { participants, messages: list(last) },
+  };
+  return readListed({ conversation, unread: { lastReadMessageDate: at(read) }, ...item })!;
+}
+
+let told: string[];
+
+beforeEach(() => {
+  Object.assign(Locale, en);
+  Object.assign(kivo, { app: { networkState: 0 } });
+  user.account = { ferrunGuid: 'me' };
+  told = [];
+  vi.spyOn(Messenger, 'postBroadcastMessage').mockImplementation(({ type }) => void told.push(type!));
+});
+
+const shown = (chat: FerrunChatContent) => [chat.getSecondLinePrimaryContent(), chat.getUnread(), ...told];
+
+test.each([
+  ['a new one', said('New', 13), ['New', true, 'chatsRead', 'msg']],
+  ['an edit of the last', said('Hello', 12, { modifiedOn: at(14) }), ['Hello', false, 'chatUpdated']],
+  ['an edit of an old one', said('Old', 10, { modifiedOn: at(14) }), ['Hi', false]],
+  ['a late one', said('Late', 11), ['Hi', false, 'msg']],
+])('a message: %s', (_case, message, expected) => {
+  const chat = new FerrunChatContent(listed());
+  chat.messageChangeHandler(message);
+  expect(shown(chat)).toEqual(expected);
+});
+
+test('a message that is brought twice is told of once, also when its conversation was fetched for it', () => {
+  const chat = new FerrunChatContent(listed({ read: 11 }));
+  expect([said('Hi', 12), said('Hi', 12)].map((message) => chat.messageChangeHandler(message))).toEqual([
+    true,
+    false,
+  ]);
+  expect(chat.getUnread()).toBe(true);
+});
+
+test('what somebody else has begun shows with its first message', () => {
+  const chat = new FerrunChatContent(listed({ last: [] }));
+  expect(chat.updateConversation(listed({ last: [] }), performance.now())).toBe(false);
+  expect(chat.isHidden()).toBe(true);
+  expect(chat.updateConversation(listed({ read: 11 }), performance.now())).toBe(true);
+  expect([chat.isHidden(), chat.getSecondLinePrimaryContent()]).toEqual([false, 'Hi']);
+});
+
+test('a list that was asked for earlier undoes nothing; one that was asked for much later is right', () => {
+  const [chat, stream] = [new FerrunChatContent(listed()), new FerrunStreamContent(listed({ name: 'Old' }))];
+  const askedAt = performance.now() - 1;
+  const state = () => [
+    chat.isHidden(),
+    stream.name,
+    stream.userIds.join(),
+    stream.lastChatMessage?.item.body,
+  ];
+  const merge = (time: number) =>
+    [chat, stream].map((each) => each.updateConversation(listed({ name: 'Old' }), time));
+  chat.updateHidden(true);
+  stream.updateTitle('New');
+  stream.participantDeletedHandler('bob');
+  stream.messageChangeHandler(said('Newer', 13));
+  stream.participantChangedHandler({ userId: 'me', lastReadMessageDate: at(13) } as Participant);
+
+  expect(merge(askedAt)).toEqual([false, false]);
+  expect([...state(), stream.getUnread()]).toEqual([true, 'New', 'me', 'Newer', false]);
+  expect(merge(performance.now() + 60_000)).toEqual([true, true]);
+  expect(state()).toEqual([false, 'Old', 'me,bob', 'Hi']);
+});
+
+const ANN = '5eed0000-0000-4000-8000-000000000000';
+
+test.each([
+  [{ body: `Ask @${ANN}, or @nobody` }, 'Bob: Ask @Ann $& Co, or @nobody'],
+  [{ body: '<p>One</p><p><b>T</b>wo &amp; three</p>', contentType: 'text/html' }, 'Bob: One Two & three'],
+  [{ body: '{}', contentType: 'application/vnd.vorlund.attachment' }, 'Bob uploaded a file'],
+  [{ body: '{"broken', contentType: 'application/vnd.vorlund.action-card' }, 'Bob: Click to view'],
+  [{ body: 'Hi', createdBy: 'nobody' }, 'Unknown User: Hi'],
+])('a stream’s row says of %j', (record, text) => {
+  const names: Record<string, string> = { bob: 'Bob', [ANN]: 'Ann $& Co' };
+  expect(listText({ createdBy: 'bob', ...record }, (id) => names[id] ?? '', true)).toBe(text);
+});
