@@ -105,6 +105,7 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await page.evaluate('kivo.app.mainView.menu.messaging.isFerrunChatEnabled = true');
   await press(farid.menuItem);
   await page.getByRole('tab', { name: 'WZ Chat' }).waitFor();
+  await press(page.getByRole('tab', { name: /^Chat/ }));
   await farid.bubble('Line 120').waitFor();
   await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
 
