@@ -1,6 +1,7 @@
 import { html, render } from 'lit';
 import type { ChatViewConfig } from '../../www/libs/ferrun-chat/records/config.ts';
 import { itemsOf, type Conversation } from '../../www/libs/ferrun-chat/records/message.ts';
+import { wavOf } from '../../www/libs/ferrun-chat/services/recorder/wav.ts';
 import { signIn } from './sign-in.ts';
 
 /*
@@ -34,13 +35,14 @@ const config: ChatViewConfig = {
 const switches = (
   'showHeader headerShowSearch headerShowBackButton showExitSearchButton showHostErrors enableOfflineSending ' +
   'autoJoinStream autoAcceptInvite focusOnLoad disableTextArea onlyLoadFromDb useDocumentFocusForUnread smsMode ' +
-  'hideReadIndicators hideMessageOptions hideTranslatedBody enableTwemoji enableDebugLogs'
+  'hideReadIndicators hideMessageOptions hideTranslatedBody enableTwemoji enableDebugLogs showShareVideo'
 ).split(' ') as (keyof ChatViewConfig)[];
 
 const outputs = (
   'ConversationLoadStart ConversationLoadEnd ConversationLoadError ConversationFirstFetch GoHome GoToLatest ' +
   'MessageSendAttempt MessageSendSuccess MessageSendFail UnreadUpdated ParticipantsChanged HeaderButtonClick ' +
-  'InitalizationError SelectMessageMode DbConversationListResynced NameClick MentionClick AnalyticEvent ErrorLog'
+  'InitalizationError SelectMessageMode DbConversationListResynced NameClick MentionClick AnalyticEvent ErrorLog ' +
+  'UploadStart UploadEnd UploadError RecordStart RecordEnd'
 ).split(' ');
 
 const element = Object.assign(document.createElement('ferrun-chat'), {
@@ -50,6 +52,15 @@ const element = Object.assign(document.createElement('ferrun-chat'), {
   conversationId: address.get('open') ?? '',
   config,
 });
+
+/** What a shell would do natively. Here each says that it was asked, and the recorder hands over a second of buzz. */
+const overrides: Record<string, (value: any) => unknown> = {
+  downloadAttachmentOverride: (file) => note(`download ${JSON.stringify(file)}`),
+  fullScreenPdfOverride: (file) => note(`PDF ${JSON.stringify(file)}`),
+  recordStartOverride: () => note('recording'),
+  recordEndOverride: (take) =>
+    take(wavOf([Int16Array.from({ length: 8000 }, (_, at) => (at % 40) * 100)], 8000)),
+};
 
 let titles = new Map<string, string>();
 let events: string[] = [];
@@ -100,6 +111,7 @@ function draw(): void {
         ${field('locale', element.locale, (locale) => assign({ locale }))}
         ${field('other keys, as JSON', '{}', (text) => configure(JSON.parse(text)))}
         ${switches.map((key) => checkBox(key, element.config[key], (on) => configure({ [key]: on })))}
+        ${Object.entries(overrides).map(([name, lent]) => checkBox(name, Reflect.get(element, name), (on) => assign({ [name]: on ? lent : undefined })))}
         <ol aria-label="Events">
           ${events.map((event) => html`<li>${event}</li>`)}
         </ol>

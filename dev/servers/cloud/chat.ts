@@ -46,6 +46,13 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
     return file;
   };
 
+  /** Only its uploader changes a file. */
+  const ownFile = (room: Room, call: Call, id: string) => {
+    const file = fileOf(room, id);
+    if (file.meta.createdBy === call.caller.userId) return file;
+    throw new Refusal(403, 'Forbidden', 'The attachment is somebody else’s');
+  };
+
   return {
     'GET /conversations'(call) {
       const exactly = /^contains-exact\((.*)\)$/.exec(call.query.get('participants') ?? '')?.[1]?.split(',');
@@ -208,10 +215,12 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
     'PUT /conversations/:/attachments/:'(call, conversationId, name) {
       const room = enter(call, conversationId!);
       const { files } = room;
+      const before = files.has(name!) ? ownFile(room, call, name!) : undefined;
+      if (!call.body.length) throw badRequest('An attachment has bytes');
       if (call.body.length > largestFile)
         throw new Refusal(413, 'TooLarge', 'An attachment has at most 10 MB');
       const meta = {
-        ...files.get(name!)?.meta,
+        ...before?.meta,
         name: name!,
         length: call.body.length,
         conversationId: conversationId!,
@@ -224,20 +233,22 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
         meta,
       });
       rooms.tell(room, 'PUT', `/attachments/${name}`, meta);
+      if (!before) rooms.announce(room, call.caller, 'attachment-add', name!);
       return meta;
     },
     'DELETE /conversations/:/attachments/:'(call, id, name) {
       const room = enter(call, id!);
-      fileOf(room, name!);
+      ownFile(room, call, name!);
       room.files.delete(name!);
       rooms.tell(room, 'DELETE', `/attachments/${name}`);
+      rooms.announce(room, call.caller, 'attachment-delete', name!);
       return done;
     },
     'GET /conversations/:/attachments/:/meta': (call, id, name) => fileOf(enter(call, id!), name!).meta,
     'PUT /conversations/:/attachments/:/meta'(call, id, name) {
       const { displayName } = jsonOf(call);
       const room = enter(call, id!);
-      const meta = Object.assign(fileOf(room, name!).meta, { displayName });
+      const meta = Object.assign(ownFile(room, call, name!).meta, { displayName });
       rooms.tell(room, 'PUT', `/attachments/${name}`, meta);
       return meta;
     },

@@ -35,6 +35,8 @@ export function publish(
   inputs: Inputs,
   create: Create,
   onError: (error: unknown) => void = reportError,
+  /** Functions of the component that pages may call on the element. */
+  methods: readonly string[] = [],
 ): void {
   const names = Object.keys(inputs);
   const links = new WeakMap<HTMLElement, Link>();
@@ -75,6 +77,11 @@ export function publish(
         links.get(this)?.write(input, value);
       },
     });
+  }
+  for (const method of methods) {
+    fieldsOf(Published.prototype)[method] = function (this: HTMLElement, ...values: unknown[]) {
+      return (links.get(this)?.read(method) as ((...values: unknown[]) => unknown) | undefined)?.(...values);
+    };
   }
   define(name, Published);
 }

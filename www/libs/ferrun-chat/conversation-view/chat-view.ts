@@ -11,6 +11,9 @@ import { commands } from './commands.ts';
 import { Composer } from './composer/composer.ts';
 import { dismissKeyboardBySwipe, followPageKeys } from './composer/keys.ts';
 import { applyConfig } from './config.ts';
+import { acceptDrops } from './files/drop.ts';
+import { findAttachment, showFileFullScreen } from './files/find.ts';
+import { followAttachments } from './files/uploading.ts';
 import { itemSettingsOf, itemViewOf } from './item-view.ts';
 import { layout } from './layout/layout.ts';
 import { followConversationId, reloadConversation } from './list/load.ts';
@@ -30,6 +33,9 @@ export class ChatView extends View implements Component {
   readonly composer: Composer = new Composer(this);
   readonly resync = new ActionWindow(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
   readonly pushReload = new ActionWindow(15_000, () => reloadConversation(this), this.signal);
+  readonly findAttachment = (attachmentId: string) => findAttachment(this, attachmentId);
+  readonly showFileFullScreen = (attachmentId: string, type: string) =>
+    showFileFullScreen(this, attachmentId, type);
   #host: HTMLElement;
   #itemView: ItemView = itemViewOf(this);
   #settings: ItemSettings = {};
@@ -83,6 +89,8 @@ export class ChatView extends View implements Component {
     setupScrolling(this, this.#find('.maincontent'), this.#find('.chat-log'));
     followPageKeys(this, root);
     dismissKeyboardBySwipe(root, this.composer.field.element);
+    acceptDrops(this, root);
+    followAttachments(this);
     followOutbox(this);
     followChanges(this);
     followConnection(this);

@@ -39,6 +39,9 @@ export const inputs = {
   hostOffline: 'state',
 } as const satisfies Inputs;
 
+/** What hosts may call on it. */
+export const methods = ['findAttachment', 'showFileFullScreen'];
+
 export type CommandName = {
   [Name in keyof typeof inputs]: (typeof inputs)[Name] extends 'command' ? Name : never;
 }[keyof typeof inputs];

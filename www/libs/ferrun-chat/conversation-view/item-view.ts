@@ -1,17 +1,16 @@
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
-import { t } from '../services/texts.ts';
 import type { Outputs } from './contract.ts';
 import { goToMessage } from './list/modes.ts';
+import { shareLocation } from './location.ts';
 import { activateSelectMessagesMode, onSelectRemoveMessage } from './selection.ts';
 import { retrySend, sendFromCard, sendLocalError } from './sending/send.ts';
 import type { View } from './state.ts';
+import { fullScreenImage, fullScreenPdf } from './viewer/viewer.ts';
 
 const maxImageSize = 2 * 1024 * 1024;
 
 /** What the message items may ask of their view. */
 export function itemViewOf(view: View): ItemView {
-  // The view has neither viewers nor a way to the device's position yet.
-  const notAvailable = () => view.showNotice('warning', t('wz_chat.notAvailable'));
   return {
     get maincontent() {
       return view.scrolling.scrollingContainer;
@@ -27,14 +26,11 @@ export function itemViewOf(view: View): ItemView {
     showWarning: (text) => view.showNotice('warning', text),
     sendLocalError: (text) => sendLocalError(view, text),
     goToMessage: (target) => goToMessage(view, target),
-    fullScreenImage: notAvailable,
-    fullScreenPdf: notAvailable,
+    fullScreenImage: (file) => fullScreenImage(view, file),
+    fullScreenPdf: (file) => fullScreenPdf(view, file),
     quotedMessageChange: (cite) => view.composer.setQuote(cite),
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),
-    async shareLocation() {
-      notAvailable();
-      throw new Error('There is no position');
-    },
+    shareLocation: () => shareLocation(view),
     retrySend: ({ messageId }) => retrySend(view, messageId),
     deletePendingSend: (messageId) => view.services.outbox.delete(messageId),
     activateSelectMessagesMode: (on) => activateSelectMessagesMode(view, on),
@@ -52,6 +48,7 @@ export function itemSettingsOf(view: View, before: ItemSettings): ItemSettings {
     isOffline,
     textAreaDisabled,
     maxImageSize,
+    isRecording: view.composer.voice.isRecording,
     isSnapshot: view.paging.mode === 'snapshot',
     isSearch: view.paging.mode === 'search',
     noReadIndicators: view.isLargeParticipantLoad || Boolean(config?.hideReadIndicators),

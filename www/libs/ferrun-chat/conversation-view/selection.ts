@@ -9,9 +9,11 @@ export function activateSelectMessagesMode(view: View, on: boolean): void {
   if (view.selectMessagesMode === on) return;
   view.selectMessagesMode = on;
   view.emit('onSelectMessageMode', on);
+  // No microphone or camera stays on behind the bar.
+  if (on) view.composer.stopRecordings();
   if (!on) {
     view.messageDeleteList = [];
-    view.composer.clear();
+    view.composer.discard();
   }
   view.redraw();
 }
@@ -32,7 +34,7 @@ export async function deleteMessages(view: View): Promise<void> {
     bodyText: t(isOne ? 'wz_chat.deleteDialogMessage' : 'wz_chat.deleteDialogSelectedMessages', { number }),
     okButtonText: t('wz_chat.deleteDialogMessageButton'),
     cancelButtonText: t('wz_chat.deleteDialogCancelButton'),
-    signal: view.signal,
+    signal: view.composer.visit,
   });
   if (isWanted) await deleteSelectedMessages(view, selected);
 }

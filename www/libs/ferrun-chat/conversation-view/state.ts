@@ -69,7 +69,8 @@ export abstract class View {
   loading = true;
   contentLoading = false;
   syncing = false;
-  uploading = false;
+  /** Files are being dragged over the view. */
+  dragging = false;
   noDbConversation = false;
   readOnly = false;
   search = '';

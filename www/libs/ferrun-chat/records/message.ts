@@ -83,9 +83,23 @@ export const isLocal = ({ messageId }: { messageId: string }): boolean => messag
 export const isConfirmed = (message: { messageId: string }): boolean =>
   !isLocal(message) && message.messageId !== localErrorId;
 
-/** Whether the service's message is what came of a local one. Anybody can copy a tag, so the sender counts too. */
-export const isCopyOf = (local: Pick<Message, 'tag' | 'createdBy' | 'messageId'>, stored: Message): boolean =>
-  isLocal(local) && Boolean(local.tag) && local.tag === stored.tag && local.createdBy === stored.createdBy;
+/**
+ * Whether the service's message is what came of a local one. Anybody can copy a tag, so the sender counts too.
+ * A file's tag only holds its size: it is known by its id.
+ */
+export function isCopyOf(
+  local: Pick<Message, 'tag' | 'createdBy' | 'messageId' | 'contentType' | 'body'>,
+  stored: Message,
+): boolean {
+  const isSameFile = local.contentType !== contentTypes.ATTACHMENT || local.body === stored.body;
+  return (
+    isLocal(local) &&
+    Boolean(local.tag) &&
+    local.tag === stored.tag &&
+    local.createdBy === stored.createdBy &&
+    isSameFile
+  );
+}
 
 /** Checks a message where it comes in. One without an id is none; other gaps become empty texts. */
 export function asMessage(value: unknown): Message | undefined {

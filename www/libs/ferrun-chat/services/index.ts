@@ -5,6 +5,7 @@ import { ChatFerrunService } from './hub/index.ts';
 import { ListSync } from './list-sync.ts';
 import { Outbox } from './outbox.ts';
 import { ChatAuthService } from './session.ts';
+import { Uploads } from './uploads.ts';
 
 /** What all of the library's elements share. Each is made when it is first used, and lives as long as the page. */
 export class Services {
@@ -15,6 +16,7 @@ export class Services {
   #conversations?: ChatConversationService;
   #listSync?: ListSync;
   #outbox?: Outbox;
+  #uploads?: Uploads;
 
   get hub(): ChatFerrunService {
     return (this.#hub ??= new ChatFerrunService(this.cache));
@@ -38,6 +40,10 @@ export class Services {
 
   get outbox(): Outbox {
     return (this.#outbox ??= new Outbox(this));
+  }
+
+  get uploads(): Uploads {
+    return (this.#uploads ??= new Uploads(this));
   }
 }
 

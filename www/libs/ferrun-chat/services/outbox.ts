@@ -31,6 +31,8 @@ interface Entry {
   triedOn?: number | undefined;
   isStored?: boolean;
   isBusy?: boolean;
+  /** It waits, unseen, for the files that it goes with. */
+  isHeld?: boolean;
 }
 
 /** How far the device's clock may run ahead of the service's before a look stops too early. */
@@ -69,6 +71,7 @@ export class Outbox {
   /** The user's unconfirmed messages in a conversation. */
   of(conversationId: string): Message[] {
     return this.#own()
+      .filter(({ isHeld }) => !isHeld)
       .map(({ message }) => message)
       .filter((message) => message.conversationId === conversationId);
   }
@@ -90,6 +93,13 @@ export class Outbox {
     };
     if (!message.tag) newTag(message);
     return message;
+  }
+
+  /** Keeps a draft that will be sent later. A page that dies before that leaves it as failed. */
+  async hold(message: Message): Promise<void> {
+    const entry: Entry = { message, localId: message.messageId, isHeld: true };
+    this.#entries.set(entry.localId, entry);
+    await this.#store(entry, 'failed');
   }
 
   /** Sends a draft, or keeps it for the return of the network. Rejects when it stays behind as failed. */

@@ -1,7 +1,7 @@
 import { config } from 'rxjs';
 import { publish } from '../../elements/bridge.ts';
 import { ChatView } from '../conversation-view/chat-view.ts';
-import { inputs } from '../conversation-view/contract.ts';
+import { inputs, methods } from '../conversation-view/contract.ts';
 import { services } from '../services/index.ts';
 import { log } from '../services/log.ts';
 import { insertStyles } from './styles.ts';
@@ -10,4 +10,4 @@ const onError = log.failure('Uncaught chat component error');
 config.onUnhandledError = onError;
 
 insertStyles();
-publish('ferrun-chat', inputs, (host, emit) => new ChatView(host, emit, services), onError);
+publish('ferrun-chat', inputs, (host, emit) => new ChatView(host, emit, services), onError, methods);

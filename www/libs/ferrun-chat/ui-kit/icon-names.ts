@@ -141,6 +141,8 @@ export const pictures = {
   phone: 'call',
   'play-audio': 'play_filled',
   'play-video': 'play_circle_filled',
+  'record-off': 'record_filled',
+  'record-on': 'record_stop_filled',
   redo: 'arrow_clockwise',
   'send-article': 'send',
   'send-icon': 'send_filled',

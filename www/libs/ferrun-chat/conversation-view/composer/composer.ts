@@ -2,9 +2,13 @@ import { render } from 'lit';
 import { getQuotedBodyLength } from '../../helpers/texts.ts';
 import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
+import type { Upload } from '../../services/uploads.ts';
 import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
+import { PendingFiles } from '../files/pane.ts';
 import { clearFirstUnread } from '../live/reading.ts';
 import { typingNotifier } from '../live/typing.ts';
+import { VideoNote } from '../notes/video.ts';
+import { VoiceNote } from '../notes/voice.ts';
 import { sendTypedMessage } from '../sending/send.ts';
 import type { View } from '../state.ts';
 import { commandList } from './command-list.ts';
@@ -18,11 +22,16 @@ import { replyLimit } from './limits.ts';
 /** The place in which the user writes. It draws itself, so that a key never redraws the list. */
 export class Composer {
   quote: Cite | undefined;
+  locationBtnDisabled = false;
   readonly field: Field;
+  readonly files: PendingFiles;
+  readonly voice: VoiceNote;
+  readonly video: VideoNote;
   readonly helper: MentionHelper;
   readonly commands: ReturnType<typeof commandList>;
   readonly keyboard: IosKeyboard;
   #view: View;
+  #visit = new AbortController();
   #root = Object.assign(document.createElement('div'), { className: 'chat-composer' });
 
   constructor(view: View) {
@@ -40,6 +49,9 @@ export class Composer {
     });
     this.commands = commandList(view, element);
     this.keyboard = new IosKeyboard(view, this.field);
+    this.files = new PendingFiles(view);
+    this.voice = new VoiceNote(view);
+    this.video = new VideoNote(view);
 
     this.#root.addEventListener('keydown', (event) => isComposing(event) || this.#takesKey(event), {
       capture: true,
@@ -65,6 +77,20 @@ export class Composer {
   get maySend(): boolean {
     const { isOffline, services } = this.#view;
     return this.isEditable && (isOffline || !services.hub.subscriptionError$.value);
+  }
+
+  /** Files and recordings can't wait for the network as words can. */
+  get mayAttach(): boolean {
+    return this.maySend && !this.#view.textAreaDisabled;
+  }
+
+  get hasUploads(): boolean {
+    return this.mayAttach && (!this.files.isEmpty || this.voice.isHeld);
+  }
+
+  /** Aborted when the user leaves the conversation: what was begun in it must not end in another. */
+  get visit(): AbortSignal {
+    return this.#visit.signal;
   }
 
   /** Brings the footer's element up to date, and gives it. */
@@ -100,10 +126,29 @@ export class Composer {
     this.#setText('');
   }
 
+  takeUploads(): Upload[] {
+    return this.hasUploads ? [...this.files.take(), ...this.voice.take()] : [];
+  }
+
+  stopRecordings(): void {
+    this.voice.discard();
+    this.video.discard();
+  }
+
+  /** Takes away all that it holds. */
+  discard(): void {
+    this.files.take();
+    this.stopRecordings();
+    this.clear();
+  }
+
   /** The view leaves a conversation, or ends. The id is empty when it showed none. */
   leave(conversationId: string): void {
     this.#save(conversationId);
-    this.clear();
+    this.#visit.abort();
+    this.#visit = new AbortController();
+    this.locationBtnDisabled = false;
+    this.discard();
   }
 
   enter(conversationId: string): void {
@@ -152,7 +197,9 @@ export class Composer {
   }
 
   #takesKey(event: KeyboardEvent): boolean {
-    return this.commands.takesKey(event) || this.helper.takesKey(event);
+    return (
+      this.commands.takesKey(event) || this.helper.takesKey(event) || this.video.dropdown.takesKey(event)
+    );
   }
 
   #closeLists(): void {
@@ -162,6 +209,9 @@ export class Composer {
 
   #onPaste(event: ClipboardEvent): void {
     event.preventDefault();
-    this.field.paste(event.clipboardData?.getData('text/plain') ?? '');
+    const text = event.clipboardData?.getData('text/plain');
+    const file = event.clipboardData?.files[0];
+    if (text) this.field.paste(text);
+    else if (file && this.mayAttach && !this.#view.config?.disablePasteFile) this.files.add([file]);
   }
 }

@@ -4,7 +4,9 @@ import { suppressEvents } from '../../cards/directives.ts';
 import { isMobile } from '../../helpers/device.ts';
 import { t } from '../../services/texts.ts';
 import { icon } from '../../ui-kit/svg.ts';
+import { getLocationPreview } from '../location.ts';
 import type { View } from '../state.ts';
+import { iconButton } from './button.ts';
 import { quoteBar } from './reply.ts';
 
 /** One frame with its panes on top, and below them the text and the buttons. */
@@ -14,16 +16,34 @@ export function footer(view: View, text: string) {
   const counter = html`<span class="composer-counter">${text.length} / ${maxInputCharacters}</span>`;
   return html`${commands.element} ${helper.list.element}
     <div class=${classMap({ 'text-area-container': true, disabled: !isEditable })}>
-      ${quote ? quoteBar(view, quote) : nothing}
+      ${quote ? quoteBar(view, quote) : nothing} ${composer.voice.bar()} ${composer.files.pane()}
       <div class="composer-line">
         ${field.element} ${isMobile() ? keyboard.hiddenInput : nothing}
         <div class="composer-buttons">
-          ${config?.showCharCounter && text ? counter : nothing}
+          ${config?.showCharCounter && text ? counter : nothing} ${sharingButtons(view, text)}
           ${config?.hideEmojis || isMobile() ? nothing : helper.emoji.template(!isEditable)}
-          ${sendButton(view, Boolean(text.trim()))}
+          ${sendButton(view, Boolean(text.trim()) || composer.hasUploads)}
         </div>
       </div>
     </div>`;
+}
+
+/** On a phone, microphone and location give way to what is about to be sent. */
+function sharingButtons(view: View, text: string) {
+  const { voice, video, files, mayAttach, locationBtnDisabled } = view.composer;
+  const { showShareVideo, hideShareAudio, hideShareLocation, hideAddFiles, smsMode } = view.config ?? {};
+  const givesWay = isMobile() && Boolean(text.trim() || !files.isEmpty);
+  const isDisabled = !view.id || view.textAreaDisabled;
+  const locate = ({ currentTarget }: Event) => getLocationPreview(view, currentTarget as HTMLElement);
+  return [
+    showShareVideo && !isMobile() && video.button(isDisabled),
+    !hideShareAudio && !smsMode && (!givesWay || voice.isRecording) && voice.button(!mayAttach),
+    !hideShareLocation &&
+      !smsMode &&
+      !givesWay &&
+      iconButton('location', t('wz_chat.sendYourLocation'), locate, isDisabled || locationBtnDisabled),
+    !hideAddFiles && !smsMode && files.button(!mayAttach),
+  ].map((button) => button || nothing);
 }
 
 function sendButton({ composer }: View, hasSomething: boolean) {

@@ -6,6 +6,7 @@ import type { ItemSettings, ItemView } from '../../message-item/view.ts';
 import { t, translations } from '../../services/texts.ts';
 import '../../ui-kit/header.ts';
 import { icon } from '../../ui-kit/svg.ts';
+import { dropOverlay } from '../files/drop.ts';
 import { goToLatest, headerSearch } from '../list/modes.ts';
 import { markReadIfSeen } from '../live/reading.ts';
 import { getRemoteText } from '../live/typing.ts';
@@ -41,7 +42,7 @@ export function layout(view: View, itemView: ItemView, settings: ItemSettings) {
       ${view.loading || view.contentLoading ? placeholder(view) : exit(view)}
     </div>
     ${view.readOnly || view.previewMode ? nothing : html`<div class="chat-footer">${footer(view)}</div>`}
-    ${view.selectMessagesMode ? nothing : typingLine(view)}
+    ${view.selectMessagesMode ? nothing : typingLine(view)} ${view.dragging ? dropOverlay(view) : nothing}
   </div>`;
 }
 
@@ -104,7 +105,7 @@ function typingLine(view: View) {
   const notes = [
     view.remoteTyping.size && getRemoteText(view),
     view.syncing && t('wz_chat.syncing'),
-    view.uploading && t('wz_chat.uploading'),
+    view.services.uploads.isUploading(view.id) && t('wz_chat.uploading'),
   ];
   return html`<p class="chat-typing">${notes.filter(Boolean).map((note) => html`<span>${note}</span>`)}</p>`;
 }

@@ -6,6 +6,8 @@ import { log } from '../../services/log.ts';
 import type { OutboxEvent } from '../../services/outbox.ts';
 import { t } from '../../services/texts.ts';
 import { sendCommand, type CommandResult } from '../composer/commands.ts';
+import type { Draft } from '../composer/drafts.ts';
+import { sendAttachments } from '../files/uploading.ts';
 import { setMessages } from '../list/messages.ts';
 import { goToLatest } from '../list/modes.ts';
 import { markRead } from '../live/reading.ts';
@@ -47,24 +49,35 @@ export async function sendMessage(view: View, content: Content, conversationId =
 
 /** Sends what the composer holds, to the conversation that is shown now. */
 export async function sendTypedMessage(view: View): Promise<void> {
-  const { id, composer, sendOverride } = view;
+  const { id, composer } = view;
   const { text: typed, quote } = composer;
-  if (!id || !typed.trim()) return;
+  if (!id || !(typed.trim() || composer.hasUploads)) return;
   log.debug('chat.component.sendTypedMessage()');
+  const uploads = composer.takeUploads();
   composer.clear();
-  if (keywords.has(typed)) return keywords.get(typed)!(view);
-  const draft = { input: typed, quote };
+  // Files alone can answer a message too.
+  const words = typed.trim()
+    ? await wordsOf(view, { input: typed, quote }, id)
+    : quote && parseMessage('', quote);
+  if (uploads.length) await sendAttachments(view, id, uploads, words);
+  else if (words) await sendMessage(view, words, id).catch(shownOnMessage);
+}
+
+/** The message that a typed text makes. None when it was a command, or has gone back into the composer. */
+async function wordsOf(view: View, draft: Draft, conversationId: string): Promise<Content | undefined> {
+  const { composer, sendOverride } = view;
+  const { input, quote } = draft;
+  if (keywords.has(input)) return void keywords.get(input)!(view);
   let text: string;
   try {
-    text = removeTrailingNewLine(sendOverride ? await sendOverride(typed) : typed);
+    text = removeTrailingNewLine(sendOverride ? await sendOverride(input) : input);
   } catch (error) {
     log.error('chat.component.sendTypedMessage(): Error in sendOverride', error);
-    return composer.giveBack(id, draft);
+    return void composer.giveBack(conversationId, draft);
   }
-  if (!text) return;
-  const result = await tryAsCommand(view, text, id);
-  if (result === 'Failure') composer.giveBack(id, draft);
-  if (result === 'NoMatch') await sendMessage(view, parseMessage(text, quote), id).catch(shownOnMessage);
+  const result = await tryAsCommand(view, text, conversationId);
+  if (result === 'Failure') composer.giveBack(conversationId, draft);
+  return text && result === 'NoMatch' ? parseMessage(text, quote) : undefined;
 }
 
 /** Offline, a text that begins with "/" is a message like any other. */

@@ -1,0 +1,225 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import type { Room } from '../dev/servers/cloud/rooms.ts';
+import { portrait } from '../dev/servers/company/portrait.ts';
+import { pdf } from '../dev/servers/company/showcase/files.ts';
+import { share } from '../dev/servers/company/showcase/samples.ts';
+import { useBrowser } from './browser.ts';
+import { assign, chatLibrary, raised, write } from './chat-library.ts';
+import { useCompany } from './company.ts';
+
+const company = useCompany();
+company.browserArgs.push('--use-fake-device-for-media-stream');
+const browser = useBrowser(company.browserArgs);
+const { open, newStream, post, cloud, grant } = chatLibrary(company, browser);
+
+const uploads = 'chat PUT /conversations/:/attachments/:';
+const file = (name: string, buffer: Buffer = Buffer.from('Some bytes'), mimeType = 'text/plain') => ({
+  name,
+  buffer,
+  mimeType,
+});
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const choose = (page: Page, ...files: ReturnType<typeof file>[]) =>
+  page.locator('.chat-composer input[type=file]').setInputFiles(files);
+
+/** What was said after the greeting: a text, or the name of the file that a message or notice stands for. */
+const said = ({ messages, files }: Room) =>
+  messages
+    .slice(1)
+    .map(
+      ({ body }) =>
+        [...files.values()].find(({ meta }) => body.includes(meta.name))?.meta.displayName ?? body,
+    );
+
+afterEach(() => {
+  company.servers.troubles.end();
+  company.servers.actions.setPublications({ lag: 0, toDrop: 0, isDoubling: false, isHasty: false });
+});
+
+function roomWith(generateSystemMessages: boolean): Room {
+  const room = newStream();
+  room.record.generateSystemMessages = generateSystemMessages;
+  return room;
+}
+
+async function opened(room: Room, config?: object): Promise<Page> {
+  const page = await open('ann', room, config);
+  await raised(page, 'onParticipantsChanged').waitFor();
+  await raised(page, 'onConversationFirstFetch').waitFor();
+  return page;
+}
+
+test('files are dropped, chosen and sent with a line, arrive across a switch, and come back the same', async () => {
+  const [room, other] = [roomWith(false), roomWith(true)];
+  const page = await opened(room);
+  const agenda = pdf('The agenda');
+  const dataTransfer = await page.evaluateHandle(() => {
+    const dragged = new DataTransfer();
+    dragged.items.add(new File([new Uint8Array(10_000_001)], 'Huge.zip'));
+    dragged.items.add(new File(['no'], 'Unwanted.txt'));
+    return dragged;
+  });
+  await page.dispatchEvent('.chat-log', 'dragover', { dataTransfer });
+  await page.getByText('Drop files to send them').waitFor();
+  await page.dispatchEvent('.chat-log', 'drop', { dataTransfer });
+  await page.getByRole('dialog', { name: 'File too large' }).getByRole('button', { name: 'OK' }).click();
+  await choose(
+    page,
+    file('Me.jpg', portrait(3), 'image/jpeg'),
+    file('50% #1?.pdf', agenda),
+    file('<b>notes'),
+  );
+  await button(page, 'Close: Unwanted.txt').click();
+
+  const release = company.servers.troubles.make({ at: uploads, hold: true });
+  await write(page, 'For tomorrow');
+  await page.getByText('Uploading…').waitFor();
+  await assign(page, { conversationId: other.record.conversationId });
+  await page.getByText('Uploading…').waitFor({ state: 'detached' });
+  release();
+  await expect.poll(() => said(room)).toEqual(['For tomorrow', 'Me.jpg', '50% #1?.pdf', '<b>notes']);
+  await choose(page, file('Announced.txt'));
+  await write(page, 'With a notice');
+  await expect.poll(() => said(other)).toEqual(['With a notice', 'Announced.txt']);
+  await page.locator('chat-item').getByText('Announced.txt').waitFor();
+
+  await assign(page, { conversationId: room.record.conversationId });
+  await page.locator('chat-item').getByText('<b>notes').waitFor();
+  await page
+    .locator('ferrun-chat')
+    .evaluate((chat: any, id) => chat.showFileFullScreen(id, 'pdf'), room.messages[3]!.body);
+  const viewer = page.getByRole('dialog', { name: '50% #1?.pdf' });
+  const download = page.waitForEvent('download');
+  await viewer.getByRole('button', { name: 'Download' }).click();
+  expect(await readFile(await (await download).path())).toEqual(agenda);
+});
+
+test('a group ends whichever of its files fails, and doubles no message', async () => {
+  const room = roomWith(false);
+  const page = await opened(room);
+  const { troubles, actions } = company.servers;
+  const send = async (text: string, ...names: string[]) => {
+    await choose(page, ...names.map((name) => file(name)));
+    await write(page, text);
+  };
+
+  troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
+  await send('The only file fails', 'a.txt');
+  await page.getByText('a.txt: The upload failed.').waitFor();
+  await expect.poll(() => said(room)).toEqual(['The only file fails']);
+  await raised(page, 'onMessageSendSuccess').waitFor();
+
+  // Files of one size have the same tag.
+  actions.setPublications({ lag: 0, toDrop: 0, isDoubling: true, isHasty: true });
+  troubles.make({
+    at: 'chat POST /conversations/:/messages',
+    times: 2,
+    after: true,
+    answer: { status: 504, body: '{}' },
+  });
+  await send('Stored, yet refused', 'b.txt', 'c.txt');
+  await raised(page, 'onUploadEnd "c.txt"').waitFor();
+  expect(said(room).slice(1)).toEqual(['Stored, yet refused', 'b.txt', 'c.txt']);
+
+  actions.setPublications({ lag: 0, toDrop: 1000, isDoubling: false, isHasty: false });
+  await send('Never announced', 'd.txt');
+  const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).slice(4));
+  await expect.poll(afterAWhile).toEqual(['Never announced']);
+  await raised(page, 'onUploadError "d.txt"').waitFor();
+  await page.getByText('Uploading…').waitFor({ state: 'detached' });
+});
+
+test('a picture far back opens large and zooms, and Escape closes it', async () => {
+  const room = roomWith(true);
+  share({ cloud: cloud(), room, from: grant('bob') }, 'Bob.jpg', portrait(1));
+  for (let line = 0; line < 100; line++) post(room, 'bob', `Line ${line}`);
+  const page = await opened(room);
+  const viewer = page.getByRole('dialog', { name: 'Bob.jpg' });
+  // The element waits only so long for the picture, and a busy machine may need another go.
+  const show = async () => {
+    await page
+      .locator('ferrun-chat')
+      .evaluate((chat: any, id) => chat.showFileFullScreen(id, 'image'), [...room.files.keys()][0]);
+    return viewer.count();
+  };
+  await expect.poll(show).toBe(1);
+  await button(page, 'Zoom in').press('Space');
+  await viewer.locator('.viewer-stage').click();
+  await page.mouse.wheel(0, -100);
+  await viewer.getByText('140%').waitFor();
+  await page.keyboard.press('Space');
+  await viewer.getByText('100%').waitFor();
+  await page.keyboard.press('Escape');
+  await viewer.waitFor({ state: 'detached' });
+});
+
+test('a voice note outlasts a failed upload and arrives as a WAV; afterwards no device is on', async () => {
+  const room = roomWith(false);
+  const page = await opened(room, { showShareVideo: true, maxRecordingTime: 600_000 });
+  await page.context().grantPermissions(['microphone', 'camera']);
+  const tracks = await page.evaluateHandle(() => {
+    const all: MediaStreamTrack[] = [];
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = (wanted) =>
+      ask(wanted).then((stream) => (all.push(...stream.getTracks()), stream));
+    return all;
+  });
+  const states = () => tracks.evaluate((all) => all.map(({ readyState }) => readyState));
+
+  await button(page, 'Record a voice note').click();
+  await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');
+  await button(page, 'Stop recording').click();
+  await page.locator('.composer-voice canvas').first().waitFor();
+  expect(await states()).toEqual(['ended']);
+  company.servers.troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
+  await button(page, 'Send').click();
+  await page.getByText('The upload failed.').waitFor();
+  await button(page, 'Send').click();
+  await expect.poll(() => said(room)).toEqual([expect.stringMatching(/^voicenote-\d{14}\.wav$/)]);
+  const { bytes } = [...room.files.values()][0]!;
+  const decoded = await page.evaluate(async (base64) => {
+    const wav = await (await fetch(`data:audio/wav;base64,${base64}`)).arrayBuffer();
+    return (await new OfflineAudioContext(1, 1, 8000).decodeAudioData(wav)).duration;
+  }, bytes.toString('base64'));
+  expect(decoded).toBeGreaterThan(0);
+  expect(decoded).toBeCloseTo((bytes.length - 44) / 2 / bytes.readUInt32LE(24), 2);
+
+  await button(page, 'Record a video note').click();
+  await button(page, 'Start recording').click();
+  await expect
+    .poll(() =>
+      page.locator('.composer-video video').evaluate((video: HTMLVideoElement) => video.currentTime),
+    )
+    .toBeGreaterThan(2);
+  await button(page, 'Stop recording').click();
+  await page.locator('.composer-video').getByRole('button', { name: 'Send' }).click();
+  await expect.poll(() => said(room)[1]).toMatch(/^videonote-\d{14}\.webm$/);
+
+  await button(page, 'Record a voice note').click();
+  await page.getByRole('timer').waitFor();
+  await assign(page, { conversationId: roomWith(false).record.conversationId });
+  await expect.poll(states).toEqual(['ended', 'ended', 'ended', 'ended']);
+});
+
+test('a location is refused, dismissed by a switch, and sent after a look at it', async () => {
+  const [first, room] = [roomWith(false), roomWith(false)];
+  const page = await opened(first);
+  const dialog = page.getByRole('dialog', { name: 'Share your location?' });
+  await page.context().grantPermissions([]);
+  await button(page, 'Share your location').click();
+  await page.getByText('allow the app to use it').waitFor();
+
+  await page.context().setGeolocation({ latitude: 52.5, longitude: 13.25 });
+  await page.context().grantPermissions(['geolocation']);
+  await button(page, 'Share your location').click();
+  await dialog.getByText('52.50000, 13.25000').waitFor();
+  await assign(page, { conversationId: room.record.conversationId });
+  await dialog.waitFor({ state: 'detached' });
+  await button(page, 'Share your location').click();
+  await dialog.getByRole('button', { name: 'Send' }).click();
+  await expect.poll(() => room.messages[1]?.fallbackText).toBe('52.5 / 13.25');
+  expect(JSON.parse(room.messages[1]!.body).coords).toMatchObject({ latitude: 52.5, altitude: null });
+  expect(said(first)).toEqual([]);
+});

@@ -1,0 +1,79 @@
+import { html } from 'lit';
+import { once } from 'es-toolkit';
+import { t } from '../../services/texts.ts';
+import { openModal } from '../../ui-kit/modal.ts';
+import { icon } from '../../ui-kit/svg.ts';
+import type { View } from '../state.ts';
+import { sizeLimitText } from './pane.ts';
+
+/** Lets files be dropped anywhere on the view. */
+export function acceptDrops(view: View, root: HTMLElement): void {
+  // Entering a child comes before leaving its parent: the drag has left when the last one entered is left.
+  let entered: EventTarget | null = null;
+  const show = (dragging: boolean) => {
+    if (view.dragging === dragging) return;
+    view.dragging = dragging;
+    view.redraw();
+  };
+  const listen = (
+    type: 'dragenter' | 'dragover' | 'dragleave' | 'drop',
+    handle: (event: DragEvent) => void,
+  ) =>
+    root.addEventListener(type, (event) => {
+      const { config, composer, readOnly, previewMode, selectMessagesMode } = view;
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      // Left to itself, the browser would open the file in the app's place.
+      event.preventDefault();
+      event.stopPropagation();
+      if (composer.mayAttach && !(config?.disableDragDrop || readOnly || previewMode || selectMessagesMode))
+        return handle(event);
+      event.dataTransfer.dropEffect = 'none';
+      show(false);
+    });
+
+  listen('dragenter', ({ target }) => (entered = target));
+  listen('dragover', () => show(true));
+  listen('dragleave', ({ target }) => target === entered && show(false));
+  listen('drop', ({ dataTransfer }) => {
+    show(false);
+    view.composer.files.add(
+      filesOf(dataTransfer!),
+      once(() => tellTooLarge(view)),
+    );
+  });
+}
+
+/** A folder comes as a file with a size of its own, and no content. */
+const filesOf = ({ items }: DataTransfer): File[] =>
+  [...items].flatMap((item) => {
+    const file = item.getAsFile();
+    return file && item.webkitGetAsEntry()?.isDirectory ? new File([], file.name) : (file ?? []);
+  });
+
+function tellTooLarge({ signal }: View): void {
+  const content = (close: (result: boolean) => void) =>
+    html`<lib-chat-confirmation-dialog>
+      <p class="base-modal-text">${sizeLimitText()}</p>
+      <footer>
+        <button
+          type="button"
+          class="chat-ulmet-app-button primary-blue"
+          autofocus
+          @click=${() => close(true)}
+        >
+          ${t('wz_chat.ok')}
+        </button>
+      </footer>
+    </lib-chat-confirmation-dialog>`;
+  openModal({ className: 'chat-confirmation-modal', title: t('wz_chat.fileTooLarge'), content, signal });
+}
+
+export function dropOverlay({ currentConversation: { stream, name } }: View) {
+  return html`<div class="chat-drop">
+    ${icon('cloud-upload')}
+    <b
+      >${stream ? t('wz_chat.uploadFileToStreamConversation', { name }) : t('wz_chat.uploadFileToConversation')}</b
+    >
+    ${sizeLimitText()}
+  </div>`;
+}

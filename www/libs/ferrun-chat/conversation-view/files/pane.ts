@@ -1,0 +1,124 @@
+import { html, nothing } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { getFileSize } from '../../helpers/file-size.ts';
+import '../../info-panel/attachment-icon.ts';
+import { log } from '../../services/log.ts';
+import { t } from '../../services/texts.ts';
+import type { Upload } from '../../services/uploads.ts';
+import { icon } from '../../ui-kit/svg.ts';
+import { iconButton } from '../composer/button.ts';
+import type { View } from '../state.ts';
+import { maxFileSizeMb, refusalOf, uploadTypeOf, type FileRefusal } from './checks.ts';
+
+interface Tile {
+  file: File;
+  imageUrl: string | undefined;
+}
+
+export const sizeLimitText = (): string => t('wz_chat.maxFileSizeMB', { size: maxFileSizeMb });
+
+const refusalTexts: Record<Exclude<FileRefusal, 'twice'>, () => string> = {
+  tooMany: () => t('wz_chat.only10FilesCanBeUploadedAtATime'),
+  empty: () => t('wz_chat.fileNotSupportedUploadAsZip'),
+  type: () => `${t('wz_chat.failedToUploadAttachment')}: ${t('wz_chat.invalidFileType')}`,
+  tooLarge: () => `${t('wz_chat.fileTooLarge')}: ${sizeLimitText()}`,
+};
+
+/** The files that wait in the composer. */
+export class PendingFiles {
+  #view: View;
+  #tiles: Tile[] = [];
+  #chooser = Object.assign(document.createElement('input'), { type: 'file', multiple: true, hidden: true });
+
+  constructor(view: View) {
+    this.#view = view;
+    this.#chooser.addEventListener('change', () => {
+      this.add([...this.#chooser.files!]);
+      // The same file may be chosen again.
+      this.#chooser.value = '';
+    });
+  }
+
+  get isEmpty(): boolean {
+    return !this.#tiles.length;
+  }
+
+  /** A file that is too large gets the error line, unless the caller tells of it in its own way. */
+  add(files: File[], tooLarge?: () => void): void {
+    const view = this.#view;
+    for (const file of files) {
+      const refusal = refusalOf(
+        file,
+        this.#tiles.map((tile) => tile.file),
+        view.config ?? {},
+      );
+      if (!refusal) this.#tiles.push({ file, imageUrl: previewOf(file) });
+      else if (refusal === 'tooLarge' && tooLarge) tooLarge();
+      else if (refusal !== 'twice') view.showError(refusalTexts[refusal]());
+      if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
+    }
+    view.composer.draw();
+    view.composer.focus();
+  }
+
+  /** Empties the pane. */
+  take(): Upload[] {
+    const tiles = this.#tiles.splice(0);
+    tiles.forEach(dropPreview);
+    return tiles.map(({ file }) => ({ name: file.name, content: file, type: uploadTypeOf(file.type) }));
+  }
+
+  button(isDisabled: boolean) {
+    return [
+      iconButton('attachment', t('wz_chat.sendFile'), () => this.#chooser.click(), isDisabled),
+      this.#chooser,
+    ];
+  }
+
+  pane() {
+    if (this.isEmpty) return nothing;
+    return html`<ul class="composer-files" aria-label=${t('wz_chat.pendingFiles')}>
+      ${repeat(
+        this.#tiles,
+        (tile) => tile,
+        (tile) => this.#tile(tile),
+      )}
+    </ul>`;
+  }
+
+  #tile(tile: Tile) {
+    const { file, imageUrl } = tile;
+    const { composer } = this.#view;
+    const showAsFile = () => {
+      dropPreview(tile);
+      composer.draw();
+    };
+    const remove = () => {
+      this.#tiles = this.#tiles.filter((each) => each !== tile);
+      showAsFile();
+      composer.focus();
+    };
+    const picture = () =>
+      html`<img src=${imageUrl!} alt=${file.name} decoding="async" draggable="false" @error=${showAsFile} />`;
+    const row = () =>
+      html`<vx-attachment-icon .attachmentName=${file.name}></vx-attachment-icon>
+        <div>
+          <p>${file.name}</p>
+          <p>${t('wz_chat.fileSize')}: ${getFileSize(file.size)}</p>
+        </div>`;
+    return html`<li class=${imageUrl ? 'picture' : 'file'} data-tooltip=${file.name}>
+      ${imageUrl ? picture() : row()}
+      <button type="button" aria-label="${t('wz_chat.close')}: ${file.name}" @click=${remove}>
+        ${icon('close')}
+      </button>
+    </li>`;
+  }
+}
+
+/** No SVG gets an address in the app's origin: opened by itself it is a page. */
+const previewOf = (file: File) => (/^image\/(?!svg)/.test(file.type) ? URL.createObjectURL(file) : undefined);
+
+function dropPreview(tile: Tile): void {
+  if (tile.imageUrl) URL.revokeObjectURL(tile.imageUrl);
+  tile.imageUrl = undefined;
+}

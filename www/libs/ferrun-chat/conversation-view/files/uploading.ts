@@ -1,0 +1,56 @@
+import { analyticEvent } from '../../records/analytics.ts';
+import { attachmentIdOf, isAttachmentSystemMessage } from '../../records/message-utils.ts';
+import { log } from '../../services/log.ts';
+import { t } from '../../services/texts.ts';
+import type { Upload, UploadFailure } from '../../services/uploads.ts';
+import { goToLatest } from '../list/modes.ts';
+import type { Content } from '../sending/compose.ts';
+import type { View } from '../state.ts';
+
+const outputs = { started: 'onUploadStart', ended: 'onUploadEnd', failed: 'onUploadError' } as const;
+
+const failureTexts: Record<UploadFailure, string> = {
+  unreadable: 'wz_chat.fileNotSupportedUploadAsZip',
+  refused: 'wz_chat.uploadFailedTryAgain',
+  unannounced: 'wz_chat.failedToCreateAttachmentMessage',
+};
+
+/** Hands files, and the words beside them, to the service that sees them through. */
+export async function sendAttachments(
+  view: View,
+  conversationId: string,
+  uploads: Upload[],
+  words?: Content,
+): Promise<void> {
+  const { session, outbox } = view.services;
+  const isShown = conversationId === view.id;
+  const generateSystemMessages = isShown ? view.currentConversation.generateSystemMessages : undefined;
+  log.debug('chat.component.sendAttachments()', uploads.length, conversationId, generateSystemMessages);
+  if (isShown) {
+    // This may be the second try.
+    if (view.error.endsWith(t(failureTexts.refused))) view.showError('');
+    void goToLatest(view);
+    view.scrolling.scrollToBottom();
+  }
+  await session.whenSignedIn();
+  const text = words && outbox.draft(conversationId, words);
+  await view.services.uploads.send({ conversationId, uploads, text, generateSystemMessages });
+}
+
+export function followAttachments(view: View): void {
+  const { uploads, hub } = view.services;
+  // A failure shows in whichever conversation is open by then, and so names its file.
+  view.follow(uploads.events$, 'uploads', (event) => {
+    if (event.type === 'started') view.emit('onAnalyticEvent', analyticEvent('send_attachment'));
+    if (event.type === 'failed') view.showError(`${event.name}: ${t(failureTexts[event.failure])}`);
+    view.emit(outputs[event.type], event.name);
+    view.redraw();
+  });
+  view.follow(hub.attachmentsDeleted$, 'attachmentRemoved', (attachmentId) => {
+    log.info('chat.component.onAttachmentRemoved()', attachmentId);
+    const notice = view.messages.find(
+      (each) => isAttachmentSystemMessage(each) && attachmentIdOf(each) === attachmentId,
+    );
+    if (notice) hub.sendMessagesDeleted(notice.messageId, true);
+  });
+}

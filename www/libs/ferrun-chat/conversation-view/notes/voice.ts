@@ -1,0 +1,161 @@
+import { html, nothing } from 'lit';
+import { appDebounceClick } from '../../cards/directives.ts';
+import { getFormattedTime } from '../../cards/media/waveform.ts';
+import { isMobile } from '../../helpers/device.ts';
+import { analyticEvent } from '../../records/analytics.ts';
+import { log } from '../../services/log.ts';
+import { recordMicrophone } from '../../services/recorder/microphone.ts';
+import { t } from '../../services/texts.ts';
+import { timeStamp, type Upload } from '../../services/uploads.ts';
+import { icon } from '../../ui-kit/svg.ts';
+import { iconButton } from '../composer/button.ts';
+import type { View } from '../state.ts';
+import { HeldRecording } from './player.ts';
+
+/** One recording, from the press on. It is still starting while it has no `finish`. */
+interface Capture {
+  ended: AbortController;
+  seconds: number;
+  finish?: (take: (recording: Blob) => void) => unknown;
+}
+
+/** The composer's voice note: recorded by the browser or by the host, and held until it is sent. */
+export class VoiceNote {
+  #view: View;
+  #capture: Capture | undefined;
+  #held: HeldRecording | undefined;
+
+  constructor(view: View) {
+    this.#view = view;
+  }
+
+  get isRecording(): boolean {
+    return Boolean(this.#capture?.finish);
+  }
+
+  get isHeld(): boolean {
+    return Boolean(this.#held);
+  }
+
+  discard(): void {
+    this.#stopRecording(() => {});
+    this.#hold(undefined);
+  }
+
+  /** The held note, to be sent. There is no other copy: if its bytes don't arrive, it is held again. */
+  take(): Upload[] {
+    const view = this.#view;
+    const { id } = view;
+    const content = this.#held?.blob;
+    if (!content) return [];
+    this.#hold(undefined);
+    const lost = () =>
+      id === view.id && !view.signal.aborted && !this.#held && !this.#capture && this.#hold(content);
+    return [{ name: `voicenote-${timeStamp()}.wav`, content, type: 'application/octet-stream', lost }];
+  }
+
+  button(isDisabled: boolean) {
+    const { isRecording } = this;
+    const label = t(isRecording ? 'wz_chat.clickToStopRecording' : 'wz_chat.clickToRecord');
+    return html`<button
+      type="button"
+      class="vx-icon-button ${isRecording ? 'composer-recording' : ''}"
+      aria-label=${label}
+      data-tooltip=${label}
+      ?disabled=${(isDisabled && !isRecording) || this.isHeld}
+      ${appDebounceClick(() => (this.isRecording ? this.#stopAndHold() : this.#startRecording()))}
+    >
+      ${icon(isRecording ? 'record-on' : 'microphone')}
+    </button>`;
+  }
+
+  bar() {
+    if (this.isRecording)
+      return html`<div class="composer-voice">
+        <i class="recording-dot"></i><span role="timer">${getFormattedTime(this.#capture!.seconds)}</span>
+      </div>`;
+    if (!this.#held) return nothing;
+    const removeRecording = () => {
+      this.#hold(undefined);
+      this.#view.composer.focus();
+    };
+    return html`<div class="composer-voice">
+      ${this.#held.template()} ${iconButton('remove', t('wz_chat.delete'), removeRecording)}
+    </div>`;
+  }
+
+  async #startRecording(): Promise<void> {
+    const view = this.#view;
+    if (this.#capture || this.#held) return;
+    const capture: Capture = (this.#capture = { ended: new AbortController(), seconds: 0 });
+    const { signal } = capture.ended;
+    log.info('chat.component.startRecording()');
+    view.emit('onRecordStart', undefined);
+    try {
+      capture.finish = view.recordStartOverride ? this.#startAtHost() : await this.#startMicrophone(signal);
+    } catch (error) {
+      if (!signal.aborted) this.#fail(error);
+    }
+    if (signal.aborted) return;
+    const timer = setInterval(() => this.#tick(capture), 1000);
+    signal.addEventListener('abort', () => clearInterval(timer));
+    view.redraw();
+  }
+
+  #startAtHost(): Capture['finish'] {
+    this.#view.recordStartOverride!();
+    return (take) => this.#view.recordEndOverride?.(take);
+  }
+
+  async #startMicrophone(signal: AbortSignal): Promise<Capture['finish']> {
+    const fileOf = await recordMicrophone(signal, () => this.#fail(new Error('The microphone is gone')));
+    return (take) => take(fileOf());
+  }
+
+  #tick(capture: Capture): void {
+    const view = this.#view;
+    if (++capture.seconds * 1000 <= view.maxRecordingTime) return void view.composer.draw();
+    view.showNotice('warning', t('wz_chat.maxRecordingLimitReached'));
+    this.#stopAndHold();
+  }
+
+  /** What was said until then is kept. */
+  #fail(error: unknown): void {
+    log.error("chat.component.startRecording(): Can't start recording", error);
+    this.#view.showError(t('wz_chat.audioServiceNotAvailable'));
+    this.#stopAndHold();
+  }
+
+  #stopAndHold(): void {
+    const { composer } = this.#view;
+    const { visit } = composer;
+    // A host may hand it over long after the user has left.
+    this.#stopRecording((recording) => {
+      if (visit.aborted) return;
+      this.#hold(recording);
+      if (!isMobile()) composer.draw().querySelector<HTMLElement>('.composer-voice button')?.focus();
+    });
+  }
+
+  #stopRecording(take: (recording: Blob) => void): void {
+    const view = this.#view;
+    const { ended, finish } = this.#capture ?? {};
+    if (!ended) return;
+    this.#capture = undefined;
+    ended.abort();
+    log.info('chat.component.stopRecording()');
+    if (finish) view.emit('onAnalyticEvent', analyticEvent('finish_voice_recording_message'));
+    view.emit('onRecordEnd', undefined);
+    view.redraw();
+    (async () => finish?.(take))().catch((error: unknown) => {
+      log.error('chat.component.stopRecording(): Error', error);
+      view.showError(t('wz_chat.audioServiceNotAvailable'));
+    });
+  }
+
+  #hold(recording: Blob | undefined): void {
+    this.#held?.end();
+    this.#held = recording && new HeldRecording(this.#view, recording);
+    this.#view.redraw();
+  }
+}

@@ -1,0 +1,111 @@
+import { html, nothing, render } from 'lit';
+import { chatDate } from '../../helpers/dates.ts';
+import { isMobile } from '../../helpers/device.ts';
+import type { FullScreenFile } from '../../message-item/view.ts';
+import { downloadAttachment } from '../../services/downloads.ts';
+import { log } from '../../services/log.ts';
+import { t } from '../../services/texts.ts';
+import '../../ui-kit/avatar.ts';
+import { iconButton } from '../composer/button.ts';
+import type { View } from '../state.ts';
+import { ZoomedPicture } from './picture.ts';
+
+export function fullScreenImage(view: View, file: FullScreenFile): void {
+  const picture = Object.assign(new ZoomedPicture(), { source: file.source, name: file.name ?? '' });
+  openViewer(view, file, picture).addEventListener('keydown', (event) => {
+    if (event.key === ' ' && !(event.target instanceof HTMLButtonElement)) picture.reset();
+  });
+}
+
+export function fullScreenPdf(view: View, file: FullScreenFile): void {
+  // Only a stored file is known to be a PDF. What a link leads to may be any page, and opens as links do.
+  if (file.id)
+    return void openViewer(view, file, html`<iframe title=${file.name ?? ''} src=${file.source}></iframe>`);
+  window.open(file.source, '_blank', 'noopener,noreferrer');
+  view.emit('onWindowOpen', file.source);
+}
+
+/** A dark layer over the window or the view, until it is closed or the conversation is left. */
+function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDialogElement {
+  const root = view.scrolling.scrollingContainer!.closest<HTMLElement>('.chat-main')!;
+  root.querySelector<HTMLDialogElement>('.chat-viewer')?.close();
+  const dialog = Object.assign(document.createElement('dialog'), {
+    className: 'chat-viewer',
+    ariaLabel: file.name || t('wz_chat.preview'),
+  });
+  const closed = new AbortController();
+  const { signal } = closed;
+  const exitFullScreen = () => {
+    closed.abort();
+    dialog.close();
+    dialog.remove();
+  };
+  view.composer.visit.addEventListener('abort', exitFullScreen, { signal });
+  dialog.addEventListener('close', exitFullScreen);
+  dialog.addEventListener('click', ({ target }) => target === dialog && exitFullScreen());
+  dialog.addEventListener('keydown', (event) => {
+    if (event.key === 'Tab') keepFocusInside(dialog, event);
+    if (event.key !== 'Escape') return;
+    // The page behind it has a use for the key too.
+    event.preventDefault();
+    event.stopPropagation();
+    exitFullScreen();
+  });
+  render([header(view, file, exitFullScreen), content], root.appendChild(dialog));
+  if (view.config?.fullScreenInChat) keepOver(root, dialog, signal);
+  dialog.showModal();
+  return dialog;
+}
+
+function header(view: View, { name, id: attachmentId, item }: FullScreenFile, exit: () => void) {
+  const { directory } = view.services;
+  const { createdBy, createdOn, conversationId } = item;
+  const sender = directory.getDisplayName(createdBy);
+  const downloadFullScreen = async () => {
+    try {
+      await (view.downloadAttachmentOverride ?? downloadAttachment)({
+        conversationId,
+        attachmentId: attachmentId!,
+        name,
+      });
+    } catch (error) {
+      log.error('chat.component.downloadFullScreen(): Error', error);
+      view.showError(t('wz_chat.downloadFailedTryAgain'));
+      exit();
+    }
+  };
+  return html`<header>
+    <vx-avatar .userId=${createdBy} .name=${sender} .imgSrc=${directory.getAvatar(createdBy)}></vx-avatar>
+    <div>
+      <p><b>${sender}</b> ${isMobile() ? nothing : chatDate(createdOn, view.dateTimeLocale)}</p>
+      <p>${name}</p>
+    </div>
+    ${attachmentId ? iconButton('download', t('wz_chat.download'), downloadFullScreen) : nothing}
+    ${iconButton('close', t('wz_chat.close'), exit)}
+  </header>`;
+}
+
+function keepOver(root: HTMLElement, dialog: HTMLElement, signal: AbortSignal): void {
+  const place = () => {
+    const { left, top, width, height } = root.getBoundingClientRect();
+    Object.assign(dialog.style, {
+      left: `${left}px`,
+      top: `${top}px`,
+      width: `${width}px`,
+      height: `${height}px`,
+    });
+  };
+  const sizes = new ResizeObserver(place);
+  sizes.observe(root);
+  window.addEventListener('resize', place, { signal });
+  signal.addEventListener('abort', () => sizes.disconnect());
+}
+
+/** Past a dialog's last control, browsers go on to their own. */
+function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
+  const controls = [...dialog.querySelectorAll<HTMLElement>('button:enabled, input, iframe')];
+  if (event.shiftKey) controls.reverse();
+  if (event.target !== controls.at(-1)) return;
+  event.preventDefault();
+  controls[0]!.focus();
+}

@@ -1,0 +1,34 @@
+import { openDevices } from './devices.ts';
+import { toPcm, wavOf } from './wav.ts';
+
+/** A minute of it stays under 6 MB. */
+const highestRate = 48_000;
+
+function newContext(): AudioContext {
+  const context = new AudioContext();
+  if (context.sampleRate <= highestRate) return context;
+  void context.close();
+  return new AudioContext({ sampleRate: highestRate });
+}
+
+/**
+ * Records until the signal is aborted, and gives what makes a file of it. The samples are taken by hand: browsers'
+ * own recorders write no WAV.
+ */
+export async function recordMicrophone(signal: AbortSignal, unplugged: () => void): Promise<() => Blob> {
+  const stream = await openDevices({ audio: true, video: false }, signal);
+  const context = newContext();
+  signal.addEventListener('abort', () => void context.close());
+  stream.getAudioTracks()[0]?.addEventListener('ended', unplugged, { signal });
+  await context.audioWorklet.addModule('assets/wz-chat-recorder.js');
+  signal.throwIfAborted();
+
+  const blocks: Int16Array<ArrayBuffer>[] = [];
+  const tap = new AudioWorkletNode(context, 'wz-chat-tap', { channelCount: 1, channelCountMode: 'explicit' });
+  tap.port.addEventListener('message', ({ data }) => blocks.push(toPcm(data)), { signal });
+  tap.port.start();
+  // The tap gives silence. Only what leads to the speakers is run.
+  context.createMediaStreamSource(stream).connect(tap).connect(context.destination);
+  await context.resume();
+  return () => wavOf(blocks, context.sampleRate);
+}

@@ -1,0 +1,196 @@
+import { filter, firstValueFrom, Subject, takeUntil } from 'rxjs';
+import { getFileSize } from '../helpers/file-size.ts';
+import { newUuid } from '../helpers/texts.ts';
+import { contentTypes } from '../records/content-types.ts';
+import type { Message } from '../records/message.ts';
+import type { Services } from './index.ts';
+import { log } from './log.ts';
+import { pause, withRetries } from './retry.ts';
+
+export interface Upload {
+  /** What people see. */
+  name: string;
+  content: Blob;
+  /** The media type that goes with its bytes. */
+  type: string;
+  /** Called when its bytes did not arrive. */
+  lost?: () => void;
+}
+
+/** What is sent in one go. */
+export interface Group {
+  conversationId: string;
+  uploads: Upload[];
+  /** The outbox's draft of the words that were typed beside them. */
+  text?: Message | undefined;
+  /** Whether the service writes its own notice of each file. It is asked where that isn't known. */
+  generateSystemMessages: boolean | undefined;
+}
+
+/** "unannounced": the bytes are stored, but no message tells of them. */
+export type UploadFailure = 'unreadable' | 'refused' | 'unannounced';
+
+export type UploadEvent = { conversationId: string; name: string } & (
+  { type: 'started' | 'ended' } | { type: 'failed'; failure: UploadFailure }
+);
+
+interface Running extends Upload {
+  conversationId: string;
+  attachmentId: string;
+}
+
+/** In milliseconds, from the answer to the bytes. */
+const announcementTime = 10_000;
+
+/** The local time as "YYYYMMDDHHmmss". */
+export function timeStamp(date = new Date()): string {
+  const parts = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()];
+  return date.getFullYear() + parts.map((part) => String(part).padStart(2, '0')).join('');
+}
+
+const attachmentIdFor = (name: string) => `${newUuid()}${timeStamp()}.${/\.([^.]*)$/.exec(name)?.[1] ?? ''}`;
+
+/** Takes files from the send to their messages, whatever a view shows meanwhile. */
+export class Uploads {
+  readonly events$ = new Subject<UploadEvent>();
+  /** A stored file that no message tells of. The info panel lists it all the same. */
+  readonly attachmentManualNotify$ = new Subject<
+    Record<'conversationId' | 'name' | 'displayName' | 'createdOn' | 'createdBy', string>
+  >();
+  #services: Pick<Services, 'hub' | 'session' | 'outbox'>;
+  #running = new Set<Running>();
+
+  constructor(services: Pick<Services, 'hub' | 'session' | 'outbox'>) {
+    this.#services = services;
+  }
+
+  isUploading(conversationId: string): boolean {
+    return [...this.#running].some((upload) => upload.conversationId === conversationId);
+  }
+
+  /** Settles when each file has ended either way. The text goes first, then the files in their order. */
+  async send({ conversationId, uploads, text, generateSystemMessages }: Group): Promise<void> {
+    const { outbox } = this.#services;
+    const files = uploads.map((upload) => ({
+      ...upload,
+      conversationId,
+      attachmentId: attachmentIdFor(upload.name),
+    }));
+    for (const file of files) {
+      this.#running.add(file);
+      this.events$.next({ type: 'started', conversationId, name: file.name });
+    }
+    if (text) await outbox.hold(text);
+
+    if (generateSystemMessages ?? (await this.#writesNotices(conversationId))) {
+      // A text that fails says so itself.
+      if (text) await outbox.send(text).catch(() => {});
+      await Promise.all(files.map(async (file) => (await this.#store(file, true)) && this.#end(file)));
+      return;
+    }
+    const stored = await Promise.all(files.map((file) => this.#store(file, false)));
+    if (text) await this.#post(text);
+    for (const file of files.filter((_, at) => stored[at]))
+      this.#end(file, (await this.#post(this.#messageFor(file))) ? undefined : 'unannounced');
+  }
+
+  async #writesNotices(conversationId: string): Promise<boolean> {
+    const record = await this.#services.hub.chat
+      .getConversation({ conversationId })
+      .catch(log.failure('chat.component.sendAttachments(): Error getting conversation'));
+    return Boolean(record?.generateSystemMessages);
+  }
+
+  /** Sends the bytes, and names the file once it is announced. A file that fails has ended. */
+  async #store(file: Running, writesNotices: boolean): Promise<boolean> {
+    const { hub } = this.#services;
+    const { conversationId, attachmentId, name, type } = file;
+    const where = 'chat.component.uploadAttachment()';
+    const body = await file.content
+      .arrayBuffer()
+      .catch(log.failure(`${where}: Unsupported file`, attachmentId));
+    if (!body?.byteLength) return this.#end(file, 'unreadable');
+
+    // The announcement may overtake the answer.
+    const over$ = new Subject<void>();
+    const own$ = hub.attachmentsChanged$.pipe(
+      filter((changed) => changed.name === attachmentId),
+      takeUntil(over$),
+    );
+    const announced = firstValueFrom(own$, { defaultValue: undefined });
+    log.info(`${where}: Uploading attachment`, attachmentId);
+    try {
+      await hub.chat.updateAttachmentBinary({
+        conversationId,
+        attachmentId,
+        body,
+        options: { headers: { 'content-type': type } },
+      });
+    } catch (error) {
+      log.error(`${where}: Error binary`, error);
+      over$.next();
+      file.lost?.();
+      return this.#end(file, 'refused');
+    }
+    void pause(announcementTime).then(() => over$.next());
+    if (!(await announced) && !writesNotices) {
+      log.error(`${where}: Message not created`, attachmentId);
+      this.#tellOfOrphan(file);
+      return this.#end(file, 'unannounced');
+    }
+    return withRetries(
+      `[chat.component.handleAttachments()] - updateAttachmentMeta ${conversationId} ${attachmentId}`,
+      () => hub.chat.updateAttachmentMeta({ conversationId, attachmentId, body: { displayName: name } }),
+    ).then(
+      () => true,
+      (error: unknown) => {
+        log.error('chat-conversation.service.handleAttachments(): Error meta', error);
+        return this.#end(file, 'unannounced');
+      },
+    );
+  }
+
+  #tellOfOrphan({ conversationId, attachmentId: name }: Running): void {
+    const createdBy = this.#services.session.userId!;
+    this.attachmentManualNotify$.next({
+      conversationId,
+      name,
+      displayName: name,
+      createdOn: new Date().toISOString(),
+      createdBy,
+    });
+  }
+
+  #messageFor({ conversationId, attachmentId, name, content }: Running): Message {
+    return this.#services.outbox.draft(conversationId, {
+      body: attachmentId,
+      contentType: contentTypes.ATTACHMENT,
+      fallbackText: name,
+      tag: JSON.stringify({ attachmentSize: getFileSize(content.size) }),
+    });
+  }
+
+  /** The outbox looks before each repeat. A message that fails for good stays there, with its way to try again. */
+  #post(message: Message): Promise<boolean> {
+    const { outbox } = this.#services;
+    const { messageId: localId, conversationId } = message;
+    let tries = 0;
+    return withRetries(`[chat.component.handleAttachments()] - createMessage ${conversationId}`, () =>
+      tries++ ? outbox.retry(localId) : outbox.send(message),
+    ).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  #end(file: Running, failure?: UploadFailure): false {
+    const { conversationId, name } = file;
+    this.#running.delete(file);
+    this.events$.next({
+      conversationId,
+      name,
+      ...(failure ? { type: 'failed', failure } : { type: 'ended' }),
+    });
+    return false;
+  }
+}
