@@ -23,8 +23,10 @@ export const pageScripts: Bundle[] = [
 ];
 
 /** The scripts that the app starts beside the page. */
-export const workerScripts: Bundle[] = [{ entry: 'www/app/core/steady-clock.worker.ts', file: 'clock.js' },
-  { entry: 'www/libs/ferrun-chat/services/recorder/worklet.ts', file: 'assets/wz-chat-recorder.js' }];
+export const workerScripts: Bundle[] = [
+  { entry: 'www/app/core/steady-clock.worker.ts', file: 'clock.js' },
+  { entry: 'www/libs/ferrun-chat/services/recorder/worklet.ts', file: 'assets/wz-chat-recorder.js' },
+];
 
 /** Only accounts with a provider of emergency locations load it. */
 export const locationScript: Bundle = {
