@@ -50,7 +50,7 @@ test('a Mac’s menu opens the settings in a window of their own', async () => {
   await page.getByRole('heading', { name: 'Inbox' }).waitFor();
   await page.evaluate('kivo.onNativeMenuItem(1000)');
   const preferences = page.getByRole('dialog', { name: 'Settings' });
-  await preferences.getByText('Still to come').waitFor();
+  await preferences.getByRole('button', { name: 'General' }).waitFor();
   await page.keyboard.press('Escape');
   await preferences.waitFor({ state: 'detached' });
   await server.close();

@@ -71,7 +71,7 @@ test('a password that the server demands is set before anything else, and is ask
   const { actions } = company.servers;
   actions.setCompany({ version: '9.7.0.0' });
   actions.demandNewPassword({ person: 'bob' });
-  const page = await openAs(company, browser, 'bob', { keepsTour: true });
+  const page = await openAs(company, browser, 'bob');
   const dialog = page.getByRole('dialog', { name: 'Change Password' });
   await dialog.getByText('Please set a new password before you proceed.').waitFor();
   await dialog.getByLabel('Current Password').fill('pw1');

@@ -7,7 +7,7 @@ import { refusal } from './lists.ts';
 import { settingsOf } from './settings-page.ts';
 import { logIn, openAs, press } from './visit.ts';
 
-const company = useCompany();
+const company = useCompany({ softphones: true });
 const browser = useBrowser(company.browserArgs);
 
 afterEach(() => company.servers.troubles.end());
@@ -33,8 +33,8 @@ test('options act at once, and what needs the server turns grey and back', async
   await settings.choose('Sort By', 'Last,First');
 
   await settings.go('Call Settings');
-  await settings.choose('Call Using', 'Prompt');
-  await page.getByRole('button', { name: 'Call Using: Prompt' }).waitFor();
+  await settings.choose('Call Using', 'Desk');
+  await page.getByRole('button', { name: 'Call Using: Desk' }).waitFor();
   const phones = settings.pane.getByRole('combobox', { name: 'Call Using' });
   for (const reason of ['browserDisconnected', 'browserConnected']) {
     await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'rebuildMenu', reason: '${reason}' })`);

@@ -16,6 +16,7 @@ import { PlaybackError, SyncError } from './errors.ts';
 import {
   canOpen,
   decrementVoicemailCount,
+  dropEnteredPin,
   isDuvo,
   isLegacyVoicemail,
   isMWIVoicemail,
@@ -154,6 +155,7 @@ async function removeLocalCopy(recordingID: string): Promise<void> {
 }
 
 async function changePin(oldPin: string, newPin: string): Promise<void> {
-  await SERVICES.changeMailboxPin(oldPin, newPin, USER.account.voiceMailbox ?? '');
+  await SERVICES.changeMailboxPin(oldPin, newPin, numberAndPin()[0]);
+  dropEnteredPin();
   await USER.getAccountInfo(true);
 }

@@ -1,4 +1,6 @@
 import { Messenger } from '../../core/bus.ts';
+import { get as getSetting } from '../../core/settings/lookup.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
 import { SyncError } from './errors.ts';
 import { isUnread, type VoicemailEntry } from './message.ts';
@@ -35,8 +37,7 @@ export function isDuvo(): boolean {
 }
 
 export function isVoicemailSetup(): boolean {
-  const { voiceMailbox, vmPassword } = user.account;
-  return mailbox.error === SyncError.NONE && Boolean(voiceMailbox && vmPassword);
+  return mailbox.error === SyncError.NONE && numberAndPin().every(Boolean);
 }
 
 /** Whether the server can be asked for the messages without asking the user first. */
@@ -44,8 +45,15 @@ export function canOpen(): boolean {
   return isDuvo() || isVoicemailSetup();
 }
 
+/** What a supporter has entered in the extended settings comes before the account's. */
 export function numberAndPin(): [mailbox: string, pin: string] {
-  return [user.account.voiceMailbox ?? '', user.account.vmPassword ?? ''];
+  const { voiceMailbox = '', vmPassword = '' } = user.account;
+  return [getSetting('voicemailNumber') || voiceMailbox, getSetting('voicemailPIN') || vmPassword];
+}
+
+/** The user has given a PIN that works. */
+export function dropEnteredPin(): void {
+  if (getSetting('voicemailPIN')) SETTINGS.set('voicemailPIN', '');
 }
 
 export function setVoicemailCount(count: number): void {

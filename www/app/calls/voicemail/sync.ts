@@ -12,7 +12,7 @@ import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
-import { canOpen, isMWIVoicemail, mailbox, numberAndPin, recount, TAG } from './mailbox.ts';
+import { canOpen, dropEnteredPin, isMWIVoicemail, mailbox, numberAndPin, recount, TAG } from './mailbox.ts';
 import {
   isUnread,
   messagesIn,
@@ -81,6 +81,7 @@ export function verifyPin(number: string, hasNoPin: boolean, typed: string): Pro
   return inTurn(async () => {
     const messages = await open(number, pin);
     if (number !== USER.account.voiceMailbox) return mailbox.entries;
+    dropEnteredPin();
     if (pin !== USER.account.vmPassword) {
       await USER.getAccountInfo(true);
       LOG.i(TAG, 'Updating voicemail PIN');

@@ -1,3 +1,4 @@
+import { numberAndPin } from '../../calls/voicemail/mailbox.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -192,7 +193,8 @@ export class WebRequest extends ServerRequest<string> {
   }
 
   protected override headers(url: string): Record<string, string> {
-    const { voiceMailbox, vmPassword, tenant } = USER.account;
+    const { tenant } = USER.account;
+    const [voiceMailbox, vmPassword] = numberAndPin();
     // A mailbox's PIN is for the server that has the mailbox.
     const hasMailbox = voiceMailbox && vmPassword && credentialFor(url);
     return {
