@@ -6,7 +6,7 @@ import { emojiTable } from './emoji-table.ts';
 
 /** Writes the files that types and builds need and that follow from others. */
 export async function generate(): Promise<void> {
-  await Promise.all([generateTemplates(), generateSizes(), generateIcons()]);
+  await Promise.all([generateTemplates(), generateSizes(), generateIcons(), generateStateLists()]);
   await writeChanged('www/libs/ferrun-chat/ui-kit/drawings.g.ts', await chatDrawings());
   await writeChanged('www/libs/ferrun-chat/ui-kit/emoji/table.g.ts', await emojiTable());
 }
@@ -63,6 +63,24 @@ async function generateIcons(): Promise<void> {
     return `.icon-${name} {\n  --icon: url("data:image/svg+xml,${url}");\n}\n`;
   });
   await writeChanged('www/styles/icons.g.css', (await Promise.all(rules)).join(''));
+}
+
+/** The states and provinces that the form for the emergency address offers. */
+async function generateStateLists(): Promise<void> {
+  type Country = { countryShortCode: string; regions: { name: string; shortCode: string }[] };
+  const countries: Country[] = JSON.parse(
+    await readFile('node_modules/country-region-data/data.json', 'utf8'),
+  );
+  const lists = countries
+    .filter(({ countryShortCode }) => ['US', 'CA'].includes(countryShortCode))
+    .map(({ countryShortCode, regions }) => [
+      countryShortCode,
+      regions.map(({ name, shortCode }) => ({ name, abbreviation: shortCode })),
+    ]);
+  await writeChanged(
+    'www/libs/raybaum-location/model/state-lists.g.ts',
+    `export const stateLists = ${JSON.stringify(Object.fromEntries(lists))};\n`,
+  );
 }
 
 /** Leaves an equal file alone, so that watchers and incremental checks rest. */

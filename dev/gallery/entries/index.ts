@@ -13,6 +13,7 @@ import { notices } from './notices.ts';
 import { people } from './people.ts';
 import { rows } from './rows.ts';
 import { topics } from './pickers.ts';
+import { emergencyLocation } from './location.ts';
 
 /** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
 export interface Entry {
@@ -36,5 +37,5 @@ export const groups: Record<string, Entry[]> = {
   Controls: [...buttons, ...fields, ...lists, ...people, ...rows, ...directory],
   Chat: messages,
   'What floats': [...dialogs, ...menus, ...notices],
-  Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), topics, richText, app],
+  Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), topics, richText, emergencyLocation, app],
 };

@@ -1,0 +1,35 @@
+import { addressFields, type Address, type AddressField, type ProviderType } from '../../model/records.ts';
+
+type Limits = Partial<Record<AddressField, [characters: number, text: string]>>;
+
+const limits: Record<ProviderType, Limits> = {
+  RedSky: { locationInfo: [20, 'exceedingFieldLengthForRedSky'] },
+  Intrado: {
+    locationName: [56, 'intrado.exceedingLocationNameFieldLengthIntrado'],
+    locationInfo: [60, 'intrado.exceedingLocationInfoFieldLengthIntrado'],
+  },
+  LIS: { locationInfo: [60, 'exceedingFieldLengthForLIS'] },
+};
+
+const postalCodePattern = /^[0-9]{5}$|^[A-Za-z][0-9][A-Za-z] ?[0-9][A-Za-z][0-9]$/;
+
+/** In the order of the screen. */
+export function fieldsOf(provider: ProviderType): AddressField[] {
+  return addressFields.filter((field) => provider !== 'LIS' || field !== 'locationName');
+}
+
+export const isRequired = (field: AddressField): boolean => field !== 'locationInfo';
+
+/** The key of the text for each field that fails, in the order of the screen. Blanks at the ends are not sent. */
+export function failingChecks(values: Address, provider: ProviderType): Map<AddressField, string> {
+  const failing = new Map<AddressField, string>();
+  for (const field of fieldsOf(provider)) {
+    const value = values[field].trim();
+    const [characters = Infinity, tooLong = ''] = limits[provider][field] ?? [];
+    if (!value && isRequired(field)) failing.set(field, `${field}Required`);
+    else if (value.length > characters) failing.set(field, tooLong);
+    else if (field === 'postalCode' && !postalCodePattern.test(value))
+      failing.set(field, 'postalCodeNotValid');
+  }
+  return failing;
+}

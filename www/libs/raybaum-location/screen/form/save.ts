@@ -1,0 +1,82 @@
+import { mapValues } from 'es-toolkit';
+import { current } from '../../current.ts';
+import { locationService } from '../../location-service.ts';
+import { log } from '../../log.ts';
+import { ProvisionCode } from '../../model/constants.ts';
+import { logTexts } from '../../model/log-texts.ts';
+import { messageOf } from '../../model/outside.ts';
+import type { Address, AddressField, EmergencyLocation, SetLocationResult } from '../../model/records.ts';
+import { state } from '../../state.ts';
+import { failingChecks } from './checks.ts';
+import { failureText } from './messages.ts';
+import type { FormState } from './state.ts';
+
+const tag = '[LocationService.setLocation]:';
+const formTag = '[SetLocationComponent.setLocation]:';
+
+/** The first field that keeps the form from being sent. */
+export function check(form: FormState): AddressField | undefined {
+  form.submitted = true;
+  const failing = [...failingChecks(form.values, form.provider).keys()];
+  if (failing.length)
+    log.error(`${tag} ${logTexts.saveFailed}. Invalid form controls`, JSON.stringify(failing));
+  return failing[0];
+}
+
+/** Sends the form's address or a suggested one, and tells whether the form has done its work. */
+export async function save(form: FormState, suggestion?: EmergencyLocation): Promise<boolean> {
+  if (form.isSaving) return false;
+  form.isSaving = true;
+  form.errorMessage = '';
+  log.info(`${tag} ${logTexts.saveStarted}.`);
+  form.values = mapValues(form.values, (value) => value.trim());
+  form.values.postalCode = form.values.postalCode.toUpperCase();
+  const address = suggestion ? withSuggestion(form.values, suggestion) : form.values;
+  const { situation } = current;
+  try {
+    const result = await locationService.setLocation({
+      ...address,
+      emergencyLocationId: form.source?.emergencyLocationId,
+    });
+    // After a move the answer is about another place than the one that the page shows.
+    return situation.aborted && result.location ? true : take(form, result);
+  } catch (failure) {
+    form.errorMessage = failureText(failure, form.provider);
+    log.error('Failed to call setLocation:', messageOf(failure));
+    return false;
+  } finally {
+    form.isSaving = false;
+    log.info(`${tag} ${logTexts.saveCompleted}.`);
+  }
+}
+
+/** Floor and room stay as they were entered, unless the suggestion brings its own. */
+function withSuggestion(entered: Address, suggestion: EmergencyLocation): EmergencyLocation {
+  return {
+    ...suggestion,
+    locationName: entered.locationName,
+    locationInfo: suggestion.locationInfo || entered.locationInfo,
+    country: suggestion.country || entered.country,
+  };
+}
+
+function take(form: FormState, { provisionCode, location, addressList = [] }: SetLocationResult): boolean {
+  if (location) {
+    const isExact = provisionCode === ProvisionCode.Valid;
+    log.info(`${formTag} ${isExact ? 'Correct address' : 'Address is corrected'}`);
+    state.currentError$.next(undefined);
+    if (!isExact) form.view = { name: 'corrected', location };
+    return isExact;
+  }
+  const addresses = addressList.filter(({ street }) => street);
+  if (provisionCode === ProvisionCode.MultipleAddress && addresses.length) {
+    log.info(`${formTag} Ambiguous address`);
+    form.view = { name: 'suggestions', addresses, chosen: 0 };
+  } else {
+    const isCountry = provisionCode === ProvisionCode.InvalidCountry;
+    form.errorMessage = isCountry ? 'redSky.countryNotValid' : 'redSky.addressNotCorrect';
+    form.view = { name: 'form' };
+    log.error(formTag, form.errorMessage);
+  }
+  return false;
+}

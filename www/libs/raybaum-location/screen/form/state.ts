@@ -1,0 +1,63 @@
+import { CountryCode } from '../../model/constants.ts';
+import { countryCode } from '../../model/records.ts';
+import type { Address, AddressField, EmergencyLocation, ProviderType } from '../../model/records.ts';
+import { keyOf } from '../list.ts';
+import { among, countries, statesOf } from './regions.ts';
+
+export type FormView =
+  | { name: 'form' }
+  | { name: 'corrected'; location: EmergencyLocation }
+  | { name: 'suggestions'; addresses: EmergencyLocation[]; chosen: number };
+
+/** What the user is entering. Nothing of it survives between openings, and only a save makes it the location. */
+export class FormState {
+  readonly provider: ProviderType;
+  values: Address;
+  view: FormView = { name: 'form' };
+  /** The saved location that the values came from. */
+  source: EmergencyLocation | undefined;
+  /** The key of the text about the last save. */
+  errorMessage = '';
+  isSaving = false;
+  submitted = false;
+  /** A field's error shows once it was left. */
+  readonly left = new Set<AddressField>();
+  #isBlank: boolean;
+
+  constructor(provider: ProviderType, start: EmergencyLocation | undefined) {
+    this.provider = provider;
+    this.source = start;
+    this.#isBlank = !start?.street;
+    this.values = valuesOf(start ?? { country: CountryCode.USA, state: statesOf(CountryCode.USA)[0]?.value });
+  }
+
+  get sourceKey(): string {
+    return this.source ? keyOf(this.source) : '';
+  }
+
+  /** The first saved location fills a form that is blank and untouched, and no other. */
+  offer([first]: readonly EmergencyLocation[]): void {
+    if (first && this.#isBlank) this.copy(first);
+  }
+
+  copy(location: EmergencyLocation): void {
+    this.#isBlank = false;
+    this.source = location;
+    this.values = valuesOf(location);
+  }
+
+  set(field: AddressField, value: string): void {
+    this.#isBlank = false;
+    this.values[field] = value;
+    if (field !== 'country') return;
+    const states = statesOf(value);
+    this.values.state = among(states, this.values.state) || (states[0]?.value ?? '');
+  }
+}
+
+function valuesOf(location: EmergencyLocation): Address {
+  const { locationName = '', locationInfo = '', street = '', city = '', postalCode = '' } = location;
+  const country = among(countries, countryCode(location.country));
+  const state = among(statesOf(country), location.state);
+  return { locationName, locationInfo, street, city, country, state, postalCode };
+}

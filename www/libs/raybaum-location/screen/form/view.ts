@@ -1,0 +1,107 @@
+import { html, type TemplateResult } from 'lit/html.js';
+import type { EmergencyLocation } from '../../model/records.ts';
+import { t } from '../../texts.ts';
+import { addressView } from '../address.ts';
+import { errorView } from '../banners.ts';
+import { fields, idOf } from './fields.ts';
+import { check, save } from './save.ts';
+import type { FormState, FormView } from './state.ts';
+
+/** What the form asks of the page around it. */
+export interface FormPage {
+  saved: readonly EmergencyLocation[];
+  /** Afterwards the focus goes to the first element that the selector finds. */
+  redraw(focus?: string): void;
+  close(): void;
+}
+
+export function formView(form: FormState, page: FormPage): TemplateResult {
+  const { view, errorMessage } = form;
+  const lead = view.name === 'form' ? html`<p class="raybaum-lead">${t('setLocationMessage')}</p>` : '';
+  return html`${errorMessage ? errorView(t(errorMessage)) : lead}${bodyOf(form, page)}`;
+}
+
+function bodyOf(form: FormState, page: FormPage): TemplateResult {
+  const { view } = form;
+  if (view.name === 'corrected') return corrected(form, view.location, page);
+  if (view.name === 'suggestions') return suggestions(form, view, page);
+  const submit = (event: Event) => {
+    event.preventDefault();
+    const failing = check(form);
+    if (failing) page.redraw(`#${idOf(failing)}`);
+    else void send(form, page);
+  };
+  return html`<form novalidate @submit=${submit}>
+    ${fields(form, page.saved, () => page.redraw())}${buttons(form, 'save', page.close)}
+  </form>`;
+}
+
+async function send(form: FormState, page: FormPage, suggestion?: EmergencyLocation): Promise<void> {
+  const saving = save(form, suggestion);
+  page.redraw();
+  if (await saving) page.close();
+  else page.redraw(form.errorMessage ? '#error-wrapper' : 'input:checked, .highlight');
+}
+
+function corrected(form: FormState, location: EmergencyLocation, page: FormPage): TemplateResult {
+  return html`<div class="raybaum-sides">
+      <section>
+        <h3>${t('redSky.correctedAddress')}</h3>
+        <div class="raybaum-card">${addressView(location, form.values)}</div>
+      </section>
+      ${entered(form)}
+    </div>
+    <div class="raybaum-buttons">
+      <button type="button" class="button highlight" @click=${page.close}>${t('done')}</button>
+    </div>`;
+}
+
+function suggestions(
+  form: FormState,
+  view: FormView & { name: 'suggestions' },
+  page: FormPage,
+): TemplateResult {
+  const choice = (address: EmergencyLocation, at: number) =>
+    html`<label class="raybaum-card">
+      <input
+        type="radio"
+        name="address"
+        id="location-${at}"
+        .checked=${at === view.chosen}
+        @change=${() => (view.chosen = at)}
+      />
+      ${addressView(address, form.values)}
+    </label>`;
+  const confirm = (event: Event) => {
+    event.preventDefault();
+    void send(form, page, view.addresses[view.chosen]);
+  };
+  const showSetLocationForm = () => {
+    form.view = { name: 'form' };
+    page.redraw(`#${idOf('street')}`);
+  };
+  return html`<form @submit=${confirm}>
+    <div class="raybaum-sides">
+      <section role="radiogroup" aria-label=${t('redSky.suggestedAddress')}>
+        <h3>${t('redSky.suggestedAddress')}</h3>
+        ${view.addresses.map(choice)}
+      </section>
+      ${entered(form)}
+    </div>
+    ${buttons(form, 'confirm', showSetLocationForm)}
+  </form>`;
+}
+
+function entered({ values }: FormState): TemplateResult {
+  return html`<section>
+    <h3>${t('userEnteredAddress')}</h3>
+    <div class="raybaum-card plain">${addressView(values)}</div>
+  </section>`;
+}
+
+function buttons({ isSaving }: FormState, label: string, cancel: () => void): TemplateResult {
+  return html`<div class="raybaum-buttons">
+    <button class="button highlight" ?disabled=${isSaving}>${t(isSaving ? 'saving' : label)}</button>
+    <button type="button" class="button" ?disabled=${isSaving} @click=${cancel}>${t('cancel')}</button>
+  </div>`;
+}

@@ -1,0 +1,122 @@
+import { html, nothing, type TemplateResult } from 'lit/html.js';
+import { BaseElement } from '../../elements/base.ts';
+
+export interface SelectOption {
+  text: string;
+  value: string;
+}
+
+/** A drop-down list that shows the option with its `value`, and reports each choice as `onSelectBoxUpdate`. */
+export class RaybaumSelectComponent extends BaseElement {
+  static override properties = {
+    options: { attribute: false },
+    value: { attribute: false },
+    field: {},
+    isInvalid: { attribute: false },
+    showList: { state: true },
+  };
+
+  declare options: readonly SelectOption[];
+  declare value: string;
+  /** The frame's id. Its label has the same with "-label", its error with "-error". */
+  declare field: string;
+  declare isInvalid: boolean;
+  declare showList: boolean;
+
+  constructor() {
+    super();
+    this.addEventListener('keydown', (event) => this.#onKey(event));
+    this.addEventListener('focusout', ({ relatedTarget }) => {
+      if (!this.contains(relatedTarget as Node | null)) this.showList = false;
+    });
+  }
+
+  protected override render(): TemplateResult {
+    const { field, showList = false } = this;
+    // Not a button: Safari gives those no focus at a click, and the list would never hear that it has left.
+    return html`<div
+        id=${field}
+        class="std-input"
+        role="combobox"
+        tabindex="0"
+        aria-haspopup="listbox"
+        aria-expanded=${showList}
+        aria-controls="${field}-list"
+        aria-labelledby="${field}-label"
+        aria-describedby="${field}-error"
+        aria-invalid=${Boolean(this.isInvalid)}
+        @click=${() => (this.showList = !showList)}
+      >
+        <span>${this.options.find(({ value }) => value === this.value)?.text}</span>
+        <span class="icon icon-chevron-${showList ? 'up' : 'down'}"></span>
+      </div>
+      ${showList ? this.#list() : nothing}`;
+  }
+
+  protected override updated(changes: Map<PropertyKey, unknown>): void {
+    if (!changes.has('showList')) return;
+    this.querySelector('[role="listbox"]')?.scrollIntoView({ block: 'nearest' });
+    this.#chosenRow()?.scrollIntoView({ block: 'nearest' });
+  }
+
+  #list(): TemplateResult {
+    const row = (option: SelectOption) =>
+      html`<li
+        role="option"
+        tabindex="0"
+        aria-selected=${option.value === this.value}
+        @click=${() => this.#choose(option)}
+      >
+        ${option.text}
+      </li>`;
+    return html`<ul
+      id="${this.field}-list"
+      role="listbox"
+      tabindex="-1"
+      aria-labelledby="${this.field}-label"
+    >
+      ${this.options.map(row)}
+    </ul>`;
+  }
+
+  #chosenRow(): HTMLElement | null {
+    return this.querySelector('[aria-selected="true"]');
+  }
+
+  #choose(option: SelectOption): void {
+    this.#close();
+    this.emit('onSelectBoxUpdate', option);
+  }
+
+  #close(): void {
+    this.querySelector<HTMLElement>('[role="combobox"]')!.focus();
+    this.showList = false;
+  }
+
+  #onKey(event: KeyboardEvent): void {
+    if (event.ctrlKey || event.metaKey || event.altKey || !this.#take(event.key)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  /** Whether the key meant something here. */
+  #take(key: string): boolean {
+    const isPress = key === 'Enter' || key === ' ';
+    if (!this.showList) return (this.showList = isPress || key === 'ArrowDown');
+    const rows = [...this.querySelectorAll<HTMLElement>('[role="option"]')];
+    const at = rows.indexOf(document.activeElement as HTMLElement);
+    const isOnFrame = at < 0;
+    if (key === 'Escape' || (isOnFrame && (isPress || key === 'ArrowUp'))) this.#close();
+    else if (isPress) this.#choose(this.options[at]!);
+    else if (key === 'ArrowDown') (isOnFrame ? (this.#chosenRow() ?? rows[0]) : rows[at + 1])?.focus();
+    else if (key === 'ArrowUp') rows[at - 1]?.focus();
+    else if (key.length === 1) nextBeginningWith(key, rows, at)?.focus();
+    else return false;
+    return true;
+  }
+}
+
+function nextBeginningWith(letter: string, rows: HTMLElement[], at: number): HTMLElement | undefined {
+  const round = [...rows.slice(at + 1), ...rows.slice(0, at + 1)];
+  return round.find((row) => row.textContent.trim().toLowerCase().startsWith(letter.toLowerCase()));
+}
