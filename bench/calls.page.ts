@@ -2,6 +2,10 @@ import { dialRules } from '../dev/servers/company/calls/numbers.ts';
 import { connectFloors } from '../www/app/application/floors.ts';
 import { PHONE_UI } from '../www/app/calls/dial/phone-ui.ts';
 import { CALLS } from '../www/app/calls/index.ts';
+import { pairOf } from '../www/app/calls/merge/pair.ts';
+import { findPartner } from '../www/app/calls/merge/partner.ts';
+import { CallV2 } from '../www/app/calls/model/call.ts';
+import type { PspCall } from '../www/app/calls/model/psp-call.ts';
 import { kivo } from '../www/app/core/kivo.ts';
 import { Locale } from '../www/app/core/locale.ts';
 import { settings } from '../www/app/core/settings/tree.ts';
@@ -67,6 +71,18 @@ export const stage = {
     if (CALLS.currentCalls.length || CALLS.sessionIndex.size)
       throw new Error('Something is left of the calls');
     return (performance.now() - start) / (calls * 4);
+  },
+
+  /** How long it takes to decide for each of so many softphone calls, in ms for all of them. */
+  partners(count: number): number {
+    const numbers = Array.from({ length: count }, (_, index) => String(FIRST + index));
+    const servers = numbers.map((displayNumber) => Object.assign(new CallV2(), { displayNumber }));
+    const start = performance.now();
+    for (const displayNumber of numbers) {
+      const pairs = servers.map((call) => pairOf(null, call, { displayNumber } as PspCall));
+      if (findPartner(pairs, 'bench')?.pair.ctiNumber !== displayNumber) throw new Error('A wrong partner');
+    }
+    return performance.now() - start;
   },
 
   /** From the press to the request, in ms. */

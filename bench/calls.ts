@@ -7,6 +7,7 @@ const bench: Bench = async ({ openPage }) => {
   await run('prepare(50_000, 100)');
   const results = [
     { what: '50000 contacts, 20 calls: an event of a call', took: await run('events(1000, 20)'), target: 1 },
+    { what: '20 softphone calls find their partners among 20', took: await run('partners(20)'), target: 2 },
     { what: '100 dial rules: from the press to the request', took: await run('dial()'), target: 100 },
   ];
   await page.close();

@@ -1,3 +1,4 @@
+import type { Running } from '../dev/servers/start.ts';
 import type { Page } from 'playwright-core';
 import { heard, openMicrophones } from '../test/voice.ts';
 import { withApp } from '../tools/bench-app.ts';
@@ -5,6 +6,7 @@ import type { Bench } from '../tools/bench.ts';
 
 const CALLS = 50;
 const TALK_MS = 3000;
+const OUTAGE_MS = 8000;
 
 const until = (page: Page, question: string) => page.waitForFunction(question, null, { polling: 5 });
 const udpSockets = () => process.getActiveResourcesInfo().filter((kind) => kind === 'UDPWrap').length;
@@ -34,12 +36,41 @@ const bench: Bench = () =>
     await page.waitForTimeout(1000);
     const left = (await openMicrophones(page)) + udpSockets() + servers.company.calls.size;
     if (left) throw new Error(`${left} tracks, sockets or calls are left after ${CALLS} calls`);
+    const reachable = await timeReachability(page, servers);
     return [
+      ...reachable,
       { what: 'the softphone is registered after the login', took: registered, target: 200 },
       { what: 'voice after the answer, with the echo’s own 300 ms', took: voice, target: 1300 },
       { what: 'the server’s work for a second of one leg', took: (user + system) / TALK_MS, target: 42 },
     ];
   });
+
+/** How soon it rings, and is back after the network or the server was gone. */
+async function timeReachability(page: Page, servers: Running) {
+  const time = async (cause: () => unknown, effect: string) => {
+    const start = performance.now();
+    await cause();
+    await until(page, effect);
+    return performance.now() - start;
+  };
+  await page.evaluate('kivo.playSound = () => void (window.rings = true)');
+  const ring = await time(() => servers.actions.call({ from: 'bob', to: 'ann' }), 'window.rings');
+  const comeBack = async (cause?: string) => {
+    await servers.stop();
+    await page.waitForTimeout(OUTAGE_MS);
+    await servers.listen();
+    return time(() => cause && page.evaluate(cause), 'PSP.isPSPReady()');
+  };
+  return [
+    { what: 'from a colleague’s dial to the ringtone', took: ring, target: 1000 },
+    {
+      what: 'ready after the network’s return',
+      took: await comeBack(`dispatchEvent(new Event('online'))`),
+      target: 5000,
+    },
+    { what: 'ready after the server’s return', took: await comeBack(), target: 30_000 },
+  ];
+}
 
 /** Runs in the page. */
 function timeToRegister(): Promise<number> {

@@ -31,3 +31,7 @@ async function ask(): Promise<MediaStream> {
 export function stopTracks(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }
+
+export function switchTracks(stream: MediaStream, on: boolean): void {
+  for (const track of stream.getTracks()) track.enabled = on;
+}

@@ -3,7 +3,7 @@ import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import { limitGathering, preferCodecs } from './media.ts';
-import { stopTracks, type Microphone } from './microphone.ts';
+import { stopTracks, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
 import { play, soundOfKey } from './sounds.ts';
 import { readStatistics } from './statistics.ts';
@@ -332,14 +332,19 @@ export class SipCall {
   /** Calls whom the other side refers to, or answers who comes in its place. The old session stays meanwhile. */
   private awaitSuccessor({ request, accept, reject }: ReferEvent): void {
     if (this.successor || this.mix) return reject();
-    const options = { mediaStream: this.voice };
+    // A copy: the old session switches its own off while the other side holds it.
+    const voice = this.voice!.clone();
+    switchTracks(voice, !this.line.isMuted && !this.hold.wanted);
+    this.life.signal.addEventListener('abort', () => stopTracks(voice));
+    const options = { mediaStream: voice };
     const isCalled = request.method === 'INVITE';
     const begin = (next: RTCSession) => {
       this.successor = next;
       next.on('connecting', () => this.prepareMedia(next));
-      next.on('confirmed', () => this.succeed(next, isCalled ? request : undefined));
+      next.on('confirmed', () => this.succeed(next, voice, isCalled ? request : undefined));
       next.on('failed', (event) => {
         this.successor = undefined;
+        stopTracks(voice);
         if (this.session!.isEnded()) this.onEnd(event);
       });
       // It isn't ready for an answer yet.
@@ -348,11 +353,14 @@ export class SipCall {
     accept(begin, options);
   }
 
-  private succeed(next: RTCSession, invite?: IncomingRequest): void {
+  private succeed(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
     const old = this.session!;
     this.successor = undefined;
     this.carry(next);
     if (!old.isEnded()) old.terminate();
+    stopTracks(this.voice);
+    this.voice = voice;
+    switchTracks(voice, true);
     this.takeParty(next);
     if (invite) this.readIdentity(invite);
     this.applyMute();
@@ -384,7 +392,7 @@ export class SipCall {
     if (!this.session?.connection) return;
     // The library silences all that is sent, and in a mix the others go on hearing each other.
     this.session[isMuted && !this.mix ? 'mute' : 'unmute']({ audio: true });
-    if (this.mix) for (const track of this.voice!.getTracks()) track.enabled = !isMuted;
+    if (this.mix) switchTracks(this.voice!, !isMuted);
   }
 
   private onProgress(response: IncomingResponse): void {

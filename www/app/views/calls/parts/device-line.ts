@@ -42,7 +42,7 @@ export function answerItem(phone: Destination, func: () => void): PopupItem {
   return {
     label: number ? `${label} (${number})` : label,
     icon: clSoftphoneActive ? 'headset' : 'desk-phone',
-    width: Math.min(280, Math.max(200, 10 * (label.length + number.length + 5))),
+    width: Math.min(280, Math.max(240, 10 * (label.length + number.length + 5))),
     closeOnSelect: true,
     func,
   };

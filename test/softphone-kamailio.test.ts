@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { softphoneOf } from '../dev/servers/company/account.ts';
+import { findKamailio } from '../tools/kamailio.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { startKamailio } from './kamailio.ts';
+import { openAs } from './visit.ts';
+import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs, type Speaker } from './voice.ts';
+
+// Our own SIP server and our softphone could share a mistake. This one is a plain proxy: the phones do all the rest.
+
+const kamailio = findKamailio();
+let proxy: Awaited<ReturnType<typeof startKamailio>> | undefined;
+
+const company = useCompany({ softphones: true });
+beforeAll(async () => {
+  if (!kamailio) return;
+  proxy = await startKamailio(kamailio);
+  const rule = `=MAP *:5063 127.0.0.1:${proxy.port}, MAP *`;
+  const args = company.browserArgs.splice(0).map((arg) => arg.replace('=MAP *', rule));
+  company.browserArgs.push(...args, ...voiceArgs);
+});
+afterAll(() => proxy?.close());
+const browser = useBrowser(company.browserArgs);
+
+const [RINGING, ACTIVE] = [1, 4];
+
+async function open(login: Speaker, number: string) {
+  const all = company.servers.company;
+  Object.assign(softphoneOf(all, all.names.get(login)!)!, {
+    sipUserName: number,
+    zrgSipPassword: `pw-${number}`,
+  });
+  const page = await openAs(company, browser, login, { prepare: (opened) => giveVoice(opened, login) });
+  await switchSoftphoneOn(page);
+  const until = (question: string, answer: unknown = true) =>
+    expect
+      .poll(() => page.evaluate(question), { message: `${login}: ${question}`, timeout: 40_000 })
+      .toEqual(answer);
+  const has = (field: string, ...values: unknown[]) =>
+    until(`Object.values(PSP.allCalls).map((call) => call.${field})`, values);
+  const ask = (request: string, index = -1) =>
+    page.evaluate(`void Object.values(PSP.allCalls).at(${index}).${request}`);
+  return {
+    page,
+    until,
+    has,
+    ask,
+    dial: (to: string) => page.evaluate(`PSP.makeCall('${to}')`),
+    answer: () => has('callState', RINGING).then(() => ask('answer()')),
+    hears: (...voices: Speaker[]) => hears(page, ...voices),
+  };
+}
+
+test.skipIf(!kamailio)('three softphones at a SIP server of another make', { timeout: 300_000 }, async () => {
+  const everybody = await Promise.all([open('ann', '3001'), open('bob', '3002'), open('dev', '3003')]);
+  const [ann, bob, dev] = everybody;
+  const annCallsBob = async () => {
+    await ann.dial('3002');
+    await bob.answer();
+    await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  };
+  const annConsultsDev = async () => {
+    await ann.ask(`conference('3003')`);
+    await dev.answer();
+    await Promise.all([
+      ann.has('callState', ACTIVE, ACTIVE),
+      ann.hears('dev'),
+      dev.hears('ann'),
+      bob.hears(),
+    ]);
+  };
+  const bobTalksToDev = async () => {
+    await Promise.all([bob.hears('dev'), dev.hears('bob'), ann.has('callId')]);
+    await Promise.all([bob.has('displayNumber', '3003'), dev.has('displayNumber', '3002')]);
+    await bob.ask('hangup()');
+    await dev.has('callId');
+  };
+
+  await annCallsBob();
+  await ann.ask('hold(true)');
+  await Promise.all([bob.has('holdState', 2), ann.has('holdState', 1), bob.hears()]);
+  await ann.ask('hold(false)');
+  await Promise.all([ann.has('holdState', 0), bob.hears('ann')]);
+  await ann.ask(`blindTransfer('3003')`);
+  await dev.answer();
+  await bobTalksToDev();
+
+  await annCallsBob();
+  await annConsultsDev();
+  await ann.ask('forceTransfer()');
+  await bobTalksToDev();
+
+  await annCallsBob();
+  await annConsultsDev();
+  await ann.page.evaluate('delete PSP.psp3Config.conference');
+  await ann.ask('forceConference()');
+  await Promise.all([ann.hears('bob', 'dev'), bob.hears('ann', 'dev'), dev.hears('ann', 'bob')]);
+  await ann.ask('mute(true)');
+  await Promise.all([bob.hears('dev'), dev.hears('bob')]);
+  await ann.ask('mute(false)');
+  await dev.ask('hangup()');
+  await Promise.all([ann.has('callState', ACTIVE), ann.hears('bob'), bob.hears('ann')]);
+
+  await proxy!.stop();
+  await Promise.all(everybody.map((each) => each.until('PSP.getStackState() === PSP.PSP_Offline')));
+  await Promise.all([ann.has('callId'), bob.has('callId')]);
+  await proxy!.start();
+  await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
+
+  await ann.dial('3002');
+  await bob.has('callState', RINGING);
+  await bob.ask(`deflect('3003')`);
+  await dev.answer();
+  await Promise.all([ann.hears('dev'), dev.hears('ann'), bob.has('callId')]);
+  await dev.ask('hangup()');
+  await ann.has('callId');
+
+  await ann.page.evaluate(
+    `PSP.webPSP.makeCall({ remote: 'busy' }).then((call) => void (window.refused = call))`,
+  );
+  await ann.until('refused.callState.name', 'Busy');
+  for (const { page } of everybody) await expect.poll(() => openMicrophones(page)).toBe(0);
+
+  const registerWith = async (change: object) => {
+    await ann.page.evaluate('PSP.shutdown()');
+    await ann.page.evaluate(
+      `Object.assign(USER.destinations.find(({ sipUserName }) => sipUserName), ${JSON.stringify(change)})`,
+    );
+    await ann.page.evaluate('PSP.enablePSPStack()');
+  };
+  await registerWith({ zrgSipPassword: 'wrong' });
+  await ann.until('PSP.getStackState() === PSP.PSP_RegistrationFailed');
+  await registerWith({ sipUserName: 'gone' });
+  await ann.until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
+});

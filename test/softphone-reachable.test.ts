@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { logIn, openAs, press } from './visit.ts';
+import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
+
+const company = useCompany({ softphones: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+const until = (page: Page, question: string, answer: unknown = true) =>
+  expect.poll(() => page.evaluate(question), { message: question }).toEqual(answer);
+const registered = () => [...company.servers.company.phones.values()].flatMap((phones) => [...phones]).length;
+
+afterEach(() => {
+  company.servers.actions.setCompany({ longestRegistration: 3600 });
+  company.servers.actions.setLineGone({ person: 'ann', gone: false });
+});
+
+test('two windows hand the line over; a reload keeps it; a line that is removed switches off', async () => {
+  const { actions } = company.servers;
+  const open = () => openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  const [first, second] = await Promise.all([open(), open()]);
+  const saysInUse = async (page: Page) => {
+    await until(page, '[PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere, PSP.isPspOn()]', [true, false]);
+    await press(page.locator('.softphone-btn-container'));
+    await page.getByText('In use on another device').waitFor();
+  };
+  await switchSoftphoneOn(first);
+  await until(second, 'kivo.app.loginSuccess');
+  await second.evaluate(
+    `settings.selectedSipIndex = 0; SETTINGS.set('general.use_softphone', true); void PSP.enablePSPStack()`,
+  );
+  await saysInUse(second);
+  await press(second.getByRole('switch', { name: 'Softphone' }));
+  await until(second, 'PSP.isPSPReady()');
+  await saysInUse(first);
+
+  await second.evaluate('SETTINGS.save()');
+  await second.reload();
+  await logIn(second, 'ann');
+  await until(second, 'window.PSP?.isPSPReady()');
+  await expect.poll(registered).toBe(1);
+  actions.call({ from: 'bob', to: 'ann' });
+  await until(second, 'CALLS.currentPspCalls.length', 1);
+  await until(first, '[CALLS.currentCtiCalls.length, CALLS.currentPspCalls.length]', [1, 0]);
+  actions.hangUp({ person: 'bob' });
+
+  actions.setLineGone({ person: 'ann' });
+  await until(second, `[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
+  actions.call({ from: 'bob', to: 'ann' });
+  await callScreens(second).answer();
+  await callScreens(second).screen.getByText('Bob Hale').first().waitFor();
+  actions.hangUp({ person: 'bob' });
+});
+
+test('while the page’s timers stand still it renews, comes back after a cut, and rings', async () => {
+  const { actions, arrivals } = company.servers;
+  actions.setCompany({ longestRegistration: 10 });
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });
+  await switchSoftphoneOn(page);
+  await page.evaluate(`{
+    window.played = [];
+    kivo.playSound = (file) => void played.push(file);
+  }`);
+  const locks = `navigator.locks.query().then(({ held }) => held.some(({ name }) => name === 'dravix-softphone'))`;
+  await until(page, locks);
+  // The clock can only be stopped in its future.
+  await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 25_000);
+
+  const renewals = () =>
+    arrivals.of('sip REGISTER').filter(({ body }) => body.includes('Authorization')).length;
+  for (const step of [() => {}, () => actions.cutSoftphones(), () => {}]) {
+    const before = renewals();
+    step();
+    await expect.poll(renewals).toBeGreaterThan(before);
+    await expect.poll(registered).toBe(1);
+  }
+  // On a slow machine ten seconds may run out between two renewals: the call comes after a longer one.
+  actions.setCompany({ longestRegistration: 3600 });
+  const before = renewals();
+  await expect.poll(() => renewals() > before && registered()).toBe(1);
+  actions.call({ from: 'bob', to: 'ann' });
+  await until(page, 'played', ['platform/resources/sounds/ringit.wav']);
+  actions.hangUp({ person: 'bob' });
+});
