@@ -35,6 +35,7 @@ export async function buildPage(): Promise<void> {
       recursive: true,
     }),
     writePage(),
+    buildServicePages(),
     buildEditor('dist/editor'),
   ]);
 }
@@ -48,6 +49,13 @@ async function clear(): Promise<void> {
     const names = await readdir(folder).catch(() => []);
     for (const name of names) if (name !== kept) await rm(join(folder, name), { recursive: true });
   }
+}
+
+/** The pages in which the collaboration service's SDK runs. */
+async function buildServicePages(): Promise<void> {
+  const folder = 'html/controls';
+  await cp(`www/${folder}`, join(out, folder), { recursive: true, filter: (file) => !file.endsWith('.ts') });
+  await buildScript({ entry: `www/${folder}/service-page.ts`, file: `${folder}/service-page.js` }, out);
 }
 
 /** The rich-text editor, which a phone loads into a web view of its own. */

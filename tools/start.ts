@@ -38,6 +38,7 @@ async function start(): Promise<void> {
     callThrough: true,
     emergencyLocation: true,
     conversations: true,
+    channels: true,
     log: console.log,
   });
   console.log('Building …');

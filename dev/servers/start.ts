@@ -17,6 +17,8 @@ import { serviceServer } from './service/service.ts';
 import { loadMedia } from './sip/media.ts';
 import { sipServer } from './sip/server.ts';
 import { locationServers } from './location/index.ts';
+import { collaborationServer } from './collaboration/server.ts';
+import { seedChannels } from './company/channels-life.ts';
 
 export interface StartOptions extends Founding {
   /** 0, the default, takes a free port. */
@@ -33,6 +35,8 @@ export interface StartOptions extends Founding {
   showcase?: boolean;
   /** Ann has conversations on the cloud, one of them very long. */
   conversations?: boolean;
+  /** The company has team channels, and Ann is in four. */
+  channels?: boolean;
   /** She has so many more, and a fifth as many streams. */
   moreConversations?: number;
 }
@@ -84,6 +88,7 @@ export async function startCompany({
   life = false,
   showcase = false,
   conversations = false,
+  channels = false,
   moreConversations = 0,
   ...founding
 }: StartOptions = {}): Promise<Running> {
@@ -91,6 +96,7 @@ export async function startCompany({
   if (showcase) seedShowcase(company);
   if (conversations) seedConversations(company);
   if (conversations && company.chat !== 'server') seedLists(company, moreConversations);
+  if (channels) seedChannels(company);
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
   if (company.softphones) await loadMedia();
@@ -101,6 +107,7 @@ export async function startCompany({
       sipServer(company, arrivals, troubles),
       ...locationServers(company),
       serviceServer(company, arrivals, troubles),
+      collaborationServer(company),
       ...redirectServers(company),
       configurationServer(company),
       signInServer(company),

@@ -92,6 +92,10 @@ import { setupDialInVoicemail, setupKarvelVoicemail } from './views/voicemail/se
 import { Ferrun } from './cloud/index.ts';
 import { WZ_CHAT_VIEW } from './views/chat/cloud/host/index.ts';
 import { RAYBAUM } from './e911/index.ts';
+import { DAVAVA } from './meet/channels/index.ts';
+import { DAVAVAJSSDK } from './meet/channels/live-feed.ts';
+import { DAVAVACOMMS } from './meet/service/comms.ts';
+import { DAVAVASERVICE } from './meet/service/index.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -150,6 +154,10 @@ export const globals = {
   CHATMODEL,
   Ferrun,
   WZ_CHAT_VIEW,
+  DAVAVA,
+  DAVAVASERVICE,
+  DAVAVACOMMS,
+  DAVAVAJSSDK,
   CALL_UI,
   viewinCall: screens.viewinCall,
   viewinboundCall: screens.viewinboundCall,

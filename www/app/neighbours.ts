@@ -18,20 +18,9 @@ export interface Meeting {
   startDateTime?: string | number;
 }
 
-/** What the user has sorted channels into. */
-export interface Category {
-  id: string | number;
-  name: string;
-}
-
-/** Tells whether a search finds a channel, a category or a meeting. */
+/** Tells whether a search finds a meeting. */
 export interface ItemQuery {
   matches(wrapper: { item: object }): boolean;
-}
-
-/** A team channel. */
-export interface Channel {
-  binder: { id: string; name?: string; thumbnail_uri?: string; status?: string; [field: string]: any };
 }
 
 /** Takes the content of a server's notification. */
@@ -134,45 +123,6 @@ export interface Neighbours {
     /** Without asking anybody. */
     heldSchedules(): readonly { statusId?: unknown }[];
   } | null;
-  DAVAVA: {
-    readonly CHANNEL_MEMBER: string;
-    readonly CHANNEL_INVITED: string;
-    readonly SHOW_CATEGORY_CHANNELS: string;
-    /** The user's record at the service. */
-    getMe(): Promise<{ id: string } | undefined>;
-    /** The service's address. */
-    getApiUrl(): string | undefined;
-    getHasRealChannel(): boolean;
-    /** Counts the unread ones anew. */
-    setChannelCount(): void;
-    getCategoryList(): Promise<readonly Category[]>;
-    channelQuery(text: string): ItemQuery;
-    categoryQuery(text: string): ItemQuery;
-    getOpenChannels(): readonly unknown[];
-    readonly CHANGE_MESSAGE: string;
-    readonly NEW_BINDER: string;
-    readonly DELETE_CHANNEL: string;
-    readonly CHANNEL_UPDATED: string;
-    getChannelForID(id: string | undefined): Channel | undefined;
-    getChannelList(refresh?: boolean): Promise<readonly Channel[]>;
-    getUnreadChannelCount(): number;
-    isAccessible(): boolean;
-    onStart(throttle?: boolean): Promise<unknown>;
-    startSync(clean: boolean, throttle: boolean): Promise<unknown>;
-    isEnabled(): boolean;
-    /** Channels and meetings run in the service's web pages, not in native views. */
-    useJsSdk(): boolean;
-    uploadUserProfilePicture(dataUrl: string): unknown;
-    onChannelInvite: Notified;
-    onChannelDelete: Notified;
-    removeUserFromChannelLocally(id: string): void;
-  } | null;
-  DAVAVASERVICE: {
-    refreshOauthToken(): Promise<unknown>;
-    isVoipActive(): boolean;
-    oauthKey(): string;
-    blockVoip(on: boolean): void;
-  } | null;
   ZEBCREATE_MODEL: {
     onStart(): Promise<unknown>;
     getAdhocMeets(force: boolean): Promise<readonly Meeting[]>;
@@ -204,6 +154,10 @@ export interface Neighbours {
     isMeetCall(): boolean;
     callIsMeetCall(call: CallV2): boolean;
     meetQuery(text: string): ItemQuery;
+    /** The kind of meets that the deployment has. */
+    setMeetType(type: string | undefined): void;
+    /** The type of the change that brings an invitation. */
+    readonly MEET_INVITE: string;
     isMeetCall(): boolean;
     /** The next call belongs to a meeting. */
     getCaptureNextCall(): boolean;
@@ -257,8 +211,6 @@ export const neighbours: Neighbours = {
   WHITELIST: null,
   LOCATIONS: null,
   SCHEDULES: null,
-  DAVAVA: null,
-  DAVAVASERVICE: null,
   ZEBCREATE_MODEL: null,
   TO_WINDOW_RESOLUTION: null,
   MEETAPP_MODEL: null,

@@ -55,8 +55,13 @@ function send({ url, headers, parts }: Upload): void {
   };
   try {
     request.open('POST', url);
-    for (const [name, value] of headers) request.setRequestHeader(name, value);
-    request.setRequestHeader('Content-Type', `multipart/form-data; boundary=${boundary}`);
+    // What is set as the content type are parameters of the form's own.
+    const type = ['multipart/form-data', `boundary=${boundary}`];
+    for (const [name, value] of headers) {
+      if (name.toLowerCase() === 'content-type') type.push(value);
+      else request.setRequestHeader(name, value);
+    }
+    request.setRequestHeader('Content-Type', type.join('; '));
     running = request;
     request.send(formBody(parts, boundary));
   } catch (error) {

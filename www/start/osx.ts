@@ -5,6 +5,7 @@ publish(
   buildRecord({
     osx: true,
     pspEnabled: true,
+    davavaEnabled: true,
     os: 'OSX',
     metrics: JSON.stringify(desktopLayout({ footerH: 53, popupPreferences: true })),
   }),

@@ -38,6 +38,8 @@ export const buildSettings = {
     password: 'http://model.ws.kvt.vorlund.com/',
     commands: 'http://model.ws.kvt.vorlund.com/',
   },
+  /** The organisation at the collaboration service, until the server has named its own. */
+  davavaOrgId: 'P0000000000000000000000',
   /** The page of the outside app that the menu may lead to. */
   ringCentralApp: 'https://ringcentral.example/',
   /** The service on a desktop that tells which network the computer is on. */

@@ -10,6 +10,7 @@ import { makeOutsiders, makePeople, type Outsider, type Person } from './people.
 import type { Session } from './sessions.ts';
 import type { Recording, VoiceMailType } from './mailbox.ts';
 import { Whereabouts } from './places.ts';
+import { makeCollaboration, type Collaboration } from './channels.ts';
 
 export const callServers = [
   'VORLUND_8820',
@@ -108,6 +109,8 @@ export interface Company {
   deviceTokens: Map<string, { person: Person; ends: number }>;
   /** The cloud platform, which keeps its tokens and conversations itself. */
   cloud: Platform;
+  /** The service that has the team channels. */
+  collaboration: Collaboration;
   /** Tokens from e-mails by which a forgotten password can be set once. */
   resets: Map<string, Person>;
   /** What went out by e-mail. */
@@ -210,6 +213,7 @@ export function foundCompany(founding: Founding): Company {
       everybody.filter(({ isOffCloud }) => !isOffCloud),
       outsiders,
     ),
+    collaboration: makeCollaboration(),
     resets: new Map(),
     mails: [],
     passwordRules: { ...usualPasswordRules },

@@ -6,6 +6,7 @@ import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { change } from './presence.ts';
 import { pick } from './random.ts';
+import { postInChannel } from './channels-life.ts';
 
 type Habit = (company: Company, person: Person) => void;
 
@@ -56,6 +57,7 @@ export function startLife(company: Company, every = 1000): () => void {
     answerMessages(company);
     answerOnCloud(company);
     greet();
+    if (Math.random() < 0.005) postInChannel(company);
     if (Math.random() < 0.2) changeSomebody(company);
   }, every);
   timer.unref();

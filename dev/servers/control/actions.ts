@@ -17,6 +17,7 @@ import { phoneActions } from './phone-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 import { locationActions } from './location-actions.ts';
+import { channelActions } from './channel-actions.ts';
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -147,6 +148,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     ...locationActions(company),
     ...showcaseActions(company, personOf),
     ...settingsActions(company, personOf),
+    ...channelActions(company, personOf),
 
     trouble: (trouble: Trouble) => troubles.make(trouble),
     endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),

@@ -36,6 +36,7 @@ const scripts = [
   'calls',
   'softphones',
   'chat',
+  'channels',
   'people',
   'messages',
   'settings',

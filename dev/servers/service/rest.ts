@@ -11,6 +11,7 @@ import { voicemailOperations } from './operations/voicemail.ts';
 import { contactPicture, takeDownload } from './files.ts';
 import { takeReport } from './reports.ts';
 import { keystoreRoutes } from './keystore.ts';
+import { channelRoutes } from '../collaboration/bridge.ts';
 
 export interface RestContext extends Context {
   incoming: Incoming;
@@ -60,19 +61,7 @@ export const restRoutes: Record<string, Rest> = {
   [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) => settleRequests(context, 2048),
 
   [`GET ${api}/contact/external`]: searchOutside,
-  [`GET ${api}/channels/deployment`]: ({ origin }) =>
-    json({
-      _links: {
-        apiUrl: { href: `${origin}/svc` },
-        channelServerUrl: { href: `${origin}/svc` },
-        wssUrl: { href: `${origin.replace('http', 'ws')}/svc` },
-      },
-      mode: '',
-      clientId: '',
-      orgId: '',
-      meetType: 'ZEB_MEET',
-      quilloEnabled: false,
-    }),
+  ...channelRoutes,
   [`GET ${api}/meets/adhoc`]: () => json([]),
   [`GET ${api}/me/adminsettings`]: ({ company }) => {
     if (company.adminSettings) return json(company.adminSettings);

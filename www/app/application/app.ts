@@ -36,6 +36,7 @@ import { createAreas, onStart, start2, type StartCall } from './start.ts';
 import { checkEULA, checkLoginDetails, onLicenseAccepted, onLicenseRejected, showSetup } from './terms.ts';
 import { checkForUpdate } from './update-check.ts';
 import { onUpdated } from './upgrade.ts';
+import type { StreamView } from '../views/channels/channel-page.ts';
 
 /** 0 no network, 1 not yet reported, 2 connected. */
 export type NetworkState = 0 | 1 | 2;
@@ -138,6 +139,7 @@ export class App implements MessageListener {
   header: Header | undefined;
   /** The screens of the calls that go on and of a meeting. Both live as long as the main view. */
   inCall: JSView | undefined;
+  streamView: StreamView | undefined;
   meetView: JSView | undefined;
   /** Whether the view's page lies on top of the others. */
   isTopView: (view: View) => boolean = () => false;

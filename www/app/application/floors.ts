@@ -12,10 +12,12 @@ import { FerrunChatContent } from '../items/chat/cloud/ferrun-chat-content.ts';
 import { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-content.ts';
 import { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
 import { pushTypeDetail } from './notification-actions.ts';
+import { useJsSdk } from '../meet/channels/open.ts';
 
 /** Fills the slots through which lower floors reach higher ones. */
 export function connectFloors(): void {
   Object.assign(facts, accountFacts);
+  facts.useJsSdk = useJsSdk;
   facts.callCount = () => CALL_UI.getCalls().length;
   facts.callAudioPath = () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined);
   Object.assign(roof, {

@@ -1,4 +1,5 @@
 import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -83,7 +84,7 @@ export function forgetAdminSettings(): void {
 
 /** The clock goes as the device's does, unless the user has chosen otherwise and no team channels are on. */
 export async function check24Hour(): Promise<void> {
-  if (!neighbours.DAVAVA?.isEnabled() && SETTINGS.get('time_format_flag')) return;
+  if (!DAVAVA.isEnabled() && SETTINGS.get('time_format_flag')) return;
   const is24Hour = await slots.PLATFORM_PLUGIN?.is24HourFormat();
   if (is24Hour === undefined) return;
   SETTINGS.set('general.time_format', is24Hour ? '24h' : '12h');

@@ -1,6 +1,7 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { Ferrun } from '../cloud/index.ts';
 import { CALLS } from '../calls/index.ts';
@@ -72,7 +73,7 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
   const { SCHEDULES } = neighbours;
-  const { DAVAVA, MEET_MODEL } = neighbours;
+  const { MEET_MODEL } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
     attempt('statuses', () => STATUS.onStart()),
@@ -84,7 +85,7 @@ async function startModels(): Promise<void> {
     attempt('searches', () => SEARCHES.onStart(false)),
     attempt('calls', () => CALLS.onStart()),
     attempt('team channels', async () => {
-      await DAVAVA?.onStart();
+      await DAVAVA.onStart();
       await MEET_MODEL?.onStart();
     }),
     attempt('walkthroughs', () => WALKTHROUGHS.init()),

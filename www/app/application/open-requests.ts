@@ -5,6 +5,7 @@ import { hostOf } from '../deploy/config/xhr.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import type { DeployLink } from '../deploy/links.ts';
 import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
 import { InfoDialog } from '../widgets/dialogs.ts';
@@ -97,8 +98,8 @@ function deploy(app: App, deployRequest: DeployLink): true {
   LOG.d('App', `Opening deployu with token: ${LOG.stringifyRedacted(deployRequest)}`);
   if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest }, ViewUtils.mainDiv);
   else LOG.e('App', 'onLoadFileRequest() mainDiv not ready!');
-  const { DAVAVA, MEET_MODEL } = neighbours;
+  const { MEET_MODEL } = neighbours;
   if (PSP.supported()) void PSP.shutdown(true);
-  if (DAVAVA?.isEnabled()) MEET_MODEL?.clearMeet();
+  if (DAVAVA.isEnabled()) MEET_MODEL?.clearMeet();
   return true;
 }

@@ -1,4 +1,5 @@
 import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { USER } from '../server/user/index.ts';
@@ -74,7 +75,7 @@ async function isServerSlow(): Promise<boolean> {
 }
 
 function steps(throttle: boolean): Step[] {
-  const { LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, DAVAVA, MEET_MODEL } = neighbours;
+  const { LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, MEET_MODEL } = neighbours;
   return [
     { method: SETTINGS.startSync },
     { method: async () => STATUS.startSync() },
@@ -83,7 +84,7 @@ function steps(throttle: boolean): Step[] {
     { method: async () => SCHEDULES?.startSync() },
     { method: async () => RINGGROUP?.startSync() },
     { method: async () => ZEBCREATE_MODEL?.getAdhocMeets(true) },
-    ...(DAVAVA?.isEnabled()
+    ...(DAVAVA.isEnabled()
       ? [
           { method: () => DAVAVA.startSync(false, throttle) },
           { method: async () => MEET_MODEL?.getMeets(true) },

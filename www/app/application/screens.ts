@@ -48,6 +48,12 @@ import { viewFerrunChat } from '../views/chat/cloud/conversation.ts';
 import { viewcreateFerrunStream } from '../views/chat/cloud/create-stream.ts';
 import { viewcreateTopic } from '../views/chat/cloud/create-topic.ts';
 import { viewRayBaum } from '../views/location/emergency-location.ts';
+import { viewdavavahome } from '../views/channels/home.ts';
+import { viewdavavachannels } from '../views/channels/list.ts';
+import { viewdavavacategories } from '../views/channels/categories.ts';
+import { viewdavavaCreateCategory } from '../views/channels/category-editor.ts';
+import { viewdavavaCreateChannel } from '../views/channels/channel-editor.ts';
+import { viewdavavajssdk } from '../views/channels/channel-page.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -61,6 +67,12 @@ export const screens = {
   viewcreateTopic,
   viewnewChat,
   viewquillo,
+  viewdavavahome,
+  viewdavavachannels,
+  viewdavavacategories,
+  viewdavavaCreateCategory,
+  viewdavavaCreateChannel,
+  viewdavavajssdk,
   viewcontactedit,
   viewgroupedit,
   viewcreateGroup,

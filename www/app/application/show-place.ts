@@ -1,6 +1,6 @@
 import { slots } from '../core/slots.ts';
 import { CHATMODEL } from '../chat/index.ts';
-import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { MAINMENU } from '../views/menu/index.ts';
 import { Messenger, type Message } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
@@ -47,7 +47,7 @@ const places: Readonly<Record<string, (request: Message) => unknown>> = {
     showHistory(1);
   },
   davava() {
-    neighbours.DAVAVA?.getChannelList(true).catch((error) => LOG.w('App', `getChannelList failed: ${error}`));
+    DAVAVA.getChannelList(true).catch((error) => LOG.w('App', `getChannelList failed: ${error}`));
     if (METRICS.STATIC_LAYOUT) send({ name: 'showPage', pageName: 'davavahome' });
     else send({ name: 'showPage', pageName: 'quillo', showTab: 'davavahome' });
   },

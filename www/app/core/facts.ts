@@ -13,6 +13,8 @@ export const facts = {
   isRayBaumActivated: (): boolean => false,
   /** Through which of the device's outputs the softphone is heard, while it has a call. */
   callAudioPath: (): number | undefined => undefined,
+  /** Channels and meetings run in the service's web pages, not in native views. */
+  useJsSdk: (): boolean => false,
   /** How many calls the user sees. */
   callCount: (): number => 0,
 };

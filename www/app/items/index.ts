@@ -21,6 +21,11 @@ import { LoadingContent, SpeeddialContent, UrlContent } from './shortcut/content
 import { ShortcutContainer } from './shortcut/shortcut-container.ts';
 import { FerrunStreamContent } from './chat/cloud/ferrun-stream-content.ts';
 import { FerrunStreamParticipantContent } from './chat/cloud/stream-participant.ts';
+import { DavavaCategoryContainer } from './channels/category-container.ts';
+import { CategoryContent } from './channels/category-content.ts';
+import { StreamMeetParticipantContainer } from './channels/participant-container.ts';
+import { StreamParticipantContent } from './channels/participant-content.ts';
+import { StreamContent } from './channels/stream-content.ts';
 
 /** Puts all contents and containers into `CONTENT`, by their keys. */
 export function defineItems(): void {
@@ -35,6 +40,11 @@ export function defineItems(): void {
   defineContent('CALL', { CallContent });
   defineContent('GROUP', { GroupContent });
   defineContent('VOICEMAIL', { VoicemailContent }, 'VM');
+  defineContent('STREAM', { StreamContent });
+  defineContent('CATEGORY', { CategoryContent });
+  defineContent('STREAM_PARTICIPANT', { StreamParticipantContent });
+  defineContainer('CATEGORY', { DavavaCategoryContainer });
+  defineContainer('STREAM_MEET_PARTICIPANT', { StreamMeetParticipantContainer });
   defineContent('SPEED', { SpeeddialContent });
   defineContent('URL', { UrlContent });
   defineContent('LOADING', { LoadingContent });

@@ -83,6 +83,18 @@ export interface ItemOptions {
   /** A message that somebody else wrote. */
   incoming?: boolean;
 
+  /** A category's row: in the drawer, or in the editor. */
+  listType?: 'categoryList' | 'newCategory';
+
+  // Those who take part in a channel or a meeting.
+  /** What a role is called; and a standing, where that says more. */
+  typeMap?: Readonly<Record<string, string>>;
+  statusMap?: Readonly<Record<string, string>>;
+  /** The channel stands already, and this is the user's own entry in it. */
+  editMode?: boolean;
+  userChannelObj?: { type?: string } | undefined;
+  deleteContactCallback?(participant: unknown): void;
+
   // Tiles.
   inEditMode?: () => boolean;
   /** The round buttons lie in this element. */

@@ -14,6 +14,10 @@ import type { GroupRecord } from './groups/group-content.ts';
 import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 import type { ShortcutEntry } from '../shortcuts/entry.ts';
 import type { ShortcutContainer } from './shortcut/shortcut-container.ts';
+import type { CategoryRecord, ChannelRecord } from '../meet/channels/record.ts';
+import type { DavavaCategoryContainer } from './channels/category-container.ts';
+import type { StreamMeetParticipantContainer } from './channels/participant-container.ts';
+import type { Participant } from './channels/participant-content.ts';
 
 /** By the key of each content, the record that it is made from. */
 export interface ContentRecords {
@@ -27,9 +31,9 @@ export interface ContentRecords {
   SPEED: ShortcutEntry;
   URL: ShortcutEntry;
   LOADING: null;
-  /** Of team channels and meetings. */
-  STREAM: object;
-  CATEGORY: object;
+  STREAM: ChannelRecord;
+  CATEGORY: CategoryRecord;
+  STREAM_PARTICIPANT: Participant;
   MEET: object;
   ADHOCMEET: object;
   WHITELIST: PresenceRequest | Person;
@@ -40,6 +44,8 @@ export interface ContainerClasses {
   CONTACT_CARD: ContactCardContainer;
   CONTACT_INFORMATION: ContactInformationContainer;
   IN_CALL: InCallContainer;
+  CATEGORY: DavavaCategoryContainer;
+  STREAM_MEET_PARTICIPANT: StreamMeetParticipantContainer;
   LINE: LineContainer;
   MEET: MeetContainer;
   SEARCH: SearchContainer;

@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import type { Message } from '../core/bus.ts';
-import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { fromBinder, fromStream, type Binder, type Stream } from './add.ts';
 import { kinds, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { publish, state, tellChanged } from './state.ts';
@@ -12,8 +12,6 @@ let hasRedrawn = false;
 
 /** The shortcuts follow what becomes of their channels. */
 export function onChannelChange({ type, channelId }: Message): void {
-  const { DAVAVA } = neighbours;
-  if (!DAVAVA) return;
   if (state.home === 'settings') {
     if (type === DAVAVA.NEW_BINDER) void validateShortcuts();
     return;

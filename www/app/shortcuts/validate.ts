@@ -1,7 +1,7 @@
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
-import { neighbours } from '../neighbours.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
 import { Ferrun } from '../cloud/index.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { isBasicUser } from '../server/user/rights.ts';
@@ -73,8 +73,7 @@ function mark(entry: ShortcutEntry, isValid: boolean): void {
 }
 
 export function channelOf({ value }: ShortcutEntry) {
-  const { DAVAVA } = neighbours;
-  return DAVAVA?.isEnabled() ? DAVAVA.getChannelForID(value.channelId) : undefined;
+  return DAVAVA.isEnabled() ? DAVAVA.getChannelForID(value.channelId) : undefined;
 }
 
 function checkStream(entry: ShortcutEntry): void {
@@ -109,7 +108,7 @@ async function keepFound(): Promise<ShortcutEntry[]> {
   await CONTACTS.isFullyLoaded();
   const isGone = (entry: ShortcutEntry) => {
     const { type, contactId } = entry.value;
-    if (type === kinds.DAVAVA_CHANNEL) return neighbours.DAVAVA?.isEnabled() && !channelOf(entry);
+    if (type === kinds.DAVAVA_CHANNEL) return DAVAVA.isEnabled() && !channelOf(entry);
     const id = String(contactId);
     const isKnown = id.includes('Personal_') ? CONTACTS.isDeviceContactsLoaded() : CONTACTS.isSyncDone();
     return type === kinds.CONTACT && isKnown && !CONTACTS.getContactById(id);

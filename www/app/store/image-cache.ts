@@ -1,4 +1,4 @@
-import { neighbours } from '../neighbours.ts';
+import { DAVAVASERVICE } from '../meet/service/index.ts';
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../core/build.ts';
@@ -10,6 +10,7 @@ import { credentialFor } from '../server/http/server.ts';
 import { credentialRefused } from '../server/http/unauthorised.ts';
 import { isPasswordValidAuth } from '../server/settings/validity.ts';
 import { DATASTORE, type CachedImage } from './datastore.ts';
+import { isServiceAddress } from '../meet/service/picture-address.ts';
 
 const TAG = 'ImageCache';
 
@@ -158,9 +159,8 @@ async function fetchPicture(
 }
 
 function davavaCredentialFor(address: string): string {
-  const token = neighbours.DAVAVASERVICE?.oauthKey();
-  const isDebugPage = build.debug && build.browser && location.protocol === 'http:';
-  return token && (address.startsWith('https://') || isDebugPage) ? `Bearer ${token}` : '';
+  const token = DAVAVASERVICE.oauthKey();
+  return token && isServiceAddress(address) ? `Bearer ${token}` : '';
 }
 
 /** Settles when the request has ended in whatever way; status 0 stands for no answer. */

@@ -1,6 +1,7 @@
 import { createDiv } from '../core/dom/elements.ts';
 import { slots } from '../core/slots.ts';
 import { neighbours } from '../neighbours.ts';
+import { facts } from '../core/facts.ts';
 
 const SECOND_MS = 1000;
 
@@ -47,9 +48,9 @@ export class CallTimer {
     this.startTime = 0;
     this.timerDiv.textContent = '';
     this.timerDiv.className = 'call-timer numbers';
-    const { MEET_MODEL, DAVAVA } = neighbours;
+    const { MEET_MODEL } = neighbours;
     const isNativeMeeting = MEET_MODEL?.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
-    if (isNativeMeeting && !DAVAVA?.useJsSdk()) slots.PLATFORM_PLUGIN?.stopDavavaMeetBannerCallTimer?.();
+    if (isNativeMeeting && !facts.useJsSdk()) slots.PLATFORM_PLUGIN?.stopDavavaMeetBannerCallTimer?.();
   }
 
   getStartTime(): number {

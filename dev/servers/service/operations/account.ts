@@ -8,6 +8,7 @@ import { presenceChanged } from '../../company/presence.ts';
 import { numberOperations } from './numbers.ts';
 import { AppError, type Context, type Operations } from './operation.ts';
 import { mailboxFields } from './voicemail.ts';
+import { isGuest } from '../../company/channels.ts';
 
 /** What a client may change on its account record. The rest is the administrator's. */
 const ownFields = [
@@ -77,6 +78,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     lastName: person.lastName,
     displayName: `${person.firstName} ${person.lastName}`,
     primaryEmail: person.address,
+    ...(company.collaboration.isOn && { channelsSettings: { channelsServiceFlag: !isGuest(person) } }),
     ...(!person.isOffCloud && { ferrunGuid: person.guid, ferrunEnabledOnServer: company.chat !== 'server' }),
     sipUserID: person.address,
     extensionLength: extensionLength(company),

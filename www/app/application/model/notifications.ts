@@ -5,6 +5,8 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -57,21 +59,21 @@ const notifications: Record<number, (message: any) => unknown> = {
   2015: () => STATUS.fetchCalCredentials(),
 
   // Team channels and meetings
-  2019: (message) => neighbours.DAVAVA?.onChannelInvite(message),
+  2019: (message) => DAVAVA.onChannelInvite(message),
   2020: (message) => neighbours.MEET_MODEL?.onMeetStarted(message),
   2021: (message) => neighbours.MEET_MODEL?.onMeetInviteReceived(message),
   2022: (message) => {
     neighbours.MEET_MODEL?.onMeetEnded(message);
     neighbours.ZEBCREATE_MODEL?.onMeetEnded(message);
   },
-  2023: (message) => neighbours.DAVAVA?.onChannelDelete(message),
-  2024: () => neighbours.DAVAVASERVICE?.refreshOauthToken(),
+  2023: (message) => DAVAVA.onChannelDelete(message),
+  2024: () => DAVAVASERVICE.refreshOauthToken(),
   2028: (message) => neighbours.MEET_MODEL?.onMeetLeft(message),
   // The organisation behind the team channels is another one.
   2029: () => {
     if (build.davavaEnabled) kivo.app.restart('', Locale.S.RestartNewAccountInfo);
   },
-  2031: ({ CID }) => neighbours.DAVAVA?.removeUserFromChannelLocally(CID),
+  2031: ({ CID }) => DAVAVA.removeUserFromChannelLocally(CID),
   2040: (message) => neighbours.ZEBCREATE_MODEL?.onMeetStarted(message),
   2041: (message) => neighbours.ZEBCREATE_MODEL?.onMeetInviteReceived(message),
 

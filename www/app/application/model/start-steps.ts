@@ -2,6 +2,7 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { DIALER } from '../../calls/dial/dialer.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
@@ -42,7 +43,7 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('directory', () => CONTACTS.onStart(clean)),
   step(
     'team channels',
-    () => neighbours.DAVAVA?.onStart(throttle),
+    () => DAVAVA.onStart(throttle),
     () => neighbours.MEET_MODEL?.onStart(),
   ),
   step('conferences', () => neighbours.ZEBCREATE_MODEL?.onStart()),

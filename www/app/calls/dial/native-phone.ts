@@ -4,7 +4,8 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { handleDeviceStateChange } from '../model/life.ts';
 import { CHANGE_MESSAGE, PHONE_STATUS_CHANGED, TAG } from './constants.ts';
@@ -32,14 +33,13 @@ export function onPhoneStateChange(reported: boolean, immediate = false): void {
 }
 
 function takeReport(reported: boolean): void {
-  const { DAVAVA, DAVAVASERVICE } = neighbours;
   const isSoftphones = sharesCallList() && PSP.supported() && PSP.isActiveCall();
   const now = Boolean(reported) && !isSoftphones;
   if (now === inUse) return;
   LOG.i(TAG, `onPhoneStateChange() native phone is ${now ? 'in use' : 'idle'}`);
   inUse = now;
   if (PSP.supported()) PSP.onPhoneInUse(now);
-  if ((build.android || build.ios) && DAVAVA?.isEnabled()) DAVAVASERVICE?.blockVoip(now);
+  if ((build.android || build.ios) && DAVAVA.isEnabled()) DAVAVASERVICE.blockVoip(now);
   handleDeviceStateChange();
   Messenger.sendBroadcastMessage({
     name: CHANGE_MESSAGE,

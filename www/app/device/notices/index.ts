@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
 import { slots } from '../../core/slots.ts';
 import { nameText } from '../../core/utils/names.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -35,7 +35,7 @@ interface Meet {
 const NEW_LOCATION = 2004;
 const LOCATION_NOTICE_TIME = 5000;
 
-const hasChannels = (): boolean => Boolean(neighbours.DAVAVA?.isEnabled());
+const hasChannels = (): boolean => DAVAVA.isEnabled();
 
 /** Raises the system's notices and takes them back. */
 export const NOTIFICATIONS = {

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { meetings } from './meeting-app.ts';
 import { getCachedPresence } from '../../presence/known.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
@@ -46,7 +46,7 @@ export function isDavavaGuest(): boolean {
   if (isTelephonyOnlyMode() || !hasAccount() || !isDesktop()) return false;
   const { channelsSettings } = user.account;
   const hasNoChannels = channelsSettings && !channelsSettings.channelsServiceFlag;
-  return isGuestUser() || Boolean(hasNoChannels && neighbours.DAVAVA?.isEnabled());
+  return isGuestUser() || Boolean(hasNoChannels && DAVAVA.isEnabled());
 }
 
 export function isChatEnabled(): boolean {

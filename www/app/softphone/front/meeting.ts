@@ -1,4 +1,5 @@
 import { neighbours } from '../../neighbours.ts';
+import { DAVAVASERVICE } from '../../meet/service/index.ts';
 
 function isDavavaMeeting(): boolean {
   const { MEET_MODEL } = neighbours;
@@ -6,10 +7,10 @@ function isDavavaMeeting(): boolean {
 }
 
 export function isMeetingVoiceActive(): boolean {
-  return isDavavaMeeting() && Boolean(neighbours.DAVAVASERVICE?.isVoipActive());
+  return isDavavaMeeting() && DAVAVASERVICE.isVoipActive();
 }
 
 /** A meeting and a call don't share the microphone. */
 export function blockMeetingVoice(on: boolean): void {
-  if (isDavavaMeeting()) neighbours.DAVAVASERVICE?.blockVoip(on);
+  if (isDavavaMeeting()) DAVAVASERVICE.blockVoip(on);
 }

@@ -8,6 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
@@ -70,7 +71,7 @@ const tabs: readonly Tab[] = [
     label: () => Locale.S.ClassicStreams,
     isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
     count: () =>
-      (neighbours.DAVAVA?.getUnreadChannelCount() ?? 0) + (neighbours.MEET_MODEL?.getNumberOfMeets() ?? 0),
+      DAVAVA.getUnreadChannelCount() + (neighbours.MEET_MODEL?.getNumberOfMeets() ?? 0),
   },
 ];
 

@@ -7,7 +7,8 @@ import type { Message } from '../../core/bus.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours, type Channel } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
@@ -15,6 +16,7 @@ import { isBasicUser } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactQuery } from '../../store/contacts/query.ts';
 import * as team from '../parts/collaboration.ts';
+import { channelTime } from '../../meet/channels/record.ts';
 
 /** A row of the inbox. */
 export interface HomeEntry {
@@ -135,25 +137,16 @@ const streams: Source = {
 
 export const channelKey = (id: unknown): string => `CHANNEL ${id}`;
 
-/** When something last happened in it; of an invitation, when it came. */
-function channelTime({ binder }: Channel, myId: unknown): number {
-  if (binder.status === neighbours.DAVAVA?.CHANNEL_MEMBER) return timeOf(binder.updated_time);
-  return timeOf(
-    binder.users?.find(({ user }: { user?: { id?: string } }) => user?.id === myId)?.created_time,
-  );
-}
-
 const channels: Source = {
   name: 'channels',
-  follows: ({ name }) => name === neighbours.DAVAVA?.CHANGE_MESSAGE,
+  follows: ({ name }) => name === DAVAVA.CHANGE_MESSAGE,
   async read() {
-    const { DAVAVA } = neighbours;
-    if (isBasicUser() || !DAVAVA?.isEnabled()) return [];
-    const [all, me] = await Promise.all([team.teamChannels(), DAVAVA.getMe()]);
+    if (isBasicUser() || !DAVAVA.isEnabled()) return [];
+    const [all, me] = await Promise.all([team.teamChannels(), DAVAVA.getMe().catch(() => undefined)]);
     DAVAVA.setChannelCount();
     return all.map((channel) => ({
       key: channelKey(channel.binder.id),
-      time: channelTime(channel, me?.id),
+      time: channelTime(channel, me),
       makeRow: () => makeContent(channel, 'STREAM', 'LINE'),
       refresh: (row) => row.updateContent(channel),
       matches: (text) => team.findsChannel(text, channel),

@@ -5,6 +5,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
@@ -45,15 +46,15 @@ export function badgesOf(counts: Counts, source: ChatSource) {
 }
 
 async function readCounts(): Promise<Counts> {
-  const { MEET_MODEL, DAVAVA, WHITELIST } = neighbours;
-  const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA?.getChannelList()]);
+  const { MEET_MODEL, WHITELIST } = neighbours;
+  const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA.getChannelList()]);
   const hasCloud = !isBasicUser() && Ferrun.getIsEnabled();
   return {
     requests: WHITELIST?.getWhiteListCount() ?? 0,
     missed: CALL_LOGS.getCallHistoryCount(),
     voicemail: VOICEMAIL.getVoicemailCount(),
     meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,
-    channels: isBasicUser() ? 0 : (DAVAVA?.getUnreadChannelCount() ?? 0),
+    channels: isBasicUser() ? 0 : DAVAVA.getUnreadChannelCount(),
     serverChats: CHATMODEL.getUnreadChatCount() ?? 0,
     cloudChats: hasCloud ? Ferrun.getUnreadCount(false) : 0,
     cloudStreams: hasCloud ? Ferrun.getUnreadCount(true) : 0,

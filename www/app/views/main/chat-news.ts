@@ -8,7 +8,7 @@ import { reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { SubViewName, ViewFactory } from '../../core/view/view-factory.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { handleChatNotif } from './badges.ts';
 import type { MainView } from './main-view.ts';
@@ -38,8 +38,7 @@ export function handleNewChatMsg(
 
 /** On an iPhone, a sound would take the speaker from the call. */
 function isPhoneTalking(): boolean {
-  const { DAVAVASERVICE } = neighbours;
-  return Boolean(build.ios && ((PSP.supported() && PSP.isActiveCall()) || DAVAVASERVICE?.isVoipActive()));
+  return Boolean(build.ios && ((PSP.supported() && PSP.isActiveCall()) || DAVAVASERVICE.isVoipActive()));
 }
 
 /** The user has tapped the notice of a message. */

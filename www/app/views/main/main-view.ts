@@ -35,6 +35,7 @@ import { titleOf } from './pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
 import { WZ_CHAT_VIEW } from '../chat/cloud/host/index.ts';
+import { StreamPage } from './stream-page.ts';
 
 /** What may stand in a request for a page beside its name. */
 interface PageRequest extends PageMessage {
@@ -53,6 +54,7 @@ export class MainView extends PageHost {
   readonly menu: AppMenu;
   readonly notificationBar: ConnectionBanner;
   readonly callPages: CallPages;
+  readonly streamPage: StreamPage;
   /** A macOS desktop has its settings in a window of their own. */
   preferencesWindow: dialogBase | undefined;
 
@@ -64,6 +66,7 @@ export class MainView extends PageHost {
   constructor(initMsg: PageRecord, container: HTMLElement) {
     super('main', initMsg, container);
     setClass(container, 'static-layout', METRICS.STATIC_LAYOUT);
+    this.streamPage = new StreamPage(this);
     this.notificationBar = new ConnectionBanner(this.pageDiv);
     this.menu = new AppMenu(this);
     this.handlers = messageHandlers(this);
@@ -236,14 +239,29 @@ export class MainView extends PageHost {
 
   override clearPageStack({ includingPhone }: PageRecord = {}): void {
     if (includingPhone && !METRICS.STATIC_LAYOUT) this.makeWay();
-    Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: false });
     super.clearPageStack();
   }
 
   override goBack(): void {
     const root = this.pageRoot;
     if (root && root.pageStack.length > 0) root.goBack();
-    else if (!closeTopLayer()) super.goBack();
+    else if (!closeTopLayer()) this.leavePage();
+  }
+
+  private leavePage(): void {
+    const isChannelOnTop = this.streamPage.isOpen && this.pageStack.length === 0;
+    if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);
+    else super.goBack();
+  }
+
+  override popPages(keepsStream = false): Promise<void> {
+    if (!keepsStream) this.streamPage.hideStreamPage();
+    return super.popPages();
+  }
+
+  override cover(): void {
+    super.cover();
+    this.streamPage.cover();
   }
 
   override onSize(fromBanner = false): void {

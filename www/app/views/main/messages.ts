@@ -73,7 +73,13 @@ export function messageHandlers(view: MainView): Handlers {
     newChatMessage: () => handleNewChatMsg(view),
     handleChatNotificationClick: (message) => handleChatNotificationClick(view, message),
     FerrunEnabledChanged: refreshMessages,
-    'davava-change': ({ type, isAccessible }) => {
+    showStreamPage: (message) => view.streamPage.showStreamPage(message),
+    hideStreamPage: () => view.streamPage.hideStreamPage(),
+    removeStreamPage: () => view.streamPage.removeStreamPage(),
+    closeDeletedChannel: ({ channelId }) => view.streamPage.closeDeletedChannel(channelId),
+    'davava-change': (message) => {
+      const { type, isAccessible } = message;
+      view.streamPage.onChannelChange(message);
       if (type === 'davava-enabled-change' && isAccessible) refreshMessages();
     },
     userModel: ({ type }) => {

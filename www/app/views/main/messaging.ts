@@ -1,5 +1,5 @@
 import { isDualModeChat } from '../../server/user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
@@ -30,6 +30,6 @@ export function messagingNow(before: Messaging, hasServerChats: boolean): Messag
     isLegacyChatEnabled: before.isLegacyChatEnabled || hasServerChats || (mayChat && (isDual || !isCloudOn)),
     isFerrunStreamEnabled: before.isFerrunStreamEnabled || isCloudOn,
     isDavavaStreamEnabled:
-      before.isDavavaStreamEnabled || (!isBasic && Boolean(neighbours.DAVAVA?.isAccessible())),
+      before.isDavavaStreamEnabled || (!isBasic && DAVAVA.isAccessible()),
   };
 }

@@ -288,7 +288,7 @@ export abstract class PageHost extends View {
   }
 
   /** What lies below the top page, once it has arrived, is neither drawn nor read out and takes no focus. */
-  protected cover(): void {
+  cover(): void {
     const top = this.activePage()?.page.matches('.behind-call') ? undefined : this.activePage();
     const rest = (element: HTMLElement, isCovered: boolean) => {
       element.inert = isCovered;

@@ -2,12 +2,14 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { neighbours, type Channel } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Listed } from '../../store/contacts/rank.ts';
 import type { ContactQuery } from '../../store/contacts/query.ts';
+import type { ChannelRecord } from '../../meet/channels/record.ts';
 
 // What the inbox, the search and the pickers ask of conversations and channels.
 
@@ -26,8 +28,8 @@ export const cloudChats = async (): Promise<ConversationContent[]> =>
 export const cloudStreams = async (): Promise<FerrunStreamContent[]> =>
   shown(await Ferrun.getStreams(false).catch(nullFunc));
 
-export const teamChannels = async (): Promise<readonly Channel[]> =>
-  (await neighbours.DAVAVA?.getChannelList()) ?? [];
+export const teamChannels = async (): Promise<readonly ChannelRecord[]> =>
+  DAVAVA.getChannelList();
 
 /** Whether somebody other than the user is found. Nothing is marked in them. */
 export function findsAnybody(query: ContactQuery, people: readonly (Listed & { login?: string })[]): boolean {
@@ -38,8 +40,8 @@ export function findsStream(text: string, stream: FerrunStreamContent): boolean 
   return new Ferrun.FerrunStreamQuery(text).matches(stream);
 }
 
-export const findsChannel = (text: string, item: Channel): boolean =>
-  Boolean(neighbours.DAVAVA?.channelQuery(text).matches({ item }));
+export const findsChannel = (text: string, item: ChannelRecord): boolean =>
+  DAVAVA.channelQuery(text).matches(item);
 
 export const findsMeeting = (text: string, item: object): boolean =>
   Boolean(neighbours.MEET_MODEL?.meetQuery(text).matches({ item }));

@@ -22,7 +22,9 @@ export interface DeleteModeOptions<Item> {
   /** Draws the list as the model has it now. */
   draw(): void;
   /** What the user is asked about one, or about several; or their answer to a dialog of the list's own. */
-  question(items: Item[]): string | Promise<boolean>;
+  question?(items: Item[]): string | Promise<boolean>;
+  /** Asks before a row is marked, and rejects to keep it. */
+  confirmMark?(item: Item): Promise<unknown>;
   /** False where none of them is going to go: `remove` then only says why. */
   needsQuestion?(items: Item[]): boolean;
   /** Tells the user of a failure itself. The rows stay away until it has settled. */
@@ -74,8 +76,8 @@ export class DeleteMode<Item> {
     const { chooser, marks } = this.list;
     const [row] = chooser.elements;
     if (this.isActive || !row) return;
-    const { canDelete, oneByOne } = this.options;
-    const gate = oneByOne ? (item: Item) => this.deleteAtOnce(item) : undefined;
+    const { canDelete, oneByOne, confirmMark } = this.options;
+    const gate = oneByOne ? (item: Item) => this.deleteAtOnce(item) : confirmMark;
     this.slider.fill(chooser, row.offsetHeight, 0, true, gate, true, canDelete);
     this.change('marking');
     // The menu that has led here gives the focus back as it closes.
@@ -101,7 +103,7 @@ export class DeleteMode<Item> {
   }
 
   private ask(items: Item[]): Promise<boolean> {
-    const question = this.options.question(items);
+    const question = this.options.question?.(items) ?? Promise.resolve(true);
     return typeof question === 'string' ? confirmDelete(question) : question;
   }
 

@@ -9,12 +9,13 @@ import type { JSView } from '../../core/view/view.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import type { ItemOptions } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours, type Channel } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { cloudStreams, findsChannel, teamChannels } from '../parts/collaboration.ts';
 import { RowList } from '../parts/row-list.ts';
 import { Picker, type PickerInit } from './picker.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
+import type { ChannelRecord } from '../../meet/channels/record.ts';
 
 /** What a short list is picked from. */
 interface Choices<Item> {
@@ -40,9 +41,9 @@ const groups: Choices<ContactGroup> = {
   pause: 1000,
 };
 
-const channels: Choices<Channel> = {
+const channels: Choices<ChannelRecord> = {
   read: async () =>
-    (await teamChannels()).filter(({ binder }) => binder.status !== neighbours.DAVAVA?.CHANNEL_INVITED),
+    (await teamChannels()).filter(({ binder }) => binder.status !== DAVAVA.CHANNEL_INVITED),
   resultOf: ({ binder }) => binder,
   matches: (channel, text) => findsChannel(text, channel),
   makeRow: (channel, options) => makeContent(channel, 'STREAM', 'LINE', options),

@@ -11,7 +11,8 @@ import { METRICS } from '../../core/view/metrics.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { SearchContainer } from '../../items/containers/line/search-container.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours, type Category } from '../../neighbours.ts';
+import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
@@ -25,6 +26,7 @@ import { countCalls } from './calls.ts';
 import * as rows from './rows.ts';
 import type { SearchRow } from './rows.ts';
 import { numberIn } from './text.ts';
+import { showCategory } from '../channels/categories.ts';
 
 /** One kind of what can be found. */
 export interface Section {
@@ -38,7 +40,7 @@ const MOST = 20;
 const hasCloud = () => Ferrun.getIsEnabled();
 const hasChats = () => !isTelephonyOnlyMode();
 const hasCloudChats = () => hasChats() && team.usesCloud();
-const hasChannels = () => hasChats() && Boolean(neighbours.DAVAVA?.isEnabled());
+const hasChannels = () => hasChats() && DAVAVA.isEnabled();
 
 /** In the order in which they are shown. */
 export const sections: readonly Section[] = [
@@ -169,19 +171,11 @@ async function findMeetings(text: string): Promise<SearchRow[]> {
 }
 
 async function findCategories(text: string): Promise<SearchRow[]> {
-  const DAVAVA = neighbours.DAVAVA!;
   const query = DAVAVA.categoryQuery(text);
-  const found = (await DAVAVA.getCategoryList()).filter((item) => query.matches({ item }));
-  const open = ({ name, id }: Category) =>
-    Messenger.sendBroadcastMessage({
-      name: 'showSubPage',
-      flushSubPageStack: METRICS.isSplitScreen(),
-      view: 'davavachannels',
-      msg: { action: DAVAVA.SHOW_CATEGORY_CHANNELS, category: { name, id } },
-    });
+  const found = (await DAVAVA.getCategoryList()).filter(({ name }) => query.matches({ content: { categoryName: name } }));
   return found.map((category) => ({
     key: `category ${category.id}`,
     makeItem: () => makeContent(category, 'CATEGORY', 'LINE'),
-    select: () => open(category),
+    select: () => showCategory(category),
   }));
 }

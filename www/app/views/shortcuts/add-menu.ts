@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { tellNotSaved, UpdateShortcutDialog } from '../../items/shortcut/update-dialog.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Binder, Stream } from '../../shortcuts/add.ts';
@@ -31,10 +31,9 @@ export function addEntries(position?: number): MenuEntry[] {
     entry(newGroup, NewGroup, 'group-add', addNewGroup),
     entry(shortcuts.group, AddGroup, 'group', addGroups),
   ];
-  const { DAVAVA } = neighbours;
   if (isBasicUser()) return entries;
   if (Ferrun.getIsEnabled()) entries.push(entry(shortcuts.wzstream, AddStream, 'channels', addStreams));
-  else if (DAVAVA?.isAccessible() && DAVAVA.getHasRealChannel()) {
+  else if (DAVAVA.isAccessible() && DAVAVA.getHasRealChannel()) {
     entries.push(entry(shortcuts.stream, AddStream, 'channels', addChannels));
   }
   return entries;

@@ -1,5 +1,5 @@
 import type { Message } from '../../core/bus.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import type { ShortcutEntry } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
@@ -9,7 +9,6 @@ import { GROUPS } from '../../store/groups/index.ts';
 
 /** Whether a model's message may change what the tiles show. */
 export function concernsTiles({ name, type, data }: Message): boolean {
-  const { DAVAVA } = neighbours;
   switch (name) {
     case CONTACTS.CHANGE_MESSAGE:
       return (
@@ -18,7 +17,7 @@ export function concernsTiles({ name, type, data }: Message): boolean {
     case SHORTCUTS.CHANGE_MESSAGE:
     case GROUPS.CHANGE_MESSAGE:
     case CONTACTS.PERSONAL_CHANGE_MESSAGE:
-    case DAVAVA?.CHANGE_MESSAGE:
+    case DAVAVA.CHANGE_MESSAGE:
     case Ferrun.CHANGE_MESSAGE:
       return true;
     default:

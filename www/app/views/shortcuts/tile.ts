@@ -19,6 +19,7 @@ import { channelOf } from '../../shortcuts/validate.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { GROUPS } from '../../store/groups/index.ts';
+import type { ChannelRecord } from '../../meet/channels/record.ts';
 
 /** Whom or what a shortcut leads to, where that is more than the shortcut itself says. */
 export function targetOf(entry: ShortcutEntry): unknown {
@@ -54,7 +55,7 @@ function containerOf(
     case kinds.CONTACT:
       return target ? makeContent(target as Person, 'CONTACT', 'SHORTCUT', options) : undefined;
     case kinds.DAVAVA_CHANNEL:
-      return target ? makeContent(target, 'STREAM', 'SHORTCUT', options) : undefined;
+      return target ? makeContent(target as ChannelRecord, 'STREAM', 'SHORTCUT', options) : undefined;
     case kinds.FERRUN_STREAM:
       return target ? new ShortcutContainer(target as BaseContentInterface, options) : undefined;
     default:

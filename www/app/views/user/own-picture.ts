@@ -8,7 +8,7 @@ import { convertDataURIToBinary } from '../../core/text/bytes.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { ImageSelect } from '../../items/person/image-select.ts';
-import { neighbours } from '../../neighbours.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -68,7 +68,9 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
     return false;
   }
   LOG.i(TAG, 'changePictureCallback() - Account profile picture set successfully.');
-  if (build.browser) neighbours.DAVAVA?.uploadUserProfilePicture(dataUrl);
+  if (build.browser && DAVAVA.isEnabled()) {
+ DAVAVA.uploadUserProfilePicture(dataUrl).catch((error) => LOG.e('Davava', `The picture was not taken: ${error}`));
+}
   return true;
 }
 

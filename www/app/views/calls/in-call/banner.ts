@@ -9,6 +9,7 @@ import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { neighbours } from '../../../neighbours.ts';
+import { DAVAVA } from '../../../meet/channels/index.ts';
 import { CallTimer } from '../../../widgets/call-timer.ts';
 import { InfoDialog } from '../../../widgets/dialogs.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
@@ -24,9 +25,9 @@ const icons: Partial<Record<CallBanner, IconName>> = {
 
 /** A meeting that runs in the host's own views, outside the page. */
 export function isNativeMeeting(): boolean {
-  const { MEET_MODEL, DAVAVA } = neighbours;
+  const { MEET_MODEL } = neighbours;
   if (!MEET_MODEL?.isActiveMeet() || MEET_MODEL.meetType() !== MEET_MODEL.DAVAVA_MEET) return false;
-  return !DAVAVA?.useJsSdk();
+  return !DAVAVA.useJsSdk();
 }
 
 const isBesideList = () => METRICS.isSplitScreenWithCall() && !neighbours.MEET_MODEL?.isActiveMeet();

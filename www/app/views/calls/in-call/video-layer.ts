@@ -7,6 +7,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { setMenuVisiblity } from '../../../core/view/menu-visibility.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { neighbours } from '../../../neighbours.ts';
+import { DAVAVA } from '../../../meet/channels/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 
 const LAYER = 'views';
@@ -88,7 +89,7 @@ export class VideoLayer {
 
 /** Channels and meetings have native layers too, and the call lies over them. */
 function layersBelow(): number {
-  const { DAVAVA, MEET_MODEL } = neighbours;
+  const { MEET_MODEL } = neighbours;
   const isInMeeting = MEET_MODEL?.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
-  return (DAVAVA?.getOpenChannels().length ?? 0) + (isInMeeting ? 1 : 0);
+  return DAVAVA.getOpenChannels().size + (isInMeeting ? 1 : 0);
 }

@@ -8,7 +8,7 @@ import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { autoDismissToast } from '../../../widgets/notices.ts';
 import { handleMessages, type Handlers } from '../parts/messages.ts';
@@ -114,7 +114,7 @@ function hostMessages(screen: InCallScreen): Handlers {
     inUseCameraUnplugged: ({ cameraToSelect }) => video.onCameraUnplugged(cameraToSelect),
     getActiveCallStartedTime() {
       const started = banner.timer.getStartTime();
-      if (started && !neighbours.DAVAVA?.useJsSdk()) {
+      if (started && !DAVAVA.useJsSdk()) {
         slots.PLATFORM_PLUGIN?.sendCallStartedTimeToDavavaMeet(started);
       }
     },

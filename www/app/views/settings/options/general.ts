@@ -6,7 +6,7 @@ import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { DAVAVA } from '../../../meet/channels/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { isAndroidPushEnabled, isGroupPickupCall } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -72,7 +72,7 @@ function addDisplayOptions(page: SettingsPage, context: Context): void {
   addSortingOptions(page.addSubPage(S.NameSorting));
   if (IS_DESKTOP_CLIENT) page.addViewOption(S.HotkeyManage, 'hotkeyOptions');
   addNotificationOptions(page.addSubPage(build.browser ? S.WebNotifications : S.Notifications));
-  if (!neighbours.DAVAVA?.isEnabled()) addTimeFormat(page);
+  if (!DAVAVA.isEnabled()) addTimeFormat(page);
   if (isGroupPickupCall()) page.addViewOption(S.PickupCall, 'pickupCallSettings');
   if (build.win10) addAutoStart(page, context);
 }

@@ -1,0 +1,33 @@
+import { fullName, personPart, type Channel, type Member } from '../company/channels.ts';
+import type { Person } from '../company/people.ts';
+import { parse, Refusal, type Incoming } from '../front/messages.ts';
+
+export function userRecord(person: Person, origin: string): object {
+  const { id, unique_id } = personPart(person);
+  return { id, unique_id, name: fullName(person), picture_uri: `${origin}/svc/pictures/${person.login}` };
+}
+
+/** The channel as one of its members sees it. */
+export function binderRecord(channel: Channel, reader: Member, origin: string): object {
+  return {
+    id: channel.id,
+    name: channel.name,
+    thumbnail_uri: `${origin}/svc/covers/${channel.id}/${channel.covers}`,
+    status: reader.status,
+    unread_feeds: reader.unread,
+    updated_time: channel.updated,
+    last_feed: channel.feeds.at(-1),
+    users: channel.members.map(({ person, isOwner, status, since }) => ({
+      user: userRecord(person, origin),
+      type: isOwner ? 'BOARD_OWNER' : 'BOARD_READ_WRITE',
+      status,
+      created_time: since,
+    })),
+  };
+}
+
+export function nameIn({ body }: Incoming): string {
+  const name = parse<{ name?: unknown } | null>(body)?.name;
+  if (typeof name !== 'string' || !name.trim()) throw new Refusal(400, 'The name is missing');
+  return name;
+}

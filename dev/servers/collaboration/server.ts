@@ -1,0 +1,89 @@
+import { readFile } from 'node:fs/promises';
+import { setTimeout as delay } from 'node:timers/promises';
+import { enter, holderOf, type Collaboration } from '../company/channels.ts';
+import { findPerson, type Company } from '../company/company.ts';
+import type { Person } from '../company/people.ts';
+import { portrait } from '../company/portrait.ts';
+import type { Server } from '../front/front.ts';
+import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import { routesOf } from '../front/routes.ts';
+import { apiRoutes } from './api.ts';
+import { serveLive } from './live.ts';
+import { jpeg, paintCover } from './pictures.ts';
+
+type Params = Record<string, string>;
+type Route = (incoming: Incoming, params: Params) => Answer | Promise<Answer>;
+
+/** In ms: longer than a client waits. */
+const SLOW = 20_000;
+
+const policy = "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'";
+
+/** The service that has the team channels: its API, its pictures, its web SDK and the page that this shows. */
+export function collaborationServer(company: Company): Server {
+  const service = company.collaboration;
+
+  const withToken =
+    (route: (person: Person, incoming: Incoming, params: Params) => Answer | Promise<Answer>, inQuery = false): Route =>
+    (incoming, params) => {
+      const bearer = /^Bearer (.+)/.exec(incoming.headers.authorization ?? '')?.[1];
+      const person = holderOf(service, (inQuery && incoming.query.get('access_token')) || bearer);
+      return person ? route(person, incoming, params) : json({ error: 'invalid_token' }, 401);
+    };
+
+  const routes = routesOf<Route>({
+    'GET /api/js/davava-latest.js': () => sdk(service),
+    'GET /svc/web/channel': () => file('channel.html', 'text/html'),
+    'GET /svc/web/channel.js': () => file('channel.js', 'text/javascript'),
+    'GET /svc/web/channel.css': () => file('channel.css', 'text/css'),
+    'GET /svc/files/:key': (_, { key }) => download(service, key!),
+    'GET /svc/covers/:id/:version': withToken((person, _, { id }) => {
+      const { channel } = enter(service, id, person, 'invited');
+      return jpeg(channel.cover ?? paintCover(Number(channel.id.slice(1))));
+    }, true),
+    'GET /svc/pictures/:login': withToken((_person, _, { login }) => {
+      const person = findPerson(company, login!);
+      const picture = person && (service.pictures.get(person) ?? person.picture);
+      if (picture === undefined) throw new Refusal(404, 'There is no picture');
+      return jpeg(typeof picture === 'number' ? portrait(picture) : picture);
+    }, true),
+    ...Object.fromEntries(
+      Object.entries(apiRoutes).map(([name, api]) => [
+        name,
+        withToken(async (person, incoming, params) =>
+          json({ code: 'RESPONSE_SUCCESS', data: await api({ service, person, incoming, params }) }),
+        ),
+      ]),
+    ),
+  });
+
+  return {
+    name: 'collaboration',
+    resolve(incoming) {
+      const found = routes(incoming.method, incoming.path);
+      return found && { name: found.name, run: () => found.handler(incoming, found.params) };
+    },
+    accept: ({ path, origin }) => (path === '/svc' ? (socket) => serveLive(service, origin, socket) : undefined),
+  };
+}
+
+async function file(name: string, type: string): Promise<Answer & { body: string }> {
+  return {
+    headers: { 'Content-Type': `${type}; charset=utf-8`, 'Content-Security-Policy': policy },
+    body: await readFile(new URL(`web/${name}`, import.meta.url), 'utf8'),
+  };
+}
+
+async function sdk({ faults, clientId, orgId }: Collaboration): Promise<Answer> {
+  if (faults.sdk === 'missing') throw new Refusal(404, 'There is no SDK');
+  if (faults.sdk === 'slow') await delay(SLOW, undefined, { ref: false });
+  const script = await file('sdk.js', 'text/javascript');
+  return { ...script, body: script.body.replace('CLIENT_ID', clientId).replace('ORG_ID', orgId) };
+}
+
+function download(service: Collaboration, key: string): Answer {
+  const found = [...service.channels.values()].flatMap(({ files }) => files).find((each) => each.key === key);
+  if (!found) throw new Refusal(404, 'There is no such file');
+  const disposition = `attachment; filename*=UTF-8''${encodeURIComponent(found.name)}`;
+  return { headers: { 'Content-Type': 'application/octet-stream', 'Content-Disposition': disposition }, body: found.bytes };
+}

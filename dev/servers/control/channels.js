@@ -1,0 +1,13 @@
+// Lets a colleague act in a team channel, and puts the collaboration service out of order.
+import { act, byId } from './dom.js';
+
+const form = byId('channel');
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void act('postInChannel', Object.fromEntries(new FormData(form)));
+});
+byId('channel-faults').addEventListener('change', ({ target }) =>
+  act('setChannelFaults', { [target.name]: target.type === 'checkbox' ? target.checked : target.value }),
+);
+byId('end-channel-tokens').addEventListener('click', () => act('endChannelTokens'));
+byId('announce-channel-tokens').addEventListener('click', () => act('announceChannelTokens'));

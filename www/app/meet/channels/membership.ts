@@ -1,0 +1,102 @@
+import { delay } from 'es-toolkit';
+import { Messenger } from '../../core/bus.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { confirmDelete } from '../../widgets/confirm-delete.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import { DELETE_CHANNEL } from './constants.ts';
+import { getChannelForID, getChannelList, getMe, setChannels } from './lists.ts';
+import { tellFailure } from './notices.ts';
+import { closeChannel } from './open.ts';
+import { isOwnedBy, type ChannelRecord } from './record.ts';
+import { LIST_LAG, model, tell } from './state.ts';
+
+// How channels come to the user and go again: by their own wish, or by the server's word.
+
+const refresh = () => getChannelList(true).catch(nullFunc);
+
+/** No list that is asked for within this time, or was before, brings the channel back. */
+function drop(channelId: string, time = LIST_LAG): void {
+  model.removed.set(channelId, performance.now() + time);
+  tell(DELETE_CHANNEL, { channelId });
+  if (getChannelForID(channelId)) setChannels(model.channels!.filter(({ binder }) => binder.id !== channelId));
+}
+
+/** The channel goes at once. After a failure it is back, and the user has been told. */
+async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<unknown>): Promise<void> {
+  const { id } = channel.binder;
+  drop(id, Infinity);
+  try {
+    await request(id);
+    model.removed.set(id, performance.now() + LIST_LAG);
+  } catch (error) {
+    model.removed.delete(id);
+    setChannels([...(model.channels ?? []), channel]);
+    tellFailure();
+    throw error;
+  } finally {
+    void refresh();
+  }
+}
+
+export function deleteChannel(channel: ChannelRecord): Promise<void> {
+  return giveUp(channel, DAVAVASERVICE.deleteChannel);
+}
+
+export async function removeMeFromChannel(channel: ChannelRecord): Promise<void> {
+  await giveUp(channel, DAVAVASERVICE.removeMeFromChannel);
+  tell(DELETE_CHANNEL, { channelId: channel.binder.id });
+}
+
+export async function removeMeFromChannels(channels: readonly ChannelRecord[]): Promise<void> {
+  await Promise.all(channels.map(removeMeFromChannel));
+  const tiles = channels.flatMap(({ binder }) => SHORTCUTS.checkForShortcut(binder.id, SHORTCUTS.DAVAVA_CHANNEL) ?? []);
+  if (tiles.length > 0) await SHORTCUTS.deleteShortcutsAndUpdateIndices(tiles);
+}
+
+/** Its owner deletes a channel, anybody else leaves it. */
+export async function deleteOrLeave(channel: ChannelRecord): Promise<void> {
+  return isOwnedBy(channel, await getMe()) ? deleteChannel(channel) : removeMeFromChannel(channel);
+}
+
+/** Rejects unless the user agrees. */
+export async function deleteChannelConfirmation(channel: ChannelRecord, answer?: Deferred): Promise<void> {
+  const { DavavaConfirmDeleteStream, DavavaConfirmLeaveStream } = Locale.S;
+  const me = await getMe().catch(tellFailure);
+  const isAgreed = me && (await confirmDelete(isOwnedBy(channel, me) ? DavavaConfirmDeleteStream : DavavaConfirmLeaveStream));
+  if (isAgreed) return answer?.resolve();
+  if (!answer) throw new Error('The user keeps the channel');
+  answer.reject();
+}
+
+/** The banner comes with the list that has the channel. */
+export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
+  model.removed.delete(String(CID));
+  await refresh();
+  if (getChannelForID(CID)) return;
+  LOG.d('Davava', 'onChannelInvite() - New channel not found, trying again');
+  await delay(LIST_LAG);
+  await refresh();
+}
+
+export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
+  const binder = { id: String(CID) };
+  if (METRICS.STATIC_LAYOUT) Messenger.sendBroadcastMessage({ name: 'closeDeletedChannel', channelId: binder.id });
+  else if (model.current === binder.id) closeChannel({ binder });
+  drop(binder.id);
+  NOTIFICATIONS.clearChannelInvite({ binder });
+  await refresh();
+}
+
+/** The owner has taken the user out. */
+export function removeUserFromChannelLocally(id: string): void {
+  const channelId = String(id);
+  if (METRICS.STATIC_LAYOUT) Messenger.sendBroadcastMessage({ name: 'closeDeletedChannel', channelId });
+  else if (model.current === channelId) Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+  drop(channelId);
+}

@@ -1,0 +1,144 @@
+import { isDesktopHost } from '../../core/bridge/shell.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import type { View } from '../../core/view/view.ts';
+import { Ferrun } from '../../cloud/index.ts';
+import { isWZAuthEnable } from '../../server/settings/account.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import { CHANNEL_MEMBER, EDIT_CHANNEL } from './constants.ts';
+import { setUnreadCountToZero } from './lists.ts';
+import type { ChannelRecord } from './record.ts';
+import { model } from './state.ts';
+
+/** What a channel's page is made with. One that is open already gets its id only. */
+export interface ChannelPageRequest {
+  channelid?: string | undefined;
+  channel?: ChannelRecord;
+  launchMeet?: boolean;
+  onAdd?(view: View): void;
+  onLoad?(view: View): void;
+  onRemove?(view: View): void;
+  onUnload?(view: View): void;
+  onDavavaLoadSuccess?(): void;
+  onDavavaLoadFail?(): void;
+}
+
+type Origin = HTMLElement | null | undefined;
+
+/** Channels and meetings run in the service's web pages, not in native views. */
+export function useJsSdk(): boolean {
+  return METRICS.STATIC_LAYOUT || isDesktopHost();
+}
+
+export function getCurrentChannel(): string | undefined {
+  return model.current;
+}
+
+export function getOpenChannels(): ReadonlyMap<string, { channel: ChannelRecord; view: View }> {
+  return model.open;
+}
+
+export function isChannelOpen(id: string): boolean {
+  const { streamView } = kivo.app;
+  return useJsSdk() ? Boolean(streamView?.open && streamView.channelId === id) : model.open.has(id);
+}
+
+/** Rejects for a channel to which the user is only invited. */
+export async function startChannel(channel: ChannelRecord, flush = false, el?: Origin, launchMeet = false) {
+  const { id, name, status, unread_feeds: unread } = channel.binder;
+  LOG.i('Davava', `Launching channel ${name}`);
+  if (status !== CHANNEL_MEMBER) {
+    LOG.w('Davava', 'The user is not yet a member of the channel');
+    throw new Error('Not a member');
+  }
+  const wasOpen = isChannelOpen(id);
+  if (unread > 0) DAVAVASERVICE.markChannelAsRead(id).then(() => setUnreadCountToZero(id), nullFunc);
+  if (!wasOpen && !useJsSdk()) {
+    Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    closeAllChannels();
+  }
+  model.current = id;
+  if (useJsSdk()) {
+    Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: true, channel, el });
+    return Messenger.sendBroadcastMessage({ name: 'channelChanged', channel });
+  }
+  const loaded = new Deferred();
+  const flushSubPageStack = flush && METRICS.isSplitScreen();
+  Messenger.sendBroadcastMessage({
+    name: 'showSubPage',
+    view: 'davavanativeui',
+    msg: getPageRequestInitMsg(channel, launchMeet, loaded, wasOpen),
+    options: { origin: { el }, transition: !flushSubPageStack },
+    result: {},
+    flushSubPageStack,
+  });
+  if (!wasOpen) await loaded.promise;
+}
+
+export function getPageRequestInitMsg(
+  channel: ChannelRecord,
+  launchMeet: boolean,
+  loaded?: Deferred,
+  isOpen = false,
+): ChannelPageRequest {
+  const channelid = channel.binder.id;
+  if (isOpen) return { channelid };
+  return {
+    channelid,
+    channel,
+    launchMeet,
+    onAdd: nullFunc,
+    onLoad: (view) => void model.open.set(channelid, { channel, view }),
+    onRemove: () => void model.open.delete(channelid),
+    onUnload() {
+      if (model.current === channelid) model.current = undefined;
+    },
+    onDavavaLoadSuccess: () => loaded?.resolve(),
+    onDavavaLoadFail: () => loaded?.reject(new Error('The channel cannot be loaded')),
+  };
+}
+
+export function closeChannel({ binder }: { binder: { id: string } }): void {
+  const view = model.open.get(binder.id)?.view;
+  if (!view) return;
+  Messenger.sendBroadcastMessage({ name: 'removeSubPage', view, transition: true });
+  Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+}
+
+export function closeAllChannels(): void {
+  for (const { channel } of model.open.values()) closeChannel(channel);
+}
+
+/** Opens the channel's editor. */
+export function showSettings(channel: ChannelRecord): void {
+  const msg = { action: EDIT_CHANNEL, channel };
+  Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateChannel', msg });
+}
+
+/** Whether the user can't meet in a channel. If so, they are told why. */
+export function refusesMeet(): boolean {
+  const { S } = Locale;
+  const hasStreams = Ferrun.getIsEnabled();
+  if (kivo.app.launchedWithoutServer) showToast(S.NoServerMeetError, S.Error);
+  else if (!isWZAuthEnable()) return false;
+  else if (hasStreams) showToast(S.WZAuthClassicStreamsErrorWithStreams, S.DravixError);
+  else showToast(S.WZAuthClassicStreamsErrorWithoutStreams, S.DravixError);
+  return true;
+}
+
+export function showMeetTab(channel: ChannelRecord, el: Origin = kivo.app.pages.originEl): void {
+  const request = { name: 'showSubPage', view: 'davavazebmeet', msg: { channel } };
+  if (!useJsSdk()) return Messenger.postBroadcastMessage(request);
+  Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: false });
+  Messenger.sendBroadcastMessage({ ...request, flushSubPageStack: false, options: { origin: { el } } });
+}
+
+export function hideMeetTab(channel: ChannelRecord, transitionFunc?: () => void): void {
+  Messenger.sendBroadcastMessage({ name: 'setUIFloatRegion', showing: false, transitionFunc, msg: { channel } });
+}

@@ -1,0 +1,34 @@
+import type { Range } from '../../core/utils/search.ts';
+
+/** Tells whether a search finds a channel, a category or a meeting, and notes on it what has matched. */
+export interface ItemQuery<Item> {
+  matches(item: Item & Marked): boolean;
+}
+
+export interface Marked {
+  highlightSection?: Range[];
+}
+
+/** Takes a record, or its row's content. */
+export function channelQuery(text: string): ItemQuery<{ channelName?: string; binder?: { name: string } }> {
+  const query = text.trim().toLowerCase();
+  return { matches: (item) => !noMatch(query, item, (item.channelName || item.binder?.name || '').toLowerCase()) };
+}
+
+/** A category is found by whole words only. */
+export function categoryQuery(text: string): ItemQuery<{ content: { categoryName: string } }> {
+  const query = text.trim().toLowerCase();
+  return { matches: (item) => !noMatch(query, item, item.content.categoryName.toLowerCase().split(' ')) };
+}
+
+/** True when the name has none of the query's words. */
+export function noMatch(query: string, item: Marked, name: string | readonly string[]): boolean {
+  const sections: Range[] = [];
+  for (const word of query.split(' ')) {
+    const at = name.indexOf(word);
+    const isInside = sections.some(({ start, end }) => start < at && at < end);
+    if (at >= 0 && !isInside) sections.push({ start: at, end: at + word.length });
+  }
+  item.highlightSection = sections.sort((a, b) => a.start - b.start);
+  return sections.length === 0;
+}

@@ -1,0 +1,32 @@
+import { Messenger } from '../../core/bus.ts';
+import type { View } from '../../core/view/view.ts';
+import { CHANGE_MESSAGE } from './constants.ts';
+import type { CategoryRecord, ChannelRecord, ServiceUser } from './record.ts';
+
+export const model = {
+  /** The deployment has channels. */
+  isSwitchedOn: false,
+  /** A failed sync switches them off until another succeeds. */
+  isEnabled: false,
+  /** How the last sync has ended. */
+  sync: 'none' as 'none' | 'succeeded' | 'failed',
+  me: undefined as ServiceUser | undefined,
+  /** None until they are fetched. */
+  channels: undefined as readonly ChannelRecord[] | undefined,
+  categories: undefined as readonly CategoryRecord[] | undefined,
+  /** The id of the channel that was opened last. */
+  current: undefined as string | undefined,
+  /** By id, the channels whose page lies over a native view. */
+  open: new Map<string, { channel: ChannelRecord; view: View }>(),
+  /** By id, channels that are gone for the user: lists asked for before the time (`performance.now`) still have them. */
+  removed: new Map<string, number>(),
+  /** How many have news or wait for an answer. */
+  badge: 0,
+};
+
+/** In ms: the service's lists show a change only after a moment. */
+export const LIST_LAG = 1000;
+
+export function tell(type?: string, fields?: object): void {
+  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, ...(type && { type }), ...fields });
+}

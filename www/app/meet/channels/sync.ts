@@ -1,0 +1,148 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { neighbours } from '../../neighbours.ts';
+import { isDavavaGuest, isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { user } from '../../server/user/state.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import { ENABLED_STATE_CHANGE } from './constants.ts';
+import { getCategoryList, getChannelList } from './lists.ts';
+import { model, tell } from './state.ts';
+
+const TAG = 'Davava';
+
+/** In seconds. The last one holds from then on. */
+const RETRY_DELAYS = [0, 5, 10, 30, 60, 120, 300, 600, 3600];
+
+let start: Promise<boolean> | undefined;
+let hasStarted = false;
+let retry: ReturnType<typeof setTimeout> | undefined;
+let retries = 0;
+const polls = new Map<'channels' | 'categories', ReturnType<typeof setInterval>>();
+
+/** Once off, they stay so for the run. */
+export function isSupported(): boolean {
+  if (isTelephonyOnlyMode() || user.devFeatures.includes('nodavava')) build.davavaEnabled = false;
+  return build.davavaEnabled;
+}
+
+export function isEnabled(): boolean {
+  return model.isEnabled && !isTelephonyOnlyMode();
+}
+
+export function isAccessible(): boolean {
+  return model.isEnabled && (Boolean(model.channels?.length) || !isDavavaGuest());
+}
+
+export function isInitialised(): boolean {
+  return model.sync !== 'none';
+}
+
+export function isSyncSuccess(): boolean {
+  return model.sync === 'succeeded';
+}
+
+export function started(): Promise<boolean> {
+  return start ?? Promise.resolve(false);
+}
+
+export function isStarted(): boolean {
+  return hasStarted;
+}
+
+/** Tells whether the user has channels. Where that can't be found out, the rest of the app starts all the same. */
+export function onStart(isSequential = false): Promise<boolean> {
+  if (hasStarted) return started();
+  start = begin(isSequential).then(
+    (isOn) => {
+      hasStarted = true;
+      return isOn;
+    },
+    (error) => {
+      LOG.e(TAG, `The deployment cannot be read: ${error}`);
+      return false;
+    },
+  );
+  return start;
+}
+
+async function begin(isSequential: boolean): Promise<boolean> {
+  if (!isSupported() || !mayHaveChannels()) return false;
+  kivo.logCheckpoint(alt.checkpoint.DavavaEnabled);
+  const deployment = await DAVAVASERVICE.setServer();
+  if (!deployment) return false;
+  neighbours.MEET_MODEL?.setMeetType(deployment.meetType);
+  model.isEnabled = model.isSwitchedOn = Boolean(deployment.quilloEnabled);
+  if (model.isSwitchedOn) startSync(false, isSequential).catch(nullFunc);
+  else LOG.i(TAG, 'Channels are off in this deployment');
+  return model.isSwitchedOn;
+}
+
+function mayHaveChannels(): boolean {
+  const { channelsSettings, primaryEmail } = user.account;
+  if (channelsSettings?.channelsServiceFlag) return true;
+  LOG.i(TAG, 'Channels are off for this account');
+  const mayBeGuest = Boolean(IS_DESKTOP_CLIENT && primaryEmail && isMinServer('7.3.'));
+  if (mayBeGuest) LOG.i(TAG, 'Starting anyway so it can be watched for guest stream invitations.');
+  return mayBeGuest;
+}
+
+/** After a failed sync this rejects, and leaves the next one to the retries. */
+export async function startSync(force = false, isSequential = false): Promise<void> {
+  LOG.d(TAG, `startSync(force: ${force})`);
+  if (!model.isEnabled) throw new Error('Channels are not enabled');
+  await sync(force, isSequential);
+}
+
+async function sync(force: boolean, isSequential: boolean): Promise<void> {
+  clearTimeout(retry);
+  if (!model.isSwitchedOn || !isSupported()) throw new Error('Channels are switched off');
+  try {
+    await DAVAVASERVICE.login(force);
+  } catch (error) {
+    fail(error);
+    throw error;
+  }
+  model.isEnabled = true;
+  const reading = readLists(isSequential);
+  if (isSequential) await reading;
+}
+
+/** The first sync fetches nothing here. Whoever hears of its end asks for the lists. */
+async function readLists(isSequential: boolean): Promise<void> {
+  const channels = getChannelList(true).catch(nullFunc);
+  if (isSequential) await channels;
+  await Promise.allSettled([channels, getCategoryList(true)]);
+  // Also after a failed fetch: nothing else would ask again.
+  poll('channels', build.debug ? 10 : 120, () => getChannelList(true));
+  poll('categories', build.debug ? 30 : 600, async () => kivo.app.state.isInCall() || getCategoryList(true));
+  model.sync = 'succeeded';
+  LOG.d(TAG, 'startSync() - completed');
+  tell(ENABLED_STATE_CHANGE, { isAccessible: !isDavavaGuest() });
+}
+
+function poll(list: 'channels' | 'categories', seconds: number, refresh: () => Promise<unknown>): void {
+  const ask = () => {
+    if (kivo.paused || kivo.backgrounded) LOG.d(TAG, `Not polling for ${list} in the background`);
+    else refresh().catch(nullFunc);
+  };
+  clearInterval(polls.get(list));
+  polls.set(list, setInterval(ask, seconds * 1000));
+}
+
+function fail(error: unknown): void {
+  const seconds = RETRY_DELAYS[Math.min(retries, RETRY_DELAYS.length - 1)]!;
+  LOG.e(TAG, `startSync() failed, next try in ${seconds} s: ${error}`);
+  Object.assign(model, { sync: 'failed', isEnabled: false });
+  tell(ENABLED_STATE_CHANGE, { isAccessible: true });
+  clearTimeout(retry);
+  retry = setTimeout(() => {
+    LOG.i(TAG, 'Retrying Davava');
+    retries++;
+    sync(true, false).catch(nullFunc);
+  }, seconds * 1000);
+}

@@ -1,0 +1,17 @@
+import { bridgePost, bridgePostDelete, bridgeRequest, init } from './bridged.ts';
+import { post, postDelete, request, uploadImage } from './direct.ts';
+import { getServer, setServer } from './discovery.ts';
+
+/** The two roads to the collaboration service, and where they lead. It knows nothing of what a path means. */
+export const DAVAVACOMMS = {
+  init,
+  setServer,
+  getServer,
+  request,
+  post,
+  postDelete,
+  uploadImage,
+  bridgeRequest,
+  bridgePost,
+  bridgePostDelete,
+};

@@ -1,0 +1,16 @@
+import { service } from './state.ts';
+
+/** The token opens the service's own pictures, and goes to no other host. */
+export function isServiceAddress(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { origin } = new URL(address);
+  return [service.apiBase, service.serverBase].some((base) => base && new URL(base).origin === origin);
+}
+
+/** Where the picture that a record names can be loaded. Empty for what is no web address. */
+export function pictureAddress(address: string | undefined): string {
+  if (!address || !URL.canParse(address) || !/^https?:/i.test(address)) return '';
+  const url = new URL(address);
+  if (service.token && isServiceAddress(address)) url.searchParams.set('access_token', service.token);
+  return url.href;
+}

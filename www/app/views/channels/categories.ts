@@ -1,0 +1,117 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { makeContent } from '../../items/registry.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { tellFailure } from '../../meet/channels/notices.ts';
+import type { CategoryRecord } from '../../meet/channels/record.ts';
+import { isDavavaGuest } from '../../server/user/rights.ts';
+import type { ContextAction } from '../../widgets/context-menu.ts';
+import { DeleteMode } from '../parts/delete-mode.ts';
+import { PageActions } from '../parts/page-actions.ts';
+import { RowList } from '../parts/row-list.ts';
+
+/** The drawer at the foot of the channels, which slides up over them. */
+export function viewdavavacategories(view: JSView): void {
+  LOG.d('App', 'User navigated to Davava Categories view');
+  new Drawer(view);
+}
+
+export function showCategory(category: CategoryRecord, el?: HTMLElement): void {
+  Messenger.sendBroadcastMessage({
+    name: 'showSubPage',
+    view: 'davavachannels',
+    msg: { action: DAVAVA.SHOW_CATEGORY_CHANNELS, category },
+    flushSubPageStack: METRICS.isSplitScreen(),
+    options: { origin: { el } },
+  });
+}
+
+class Drawer {
+  private readonly view: JSView;
+  private readonly frame: PartsOf<typeof templates.davavaCategories>;
+  private readonly list: RowList<CategoryRecord>;
+  private readonly editing: DeleteMode<CategoryRecord>;
+  private readonly actions: PageActions;
+  private categories: readonly CategoryRecord[] = [];
+  private isOpen = false;
+
+  constructor(view: JSView) {
+    this.view = view;
+    this.frame = ViewUtils.initElement(view.container, templates.davavaCategories);
+    const { bar, title, content } = this.frame;
+    title.textContent = Locale.S.DavavaCategories;
+    this.list = new RowList<CategoryRecord>(view, content, {
+      label: Locale.S.DavavaCategories,
+      keyOf: ({ id }) => id,
+      makeRow: (category) => makeContent(category, 'CATEGORY', 'CATEGORY', { listType: 'categoryList' }),
+      updateRow: (row, category) => row.updateContent(category),
+      onSelect: (category, row) => showCategory(category, row.cont),
+    });
+    this.editing = new DeleteMode<CategoryRecord>(view, this.list, {
+      draw: () => this.list.show(this.categories, { icon: 'folder', title: Locale.S.DavavaNoCategories }),
+      remove: (categories) => this.remove(categories),
+    });
+    const actions = () => this.offers();
+    const contextActions = () => (this.editing.isActive ? [] : actions());
+    this.actions = new PageActions(view, { actions, contextActions, area: content });
+    handleClick(bar, () => this.setOpen(!this.isOpen));
+    view.handleMessage((message) => this.onMessage(message));
+    void this.load();
+  }
+
+  private async load(force = false): Promise<void> {
+    this.categories = await DAVAVA.getCategoryList(force).catch(() => this.categories);
+    if (this.view.viewRemoved) return;
+    this.editing.redraw();
+    this.actions.update();
+  }
+
+  private async remove(categories: readonly CategoryRecord[]): Promise<void> {
+    this.frame.waiting.hidden = categories.length < this.categories.length;
+    await DAVAVA.deleteCategories(categories).catch(tellFailure);
+    await this.load(true);
+    this.frame.waiting.hidden = true;
+  }
+
+  private setOpen(isOpen: boolean): void {
+    if (isOpen === this.isOpen) return;
+    const { view, frame, actions } = this;
+    this.isOpen = isOpen;
+    this.editing.cancel();
+    setClass(view.container, 'closed', !isOpen);
+    frame.bar.ariaExpanded = String(isOpen);
+    frame.content.inert = !isOpen;
+    // The header's menu changes hands: who gives it up goes first.
+    if (!isOpen) actions.hide();
+    view.parent?.sendMessage({ name: isOpen ? 'categoriesOpen' : 'categoriesClose', view: 'davavaCategories' });
+    if (isOpen) actions.show();
+  }
+
+  private offers(): ContextAction[] {
+    if (isDavavaGuest()) return [];
+    const { DavavaCategoriesNew, DavavaCategoriesManage } = Locale.S;
+    const disabled = kivo.app.launchedWithoutServer;
+    const create = () =>
+      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateCategory', msg: { parentView: this.view } });
+    const actions: ContextAction[] = [
+      { label: DavavaCategoriesNew, icon: 'add', disabled, fn: create },
+      { label: DavavaCategoriesManage, icon: 'delete', disabled, fn: () => this.editing.enter() },
+    ];
+    return this.categories.length > 0 ? actions : actions.slice(0, 1);
+  }
+
+  private onMessage({ name, show }: Message): void {
+    if (name === DAVAVA.CHANGE_MESSAGE || name === 'newCategory') void this.load();
+    else if (name === 'showSpinner' || name === 'hideSpinner') this.frame.waiting.hidden = name === 'hideSpinner';
+    else if (name === 'showHideTab' && !show) this.setOpen(false);
+  }
+}

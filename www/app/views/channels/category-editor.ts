@@ -1,0 +1,104 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger } from '../../core/bus.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView, View } from '../../core/view/view.ts';
+import { makeContent } from '../../items/registry.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { tellFailure } from '../../meet/channels/notices.ts';
+import type { CategoryRecord } from '../../meet/channels/record.ts';
+import { button } from '../../widgets/button.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { CategoryEdits } from './category-edits.ts';
+import { EditorButtons } from './editor-buttons.ts';
+
+/** Adds, renames and removes categories. Nothing is sent before Done; then `parentView` hears "newCategory". */
+export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentView?: View } = {}): void {
+  const { S } = Locale;
+  const { container } = stdHeader(view, { title: S.DavavaAddCategory });
+  const frame = ViewUtils.initElement(container, templates.davavaCreateCategory);
+  const rows = new Map<number, HTMLElement>();
+  let edits = new CategoryEdits([]);
+
+  const close = () => Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+  const tellDuplicate = () => showToast(S.DuplicateCategoryMessage, S.SavingCategoriesError);
+  const showState = () => {
+    add.enable(frame.name.value.trim() !== '');
+    buttons.enable(!edits.hasDuplicate);
+    frame.empty.hidden = !edits.isEmpty;
+  };
+  const makeRow = (category: CategoryRecord) => {
+    const element = ce('li');
+    makeContent(category, 'CATEGORY', 'CATEGORY', { listType: 'newCategory' })?.createUI(element);
+    rows.set(category.id, element);
+    return element;
+  };
+  const begin = (categories: readonly CategoryRecord[]) => {
+    edits = new CategoryEdits(categories);
+    frame.categories.replaceChildren(...categories.map(makeRow));
+    frame.form.inert = false;
+    showState();
+  };
+
+  const add = new button(S.DavavaAdd, null, frame.add, () => {
+    const category = edits.add(frame.name.value);
+    frame.name.focus();
+    if (!category) return void tellDuplicate();
+    frame.name.value = '';
+    frame.categories.prepend(makeRow(category));
+    showState();
+  });
+  const buttons = new EditorButtons(frame.buttons, S.DavavaDone, close, async () => {
+    buttons.setBusy(true);
+    frame.form.inert = true;
+    const isSaved = await save(edits);
+    if (isSaved) {
+      parentView?.sendMessage({ name: 'newCategory' });
+      return close();
+    }
+    // Some of it may be saved: the user goes on from what the service has now.
+    buttons.setBusy(false);
+    await DAVAVA.getCategoryList(true).then(begin, close);
+  });
+  handleEvent(frame.name, 'input', showState);
+  handleEvent(frame.name, 'keydown', ({ key, isComposing }) => key === 'Enter' && !isComposing && add.onClick());
+
+  view.handleMessage(({ name, category, newCategoryName }) => {
+    if (name === 'removeCategoryButDontCommit') {
+      edits.remove(category);
+      rows.get(category.id)?.remove();
+      frame.name.focus();
+    } else if (name === 'renameCategoryButDontCommit' || name === 'renameCategoryBlur') {
+      edits.rename(category, newCategoryName);
+      if (name === 'renameCategoryBlur' && edits.hasDuplicate) tellDuplicate();
+    } else return;
+    showState();
+  });
+  DAVAVA.getCategoryList().then(begin, () => {
+    tellFailure();
+    close();
+  });
+  if (METRICS.STATIC_LAYOUT) setTimeout(() => frame.name.focus({ preventScroll: true }));
+}
+
+async function save({ changes: { added, renamed, removed } }: CategoryEdits): Promise<boolean> {
+  const tellDrawer = (name: string) =>
+    METRICS.isSplitScreen() && Messenger.sendBroadcastMessage({ name, view: 'davavaCategories' });
+  tellDrawer('showSpinner');
+  const outcomes = await Promise.allSettled([
+    ...renamed.map((category) => DAVAVA.renameCategory(category.name, category)),
+    DAVAVA.deleteCategories(removed),
+    ...added.map(DAVAVA.createCategory),
+  ]);
+  tellDrawer('hideSpinner');
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (!failure) return true;
+  LOG.e('davava', `Error whilst saving categories: ${failure.reason}`);
+  showToast(Locale.S.EditCategoriesError, Locale.S.SavingCategoriesError);
+  return false;
+}

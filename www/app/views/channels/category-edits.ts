@@ -1,0 +1,50 @@
+import type { CategoryRecord } from '../../meet/channels/record.ts';
+
+/** What the user has changed in the editor and not yet saved. The model's records stay as they are. */
+export class CategoryEdits {
+  private readonly existing: readonly CategoryRecord[];
+  /** By id, the names of all that the user sees. */
+  private readonly names: Map<number, string>;
+  private lastId: number;
+
+  constructor(existing: readonly CategoryRecord[]) {
+    this.existing = existing;
+    this.names = new Map(existing.map(({ id, name }) => [id, name]));
+    this.lastId = Math.max(0, ...this.names.keys());
+  }
+
+  get isEmpty(): boolean {
+    return this.names.size === 0;
+  }
+
+  /** Case and blanks count. */
+  get hasDuplicate(): boolean {
+    return new Set(this.names.values()).size < this.names.size;
+  }
+
+  /** None when the name is taken. */
+  add(name: string): CategoryRecord | undefined {
+    if ([...this.names.values()].includes(name)) return undefined;
+    this.names.set(++this.lastId, name);
+    return { id: this.lastId, name };
+  }
+
+  rename({ id }: CategoryRecord, name: string): void {
+    if (this.names.has(id)) this.names.set(id, name);
+  }
+
+  remove({ id }: CategoryRecord): void {
+    this.names.delete(id);
+  }
+
+  /** What the service is to be told. Those that are renamed have their new names. */
+  get changes(): { added: string[]; renamed: CategoryRecord[]; removed: CategoryRecord[] } {
+    const before = new Map(this.existing.map(({ id, name }) => [id, name]));
+    const now = [...this.names].map(([id, name]) => ({ id, name }));
+    return {
+      added: now.filter(({ id }) => !before.has(id)).map(({ name }) => name),
+      renamed: now.filter(({ id, name }) => before.has(id) && before.get(id) !== name),
+      removed: this.existing.filter(({ id }) => !this.names.has(id)),
+    };
+  }
+}

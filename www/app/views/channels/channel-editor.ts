@@ -1,0 +1,162 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { setClass } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { ImageSelect } from '../../items/person/image-select.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { tellFailure } from '../../meet/channels/notices.ts';
+import type { CategoryRecord, ChannelRecord, Member, ServiceUser } from '../../meet/channels/record.ts';
+import { pictureAddress } from '../../meet/service/picture-address.ts';
+import { isDavavaGuest } from '../../server/user/rights.ts';
+import { button } from '../../widgets/button.ts';
+import { dropdown } from '../../widgets/dropdown.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { saveChannel, type ChannelChanges } from './channel-save.ts';
+import { EditorButtons } from './editor-buttons.ts';
+import { Participants } from './participants.ts';
+
+const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
+
+/** Makes a channel; with the action `EDIT_CHANNEL`, changes the given one. */
+export function viewdavavaCreateChannel(view: JSView, init: { action?: string; channel?: ChannelRecord } = {}): void {
+  LOG.d('App', `User navigated to viewdavavaCreateChannel. Action is ${init.action}`);
+  const asked = init.action === DAVAVA.EDIT_CHANNEL ? init.channel : undefined;
+  const channel = asked && (DAVAVA.getChannelForID(asked.binder.id) ?? asked);
+  const { container } = stdHeader(view, { title: channel?.binder.name ?? Locale.S.DavavaCreateChannelHeader });
+  view.signal.addEventListener('abort', () => send('createChannelClosed'));
+  addSpinner(container, true);
+  Promise.all([DAVAVA.getMe(), channel && DAVAVA.getUsersForChannel(channel)]).then(
+    ([me, members]) => view.viewRemoved || new ChannelEditor(view, container, channel, me, members),
+    () => {
+      if (view.viewRemoved) return;
+      tellFailure();
+      send('removeSubPage', { view });
+    },
+  );
+}
+
+class ChannelEditor {
+  private readonly view: JSView;
+  /** None while it is still to be made. */
+  private readonly channel: ChannelRecord | undefined;
+  private readonly frame: PartsOf<typeof templates.davavaCreateChannel>;
+  private readonly participants: Participants;
+  private readonly categories: dropdown<CategoryRecord>;
+  private readonly buttons: EditorButtons;
+  private category: CategoryRecord;
+  private cover: string | undefined;
+
+  constructor(view: JSView, container: HTMLElement, channel: ChannelRecord | undefined, me: ServiceUser, members?: Member[]) {
+    const { S } = Locale;
+    this.view = view;
+    this.channel = channel;
+    this.category = { ...DAVAVA.DEFAULT_CATEGORY, id: channel?.category ?? 0 };
+    const frame = (this.frame = ViewUtils.initElement(container, templates.davavaCreateChannel));
+    const people = members ?? [{ user: me, type: DAVAVA.CHANNEL_OWNER, status: DAVAVA.CHANNEL_MEMBER }];
+    const membership = people.find(({ user }) => user.id === me.id);
+    this.participants = new Participants(frame.contactList, people, Boolean(channel), membership);
+    this.buttons = new EditorButtons(frame.buttons, channel ? S.Done : S.DavavaChannelsNew, () => this.close(), () => void this.save());
+    this.addNameAndCover(membership?.type === DAVAVA.CHANNEL_OWNER);
+
+    const link = { title: S.DavavaCreateCategory, callBack: () => this.editCategories() };
+    this.categories = new dropdown<CategoryRecord>('', frame.channelCategory, (chosen) => (this.category = chosen), link);
+    this.categories.background.ariaLabel = S.DavavaCategories;
+    frame.addCategoryButton.ariaLabel = frame.addCategoryButton.title = S.DavavaCreateCategory;
+    handleClick(frame.addCategoryButton, link.callBack);
+    void this.loadCategories();
+
+    if (!isDavavaGuest()) new button(S.AddContacts, 'person-add', frame.inviteButton, () => void this.participants.pickMore());
+    view.handleMessage((message) => this.onMessage(message));
+  }
+
+  /** Both are the owner's to change. */
+  private addNameAndCover(isOwner: boolean): void {
+    const { channelName: name, channelImageAddButton: choose, wrapper } = this.frame;
+    const { DavavaCreateChannelName, DavavaCreateChannelAddPicture } = Locale.S;
+    const follow = () => this.buttons.enable(name.value.trim() !== '');
+    Object.assign(name, { value: this.channel?.binder.name ?? '', placeholder: DavavaCreateChannelName, disabled: !isOwner });
+    handleEvent(name, 'input', follow);
+    handleEvent(name, 'keydown', ({ key, isComposing }) => key === 'Enter' && !isComposing && this.buttons.main.onClick());
+    follow();
+    setClass(wrapper, 'channel-owner', isOwner);
+    if (!isOwner) return;
+    this.showCover(pictureAddress(this.channel?.binder.thumbnail_uri));
+    choose.ariaLabel = choose.title = DavavaCreateChannelAddPicture;
+    handleClick(choose, () => new ImageSelect((picture) => this.showCover((this.cover = picture))));
+    if (METRICS.STATIC_LAYOUT) setTimeout(() => name.focus({ preventScroll: true }));
+  }
+
+  private showCover(address: string): void {
+    if (address) Object.assign(this.frame.channelImage, { src: address, hidden: false });
+  }
+
+  /** The choice stays, unless its category is gone or the user has just made a new one. */
+  private async loadCategories(): Promise<void> {
+    const known = this.categories.optionList;
+    const options = [DAVAVA.DEFAULT_CATEGORY, ...(await DAVAVA.getCategoryList().catch(() => []))];
+    const added = known.length > 0 ? options.findLast(({ id }) => !known.some((each) => each.id === id)) : undefined;
+    this.category = added ?? options.find(({ id }) => id === this.category.id) ?? DAVAVA.DEFAULT_CATEGORY;
+    this.categories.updateOptions(options, options.indexOf(this.category), this.category.name);
+  }
+
+  private editCategories(): void {
+    const options = { maintainOriginHighlighting: true };
+    send('showSubPage', { view: 'davavaCreateCategory', msg: { parentView: this.view }, options });
+  }
+
+  private async save(): Promise<void> {
+    const { channel, category, cover, frame } = this;
+    const { invitees, leavers } = this.participants;
+    const name = frame.channelName.value.trim();
+    const changes: ChannelChanges = { name: channel && name !== channel.binder.name ? name : undefined, category, cover, invitees, leavers };
+    if (category.id !== 0 && category.id !== channel?.category) kivo.logCheckpoint(alt.checkpoint.StreamAddedToCategory);
+    this.setBusy(true);
+    if (!channel) return this.create(name, changes);
+    await saveChannel(channel, changes, 'edit');
+    this.close();
+  }
+
+  private async create(name: string, changes: ChannelChanges): Promise<void> {
+    const id = (await DAVAVA.createChannel(name).catch(nullFunc))?.data?.channelId;
+    if (!id) {
+      showToast(Locale.S.DavavaCreateChannelFail, Locale.S.DavavaCreateChannelFailTitle);
+      return this.setBusy(false);
+    }
+    send(DAVAVA.CHANGE_MESSAGE, { type: DAVAVA.NEW_BINDER });
+    await saveChannel({ binder: { id } }, changes, 'create');
+    this.close();
+    const made = DAVAVA.getChannelForID(id);
+    if (made && !build.browser) await DAVAVA.startChannel(made).catch(nullFunc);
+  }
+
+  private setBusy(isBusy: boolean): void {
+    this.frame.form.inert = isBusy;
+    this.buttons.setBusy(isBusy);
+  }
+
+  /** The channel's own page has lain below all the time. */
+  private close(): void {
+    if (this.view.viewRemoved) return;
+    send('removeSubPage', { view: this.view });
+    send('displayStream');
+  }
+
+  private onMessage({ name, type, channelId }: Message): void {
+    const change = name === DAVAVA.CHANGE_MESSAGE ? type : undefined;
+    if (name === 'newCategory' || change === DAVAVA.RENAME_CATEGORY || change === DAVAVA.DELETE_CATEGORY) void this.loadCategories();
+    else if (change === DAVAVA.DELETE_CHANNEL && channelId === this.channel?.binder.id) this.close();
+    else if (name === 'showInboundCallPage' || name === 'unload') this.categories.dismiss();
+  }
+}

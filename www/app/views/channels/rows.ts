@@ -1,0 +1,50 @@
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import type { View } from '../../core/view/view.ts';
+import { ChannelRow } from '../../items/channels/channel-row.ts';
+import { makeContent } from '../../items/registry.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { isInvitation, type ChannelRecord } from '../../meet/channels/record.ts';
+import type { Meeting } from '../../neighbours.ts';
+import { RowList } from '../parts/row-list.ts';
+
+export type Row = ChannelRecord | Meeting;
+
+export const isChannel = (row: Row): row is ChannelRecord => 'binder' in row;
+
+/** Rows of meetings and channels, and which channel is open beside them. */
+export class ChannelRows extends RowList<Row> {
+  constructor(view: View, container: HTMLElement) {
+    super(view, container, {
+      label: Locale.S.ClassicStreams,
+      keyOf: (row) => (isChannel(row) ? row.binder.id : `meet ${row.meetId}`),
+      makeRow: (row) => (isChannel(row) ? new ChannelRow(row) : makeContent(row, 'MEET', 'LINE')),
+      updateRow(drawn, row, before) {
+        if (row !== before || !isChannel(row)) drawn.updateContent(row);
+      },
+      onSelect: (row, drawn) => (isChannel(row) && !isInvitation(row) ? drawn.onSelect({ forceFlush: true }) : this.markOpen()),
+    });
+  }
+
+  /** Of the first channel that can be opened, with this id if one is given. -1 for none. */
+  placeToOpen(id?: string): number {
+    return this.items.findIndex((row) => isChannel(row) && !isInvitation(row) && (id === undefined || row.binder.id === id));
+  }
+
+  /** Whatever opened it, its row says so. */
+  markOpen(): void {
+    const { streamView, pages } = kivo.app;
+    const place = streamView?.open ? this.indexOf(DAVAVA.getCurrentChannel()) : -1;
+    const element = this.chooser.elements[place];
+    if (element && element !== pages.originEl) Messenger.sendBroadcastMessage({ name: 'setOriginElement', element });
+    this.chooser.multiselect((index) => index === place);
+  }
+
+  /** The categories have other names. */
+  redrawCategories(): void {
+    for (const [place, row] of this.items.entries()) {
+      if (isChannel(row) && row.category && this.chooser.elements[place]!.hasChildNodes()) this.rowAt(place)?.setInformation();
+    }
+  }
+}
