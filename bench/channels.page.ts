@@ -11,7 +11,13 @@ import { en } from '../www/lang/en.ts';
 
 const users = Array.from({ length: 200 }, (_, id) => ({ user: { id: `u${id}`, unique_id: `u${id}@x` } }));
 const records = Array.from({ length: 2000 }, (_, id) => ({
-  binder: { id: `b${id}`, name: `Channel ${id}`, status: 'BOARD_MEMBER', updated_time: id + 1, users: id ? users.slice(0, 5) : users },
+  binder: {
+    id: `b${id}`,
+    name: `Channel ${id}`,
+    status: 'BOARD_MEMBER',
+    updated_time: id + 1,
+    users: id ? users.slice(0, 5) : users,
+  },
 }));
 const fetched = readChannels(records);
 let channels = readChannels(records);

@@ -26,7 +26,8 @@ function channelsOf(page: Page) {
     area,
     room,
     composer: room.getByLabel('Write a message'),
-    channel: (name: string) => area.getByRole('option').filter({ has: page.getByText(name, { exact: true }) }),
+    channel: (name: string) =>
+      area.getByRole('option').filter({ has: page.getByText(name, { exact: true }) }),
     shows: (name: string) => page.locator('.stream-div').getByRole('heading', { name, exact: true }),
     /** As the timer does, every two minutes. */
     poll: () => page.evaluate('DAVAVA.getChannelList(true).then(() => {})'),
@@ -66,7 +67,9 @@ test('two people work in channels, from creating one to deleting it', async () =
   await bob.room.getByText('Noodles at half past twelve?').waitFor();
   await bob.composer.fill('Count me in');
   await bob.composer.press('Enter');
-  await expect.poll(() => ann.poll().then(() => ann.channel('Lunch').innerText())).toContain('Bob: Count me in');
+  await expect
+    .poll(() => ann.poll().then(() => ann.channel('Lunch').innerText()))
+    .toContain('Bob: Count me in');
   expect(await ann.page.evaluate('DAVAVA.getUnreadChannelCount()')).toBe(3);
   expect(await ann.composer.inputValue()).toBe('Half a thought');
 
@@ -86,7 +89,13 @@ test('two people work in channels, from creating one to deleting it', async () =
   await press(ann.pane.getByRole('button', { name: 'Create' }));
   await press(bob.channel('Launch party').getByRole('button', { name: 'Accept' }));
   await bob.channel('Launch party').getByRole('button', { name: 'Accept' }).waitFor({ state: 'detached' });
-  await expect.poll(() => bob.page.evaluate(`DAVAVA.getChannelList().then((all) => all.every(({ binder }) => binder.status === 'BOARD_MEMBER'))`)).toBe(true);
+  await expect
+    .poll(() =>
+      bob.page.evaluate(
+        `DAVAVA.getChannelList().then((all) => all.every(({ binder }) => binder.status === 'BOARD_MEMBER'))`,
+      ),
+    )
+    .toBe(true);
   await ann.page.locator('.channel-editor').waitFor({ state: 'detached' });
   expect(channelNamed('Launch party')?.cover).toBeDefined();
   await press(bob.channel('Launch party'));
@@ -123,7 +132,7 @@ test('two people work in channels, from creating one to deleting it', async () =
   await press(drawer.getByRole('button', { name: 'Categories' }));
   const deleteParty = async () => {
     await ann.fromListMenu('Delete');
-    await ann.mark(ann.area, /^\s*P?\s*Party/);
+    await ann.mark(ann.area, 'Party');
     await ann.hear('Are you sure you want to delete this stream?');
     await ann.area.locator('.slide-deleted').first().waitFor({ state: 'attached' });
     await ann.done(ann.area);
@@ -139,16 +148,23 @@ test('two people work in channels, from creating one to deleting it', async () =
 });
 
 test('ended tokens are renewed once, and a service that fails is told and comes back', async () => {
-  const { actions, arrivals, company: { collaboration } } = company.servers;
+  const {
+    actions,
+    arrivals,
+    company: { collaboration },
+  } = company.servers;
   const ann = await openChannels('ann');
-  const names = () => collaboration.categories.get(company.servers.company.names.get('ann')!)!.map(({ name }) => name);
+  const names = () =>
+    collaboration.categories.get(company.servers.company.names.get('ann')!)!.map(({ name }) => name);
   const renewals = () => arrivals.all.filter(({ name }) => name.endsWith('channels/token')).length;
 
   // Ten requests meet the ended token, and two of them are nearly the same.
   const before = renewals();
   collaboration.tokens.clear();
   const years = Array.from({ length: 10 }, (_, year) => `Projects of the year ${2020 + year}`);
-  const asked = await ann.page.evaluate(`Promise.all(${JSON.stringify(years)}.map(DAVAVASERVICE.createCategory)).then((all) => all.length)`);
+  const asked = await ann.page.evaluate(
+    `Promise.all(${JSON.stringify(years)}.map(DAVAVASERVICE.createCategory)).then((all) => all.length)`,
+  );
   expect(asked).toBe(10);
   expect(names()).toEqual(expect.arrayContaining(years));
   expect(renewals() - before).toBe(1);
@@ -180,7 +196,9 @@ test('a guest has channels from her first invitation, and can neither make one n
   expect(await page.evaluate('DAVAVA.isAccessible()')).toBe(false);
 
   const guest = JSON.stringify([{ unique_id: company.servers.company.names.get('grace')!.address }]);
-  await ann.page.evaluate(`DAVAVA.inviteContacts({ binder: { id: '${channelNamed('Sales')!.id}' } }, ${guest})`);
+  await ann.page.evaluate(
+    `DAVAVA.inviteContacts({ binder: { id: '${channelNamed('Sales')!.id}' } }, ${guest})`,
+  );
   await expect.poll(() => grace.poll().then(() => page.evaluate('DAVAVA.isAccessible()'))).toBe(true);
   await grace.go('Messages');
   await grace.tab('Classic Streams');

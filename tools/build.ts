@@ -28,14 +28,13 @@ export async function buildPage(): Promise<void> {
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
-    cp('www/html', join(out, 'html'), { recursive: true }),
     copyMessageAssets(out),
     writeChatAssets(join(out, 'assets')),
     cp('www/libs/raybaum-location/assets/i18n/raybaum', join(out, 'assets/i18n/raybaum'), {
       recursive: true,
     }),
     writePage(),
-    buildServicePages(),
+    buildFramedPages(),
     buildEditor('dist/editor'),
   ]);
 }
@@ -51,10 +50,10 @@ async function clear(): Promise<void> {
   }
 }
 
-/** The pages in which the collaboration service's SDK runs. */
-async function buildServicePages(): Promise<void> {
+/** The pages that the app shows in frames, and the script of those in which the collaboration service's SDK runs. */
+async function buildFramedPages(): Promise<void> {
   const folder = 'html/controls';
-  await cp(`www/${folder}`, join(out, folder), { recursive: true, filter: (file) => !file.endsWith('.ts') });
+  await cp('www/html', join(out, 'html'), { recursive: true, filter: (file) => !file.endsWith('.ts') });
   await buildScript({ entry: `www/${folder}/service-page.ts`, file: `${folder}/service-page.js` }, out);
 }
 

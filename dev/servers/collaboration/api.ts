@@ -1,4 +1,12 @@
-import { categoriesOf, enter, memberOf, publish, record, removeMember, type Collaboration } from '../company/channels.ts';
+import {
+  categoriesOf,
+  enter,
+  memberOf,
+  publish,
+  record,
+  removeMember,
+  type Collaboration,
+} from '../company/channels.ts';
 import type { Person } from '../company/people.ts';
 import { parse, Refusal, type Incoming } from '../front/messages.ts';
 import { uploadedPicture } from './pictures.ts';
@@ -20,7 +28,9 @@ export const apiRoutes: Record<string, Api> = {
   'GET /svc/me/binders': ({ service, person, incoming }) => ({
     binders: [...service.listed.values()].flatMap((channel) => {
       const member = memberOf(channel, person);
-      return member ? { category: member.category, binder: binderRecord(channel, member, incoming.origin) } : [];
+      return member
+        ? { category: member.category, binder: binderRecord(channel, member, incoming.origin) }
+        : [];
     }),
   }),
   'POST /svc/me/picture': async ({ service, person, incoming }) => {
@@ -44,7 +54,9 @@ export const apiRoutes: Record<string, Api> = {
     const { service, person, params, incoming } = context;
     const category = params.id === '0' ? 0 : categoryOf(context, params.id).id;
     const { binders } = parse<{ binders: { binder: { id: string } }[] }>(incoming.body);
-    for (const { channel, member } of binders.map(({ binder }) => enter(service, binder.id, person, 'invited'))) {
+    for (const { channel, member } of binders.map(({ binder }) =>
+      enter(service, binder.id, person, 'invited'),
+    )) {
       member.category = category;
       publish(service, channel);
     }
@@ -63,7 +75,10 @@ export const apiRoutes: Record<string, Api> = {
     const { channel } = enter(service, params.id, person, 'owner');
     channel.cover = await uploadedPicture(incoming);
     channel.covers++;
-    record(service, channel, person, { verb: 'update', object: { objectType: 'page', displayName: 'the cover' } });
+    record(service, channel, person, {
+      verb: 'update',
+      object: { objectType: 'page', displayName: 'the cover' },
+    });
   },
   'POST /svc/:id/acceptinvite': ({ service, person, params }) => {
     const { channel, member } = enter(service, params.id, person, 'invited');

@@ -1,4 +1,16 @@
-import { addMember, enter, foundChannel, holderOf, isGuest, issueToken, memberOf, personPart, publish, record, removeMember } from '../company/channels.ts';
+import {
+  addMember,
+  enter,
+  foundChannel,
+  holderOf,
+  isGuest,
+  issueToken,
+  memberOf,
+  personPart,
+  publish,
+  record,
+  removeMember,
+} from '../company/channels.ts';
 import { findPerson } from '../company/company.ts';
 import { notify } from '../company/notify.ts';
 import type { Person } from '../company/people.ts';
@@ -51,7 +63,9 @@ function deployment({ company, origin }: RestContext): Answer {
 
 function token({ company: { collaboration: service }, person }: RestContext, isNew: boolean): Answer {
   if (service.faults.refusesTokens) throw new Refusal(503, 'The collaboration service gives no tokens');
-  const current = isNew ? undefined : [...service.tokens.keys()].findLast((each) => holderOf(service, each) === person);
+  const current = isNew
+    ? undefined
+    : [...service.tokens.keys()].findLast((each) => holderOf(service, each) === person);
   const given = current ?? issueToken(service, person);
   const left = service.tokens.get(given)!.ends - Date.now();
   return json({ data: { access_token: given, expires_in: Math.round(left / 1000) } });
@@ -72,7 +86,8 @@ function invite({ company, person, params, incoming }: RestContext): void {
   if (invitees.length === 0) return;
   for (const invitee of invitees) addMember(channel, invitee, 'BOARD_INVITED');
   const items = invitees.map(personPart);
-  const object = items.length > 1 ? { objectType: 'collection', items } : { objectType: 'person', ...items[0] };
+  const object =
+    items.length > 1 ? { objectType: 'collection', items } : { objectType: 'person', ...items[0] };
   record(company.collaboration, channel, person, { verb: 'invite', object });
   for (const invitee of invitees) notify(company, invitee, 2019, { CID: channel.id });
 }
@@ -84,5 +99,8 @@ function remove({ company, person, params }: RestContext): void {
   removeMember(channel, member.person);
   notify(company, member.person, 2031, { CID: channel.id });
   const verb = member.status === 'BOARD_INVITED' ? 'cancel' : 'remove';
-  record(company.collaboration, channel, person, { verb, object: { objectType: 'person', ...personPart(member.person) } });
+  record(company.collaboration, channel, person, {
+    verb,
+    object: { objectType: 'person', ...personPart(member.person) },
+  });
 }

@@ -1,6 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import type { WebSocket } from 'ws';
-import { addFile, addTodo, comment, enter, fullName, holderOf, isGuest, memberOf, publish, record, type Channel, type Collaboration, type Deed, type Feed } from '../company/channels.ts';
+import {
+  addFile,
+  addTodo,
+  comment,
+  enter,
+  fullName,
+  holderOf,
+  isGuest,
+  memberOf,
+  publish,
+  record,
+  type Channel,
+  type Collaboration,
+  type Deed,
+  type Feed,
+} from '../company/channels.ts';
 import type { Person } from '../company/people.ts';
 import { parse, Refusal } from '../front/messages.ts';
 
@@ -94,6 +109,10 @@ function pageOf({ id, feeds, todos, files, members }: Channel, reader: Person, o
     feeds,
     todos,
     files: files.map(({ key, name }) => ({ name, download_url: `${origin}/svc/files/${key}` })),
-    members: members.map(({ person, status }) => ({ unique_id: person.address, name: fullName(person), status })),
+    members: members.map(({ person, status }) => ({
+      unique_id: person.address,
+      name: fullName(person),
+      status,
+    })),
   };
 }

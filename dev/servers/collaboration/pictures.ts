@@ -32,7 +32,9 @@ export function uploadedPicture({ headers, bytes }: Incoming): Promise<Buffer> {
     if (!type.startsWith('multipart/')) return refuse();
     const chunks: Buffer[] = [];
     const form = new Busboy({ headers: { 'content-type': type } });
-    form.on('file', (name, stream) => stream.on('data', (chunk: Buffer) => name === 'file' && chunks.push(chunk)));
+    form.on('file', (name, stream) =>
+      stream.on('data', (chunk: Buffer) => name === 'file' && chunks.push(chunk)),
+    );
     form.on('error', refuse);
     form.on('finish', () => {
       const picture = Buffer.concat(chunks);

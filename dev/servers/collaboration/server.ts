@@ -24,7 +24,10 @@ export function collaborationServer(company: Company): Server {
   const service = company.collaboration;
 
   const withToken =
-    (route: (person: Person, incoming: Incoming, params: Params) => Answer | Promise<Answer>, inQuery = false): Route =>
+    (
+      route: (person: Person, incoming: Incoming, params: Params) => Answer | Promise<Answer>,
+      inQuery = false,
+    ): Route =>
     (incoming, params) => {
       const bearer = /^Bearer (.+)/.exec(incoming.headers.authorization ?? '')?.[1];
       const person = holderOf(service, (inQuery && incoming.query.get('access_token')) || bearer);
@@ -63,7 +66,8 @@ export function collaborationServer(company: Company): Server {
       const found = routes(incoming.method, incoming.path);
       return found && { name: found.name, run: () => found.handler(incoming, found.params) };
     },
-    accept: ({ path, origin }) => (path === '/svc' ? (socket) => serveLive(service, origin, socket) : undefined),
+    accept: ({ path, origin }) =>
+      path === '/svc' ? (socket) => serveLive(service, origin, socket) : undefined,
   };
 }
 
@@ -85,5 +89,8 @@ function download(service: Collaboration, key: string): Answer {
   const found = [...service.channels.values()].flatMap(({ files }) => files).find((each) => each.key === key);
   if (!found) throw new Refusal(404, 'There is no such file');
   const disposition = `attachment; filename*=UTF-8''${encodeURIComponent(found.name)}`;
-  return { headers: { 'Content-Type': 'application/octet-stream', 'Content-Disposition': disposition }, body: found.bytes };
+  return {
+    headers: { 'Content-Type': 'application/octet-stream', 'Content-Disposition': disposition },
+    body: found.bytes,
+  };
 }

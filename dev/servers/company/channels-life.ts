@@ -1,4 +1,16 @@
-import { addFile, addMember, addTodo, categoriesOf, comment, foundChannel, memberOf, publish, record, type Channel, type Collaboration } from './channels.ts';
+import {
+  addFile,
+  addMember,
+  addTodo,
+  categoriesOf,
+  comment,
+  foundChannel,
+  memberOf,
+  publish,
+  record,
+  type Channel,
+  type Collaboration,
+} from './channels.ts';
 import { isReal } from './calls/index.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
@@ -36,9 +48,22 @@ export function seedChannels(company: Company): void {
 
   const sales = found('Sales', ann, [bob, carla, dev]);
   for (let post = 0; post < 30; post++) {
-    if (post === 24) record(past, sales, carla, addFile(sales, 'Forecast.csv', Buffer.from('quarter,seats\nQ1,420\n')), ago(7.5));
+    if (post === 24)
+      record(
+        past,
+        sales,
+        carla,
+        addFile(sales, 'Forecast.csv', Buffer.from('quarter,seats\nQ1,420\n')),
+        ago(7.5),
+      );
     if (post === 27) record(past, sales, ann, addTodo(sales, 'Send the quote to Quist'), ago(4.5));
-    record(past, sales, [bob, ann, carla, dev][post % 4]!, comment(salesTalk[post % salesTalk.length]!), ago(31 - post));
+    record(
+      past,
+      sales,
+      [bob, ann, carla, dev][post % 4]!,
+      comment(salesTalk[post % salesTalk.length]!),
+      ago(31 - post),
+    );
   }
   const launch = found('Launch', bob, [ann, elin]);
   record(past, launch, bob, comment('The press text is ready for a last look.'), ago(5));

@@ -108,7 +108,12 @@ export const memberOf = (channel: Channel | undefined, person: Person): Member |
   channel?.members.find((member) => member.person === person);
 
 /** The channel, for somebody who has at least this right in it. Others don't learn that it exists. */
-export function enter(service: Collaboration, id: string | undefined, person: Person, right: 'invited' | 'member' | 'owner') {
+export function enter(
+  service: Collaboration,
+  id: string | undefined,
+  person: Person,
+  right: 'invited' | 'member' | 'owner',
+) {
   const channel = service.channels.get(id ?? '');
   const member = memberOf(channel, person);
   if (!channel || !member) throw new Refusal(404, 'There is no such channel');
@@ -117,7 +122,12 @@ export function enter(service: Collaboration, id: string | undefined, person: Pe
   return { channel, member };
 }
 
-export function foundChannel(service: Collaboration, owner: Person, name: string, time = Date.now()): Channel {
+export function foundChannel(
+  service: Collaboration,
+  owner: Person,
+  name: string,
+  time = Date.now(),
+): Channel {
   const id = `B${++service.lastId}`;
   const channel: Channel = { id, name, covers: 0, updated: 0, members: [], feeds: [], todos: [], files: [] };
   service.channels.set(id, channel);
@@ -126,7 +136,12 @@ export function foundChannel(service: Collaboration, owner: Person, name: string
   return channel;
 }
 
-export function addMember(channel: Channel, person: Person, status: Member['status'], since = Date.now()): Member {
+export function addMember(
+  channel: Channel,
+  person: Person,
+  status: Member['status'],
+  since = Date.now(),
+): Member {
   const member = { person, isOwner: false, status, since, category: 0, unread: 0 };
   channel.members.push(member);
   return member;
@@ -136,7 +151,10 @@ export function removeMember(channel: Channel, person: Person): void {
   channel.members = channel.members.filter((member) => member.person !== person);
 }
 
-export const comment = (text: string): Deed => ({ verb: 'post', object: { objectType: 'comment', content_text: text } });
+export const comment = (text: string): Deed => ({
+  verb: 'post',
+  object: { objectType: 'comment', content_text: text },
+});
 
 export function addFile(channel: Channel, name: string, bytes: Buffer): Deed {
   channel.files.push({ key: randomBytes(12).toString('hex'), name, bytes });
@@ -149,7 +167,13 @@ export function addTodo(channel: Channel, name: string): Deed {
 }
 
 /** Somebody has done something in the channel. It is news to all other members. */
-export function record(service: Collaboration, channel: Channel, actor: Person, deed: Deed, time = Date.now()): void {
+export function record(
+  service: Collaboration,
+  channel: Channel,
+  actor: Person,
+  deed: Deed,
+  time = Date.now(),
+): void {
   channel.updated = Math.max(time, channel.updated + 1);
   const feed = { ...deed, actor: personPart(actor), published: new Date(channel.updated).toISOString() };
   channel.feeds.push(feed);
@@ -163,8 +187,15 @@ export function record(service: Collaboration, channel: Channel, actor: Person, 
 
 /** Lets the lists follow a change, or the channel's end. */
 export function publish(service: Collaboration, channel: Channel, lag = LIST_LAG): void {
-  const copy = { ...channel, members: channel.members.map((member) => ({ ...member })), feeds: channel.feeds.slice(-1) };
-  const show = () => (service.channels.has(channel.id) ? service.listed.set(channel.id, copy) : service.listed.delete(channel.id));
+  const copy = {
+    ...channel,
+    members: channel.members.map((member) => ({ ...member })),
+    feeds: channel.feeds.slice(-1),
+  };
+  const show = () =>
+    service.channels.has(channel.id)
+      ? service.listed.set(channel.id, copy)
+      : service.listed.delete(channel.id);
   if (lag) setTimeout(show, lag).unref();
   else show();
 }

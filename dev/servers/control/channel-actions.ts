@@ -10,7 +10,12 @@ export function channelActions(company: Company, personOf: (name: string) => Per
 
   return {
     /** A member writes a text, or does any deed at all, in the channel of this name. */
-    postInChannel({ from, channel: name, text = '', ...deed }: { from: string; channel: string; text?: string } & Partial<Deed>) {
+    postInChannel({
+      from,
+      channel: name,
+      text = '',
+      ...deed
+    }: { from: string; channel: string; text?: string } & Partial<Deed>) {
       const person = personOf(from);
       const id = [...service.channels.values()].find((each) => each.name === name)?.id;
       const todo = { objectType: 'todo', displayName: text };
@@ -23,7 +28,8 @@ export function channelActions(company: Company, personOf: (name: string) => Per
     },
     /** Tells the clients to ask for their token. */
     announceChannelTokens(): void {
-      for (const person of new Set([...company.sessions].map((session) => session.person))) notify(company, person, 2024);
+      for (const person of new Set([...company.sessions].map((session) => session.person)))
+        notify(company, person, 2024);
     },
     setChannelFaults(faults: Partial<Collaboration['faults']>): void {
       Object.assign(service.faults, faults);

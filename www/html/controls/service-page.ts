@@ -19,7 +19,8 @@ interface Page {
 
 declare const Davava: Record<'init' | 'chat' | 'joinMeet', (options: object) => void>;
 
-const post = (message: string, event?: unknown) => parent.postMessage({ message, ...(event ? { event } : {}) }, '/');
+const post = (message: string, event?: unknown) =>
+  parent.postMessage({ message, ...(event ? { event } : {}) }, '/');
 const posting = (message: string) => (event?: unknown) => post(message, event);
 
 const inFrame = { iframe: true, tagid4iframe: 'maindiv', iframewidth: '100%', iframeheight: '100%' };

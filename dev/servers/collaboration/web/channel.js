@@ -28,7 +28,15 @@ function connect(opening) {
   };
 }
 
-const deeds = { create: 'added', add: 'came or went', invite: 'invited', update: 'changed', remove: 'removed', cancel: 'no longer invites', complete: 'completed' };
+const deeds = {
+  create: 'added',
+  add: 'came or went',
+  invite: 'invited',
+  update: 'changed',
+  remove: 'removed',
+  cancel: 'no longer invites',
+  complete: 'completed',
+};
 
 function postRow({ verb, actor, object = {}, published }, me) {
   if (!object.content_text) {
@@ -36,7 +44,11 @@ function postRow({ verb, actor, object = {}, published }, me) {
     const channel = object.objectType === 'binder' ? 'the channel' : '';
     return el('li', { className: 'deed' }, `${actor.displayName} ${deeds[verb] ?? verb} ${what ?? channel}`);
   }
-  const time = new Date(published).toLocaleString('en', { weekday: 'short', hour: 'numeric', minute: '2-digit' });
+  const time = new Date(published).toLocaleString('en', {
+    weekday: 'short',
+    hour: 'numeric',
+    minute: '2-digit',
+  });
   const head = el('small', {}, el('strong', {}, actor.displayName), ` ${time}`);
   return el('li', { className: actor.unique_id === me ? 'own' : '' }, head, el('p', {}, object.content_text));
 }
@@ -52,16 +64,30 @@ function drawPosts({ feeds, me }) {
 function drawSide({ todos, files, members, mayInvite }) {
   const fill = (id, rows) => byId(id).replaceChildren(...rows.map((parts) => el('li', {}, ...parts)));
   const tick = (isDone, place) =>
-    el('input', { type: 'checkbox', checked: isDone, disabled: isDone, onchange: () => send({ type: 'complete', place }) });
-  fill('todos', todos.map(({ name, isDone }, place) => [el('label', {}, tick(isDone, place), name)]));
-  fill('files', files.map(({ name, download_url }) => [
-    el('a', { href: download_url }, name),
-    el('button', { ariaLabel: `Share ${name}`, onclick: () => tell('share', { download_url }) }, 'Share'),
-  ]));
-  fill('members', members.map(({ name, unique_id, status }) => [
-    el('button', { onclick: () => tell('request_view_member', { unique_id }) }, name),
-    el('small', {}, status === 'BOARD_INVITED' ? 'invited' : ''),
-  ]));
+    el('input', {
+      type: 'checkbox',
+      checked: isDone,
+      disabled: isDone,
+      onchange: () => send({ type: 'complete', place }),
+    });
+  fill(
+    'todos',
+    todos.map(({ name, isDone }, place) => [el('label', {}, tick(isDone, place), name)]),
+  );
+  fill(
+    'files',
+    files.map(({ name, download_url }) => [
+      el('a', { href: download_url }, name),
+      el('button', { ariaLabel: `Share ${name}`, onclick: () => tell('share', { download_url }) }, 'Share'),
+    ]),
+  );
+  fill(
+    'members',
+    members.map(({ name, unique_id, status }) => [
+      el('button', { onclick: () => tell('request_view_member', { unique_id }) }, name),
+      el('small', {}, status === 'BOARD_INVITED' ? 'invited' : ''),
+    ]),
+  );
   byId('invite').hidden = !mayInvite;
 }
 
@@ -73,7 +99,10 @@ function upload(files) {
   }
 }
 
-for (const [id, type] of [['composer', 'post'], ['todo', 'todo']]) {
+for (const [id, type] of [
+  ['composer', 'post'],
+  ['todo', 'todo'],
+]) {
   byId(id).addEventListener('submit', (event) => {
     event.preventDefault();
     if (socket.readyState !== WebSocket.OPEN) return;

@@ -6,7 +6,8 @@ window.Davava = (() => {
 
   addEventListener('message', ({ source, origin, data }) => {
     if (source !== frame?.contentWindow || origin !== account.base_url) return;
-    if (data.type === 'ready') source.postMessage({ token: account.access_token, binder: callbacks.binder_id }, origin);
+    if (data.type === 'ready')
+      source.postMessage({ token: account.access_token, binder: callbacks.binder_id }, origin);
     else if (data.type === 'invalid_token') (account.invalid_token ?? callbacks.error)?.(data.event);
     else callbacks[data.type]?.(data.event);
   });
@@ -22,7 +23,8 @@ window.Davava = (() => {
       container.replaceChildren();
       frame = undefined;
       callbacks = options;
-      if (!account) return options.error?.({ error_code: 403, error_message: 'Unknown client or organisation' });
+      if (!account)
+        return options.error?.({ error_code: 403, error_message: 'Unknown client or organisation' });
       if (typeof options.binder_id === 'object') return;
       frame = document.createElement('iframe');
       Object.assign(frame, { title: 'Channel', src: `${account.base_url}/svc/web/channel` });

@@ -42,12 +42,16 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
 
   private redraw(): void {
     const name = this.newCategoryName ?? this.contentObject.categoryName;
-    const side = this.options.listType === 'newCategory' ? this.editButtons(name) : this.channels.map((each) => this.cover(each));
+    const side =
+      this.options.listType === 'newCategory'
+        ? this.editButtons(name)
+        : this.channels.map((each) => this.cover(each));
     draw(
       this.cont,
       html`<div class="category-row">
         <span class=${icon('folder')}></span>
-        ${this.isRenaming ? this.field(name) : html`<span class="line-name" dir="auto">${name}</span>`} ${side}
+        ${this.isRenaming ? this.field(name) : html`<span class="line-name" dir="auto">${name}</span>`}
+        ${side}
       </div>`,
     );
   }
@@ -69,10 +73,22 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
     const remove = () => this.isRenaming || this.report('removeCategoryButDontCommit');
     // The field keeps the focus, or its blur would end the renaming before the press does.
     const keepFocus = (event: Event) => this.isRenaming && event.preventDefault();
-    return html`<button type="button" class="header-btn" aria-label="${Rename} ${name}" @mousedown=${keepFocus} @tap=${() => this.setRenaming(!this.isRenaming)}>
+    return html`<button
+        type="button"
+        class="header-btn"
+        aria-label="${Rename} ${name}"
+        @mousedown=${keepFocus}
+        @tap=${() => this.setRenaming(!this.isRenaming)}
+      >
         <span class=${icon(this.isRenaming ? 'check' : 'edit')}></span>
       </button>
-      <button type="button" class="header-btn" aria-label="${Delete} ${name}" ?disabled=${this.isRenaming} @tap=${remove}>
+      <button
+        type="button"
+        class="header-btn"
+        aria-label="${Delete} ${name}"
+        ?disabled=${this.isRenaming}
+        @tap=${remove}
+      >
         <span class=${icon('delete')}></span>
       </button>`;
   }
@@ -87,7 +103,14 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
       event.preventDefault();
       this.cont.querySelector('button')!.focus();
     };
-    return html`<input class="std-input" aria-label=${Locale.S.Rename} .value=${name} @input=${type} @keydown=${finish} @blur=${() => this.setRenaming(false)} />`;
+    return html`<input
+      class="std-input"
+      aria-label=${Locale.S.Rename}
+      .value=${name}
+      @input=${type}
+      @keydown=${finish}
+      @blur=${() => this.setRenaming(false)}
+    />`;
   }
 
   private setRenaming(isRenaming: boolean): void {

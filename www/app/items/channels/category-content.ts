@@ -36,12 +36,18 @@ export class CategoryContent extends BaseContentInterface {
   }
 
   override async getCategoryName(): Promise<string> {
-    return this.categoryName || ((await DAVAVA.getCategoryList()).find(({ id }) => id === this.item.id)?.name ?? '');
+    return (
+      this.categoryName ||
+      ((await DAVAVA.getCategoryList()).find(({ id }) => id === this.item.id)?.name ?? '')
+    );
   }
 
   /** The newest of its channels. */
   override async getStreamIcons(count = MOST_COVERS): Promise<ChannelRecord[]> {
-    const [channels, me] = await Promise.all([DAVAVA.getChannelList(), DAVAVA.getMe().catch(() => undefined)]);
+    const [channels, me] = await Promise.all([
+      DAVAVA.getChannelList(),
+      DAVAVA.getMe().catch(() => undefined),
+    ]);
     const own = channels.filter(({ category }) => category === this.item.id);
     return newestFirst(own, me).slice(0, Math.max(0, Math.min(count, MOST_COVERS)));
   }

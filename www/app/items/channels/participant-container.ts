@@ -41,7 +41,8 @@ export class StreamMeetParticipantContainer {
       this.includeUserCheckbox = Object.assign(ce('input', '', '', row), { type: 'checkbox', checked: true });
     }
     const isNew = status === NEW_INVITE && options.editMode;
-    if (isNew || content.requiresDeleteButton(options.editMode, options.userChannelObj)) this.addDeleteBtn(row, name);
+    if (isNew || content.requiresDeleteButton(options.editMode, options.userChannelObj))
+      this.addDeleteBtn(row, name);
     setClass(row, 'active-speaker', content.requiresSpeakerBadge());
   }
 

@@ -19,7 +19,15 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { BaseContentInterface } from '../base.ts';
 import { mailContacts } from '../person/contact-actions.ts';
-import type { ButtonDisplayInformation, ContextAction, ItemImage, QuickLaunchOption, SearchLine, SelectInfo, SwipeAction } from '../records.ts';
+import type {
+  ButtonDisplayInformation,
+  ContextAction,
+  ItemImage,
+  QuickLaunchOption,
+  SearchLine,
+  SelectInfo,
+  SwipeAction,
+} from '../records.ts';
 import * as menus from './stream-menus.ts';
 
 /** In ms: input rests while a meeting's page comes, and a native view takes a moment before one can lie over it. */
@@ -83,7 +91,10 @@ export class StreamContent extends BaseContentInterface {
     const text = this.channelName;
     const ranges = this.highlightSection ?? this.item.highlightSection ?? [];
     const marks = ranges.filter(({ start }, at) => start >= (ranges[at - 1]?.end ?? 0));
-    return { text, highlightIndexArray: [0, ...marks.flatMap(({ start, end }) => [start, end]), text.length] };
+    return {
+      text,
+      highlightIndexArray: [0, ...marks.flatMap(({ start, end }) => [start, end]), text.length],
+    };
   }
   override getContainerClasses(): string | null {
     return this.binder.unread_feeds > 0 ? 'unread' : null;
@@ -195,7 +206,9 @@ export class StreamContent extends BaseContentInterface {
 
   /** The members whom the directory knows. */
   override getContacts(): ContactLite[] {
-    return this.binder.users.flatMap(({ user }) => CONTACTS.getContactByPrimaryEmail(user.unique_id ?? '') ?? []);
+    return this.binder.users.flatMap(
+      ({ user }) => CONTACTS.getContactByPrimaryEmail(user.unique_id ?? '') ?? [],
+    );
   }
   override sendEmail(): void {
     mailContacts(CONTACTS.getEmailString(this.getContacts()));
@@ -216,12 +229,16 @@ export class StreamContent extends BaseContentInterface {
   private async open(flush: boolean, origin?: HTMLElement | null, launchMeet = false): Promise<boolean> {
     const channel = DAVAVA.getChannelForID(this.binderId);
     if (!channel) return false;
-    return DAVAVA.startChannel(channel, flush, origin, launchMeet).then(() => true, () => false);
+    return DAVAVA.startChannel(channel, flush, origin, launchMeet).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** What a search has found opens from its row on the page below. */
   private async originOf(info?: SelectInfo, search?: boolean): Promise<HTMLElement | null | undefined> {
-    if (!search || !['davavahome', 'notifications'].includes(kivo.app.pages.currentPage ?? '')) return info?.origin?.el;
+    if (!search || !['davavahome', 'notifications'].includes(kivo.app.pages.currentPage ?? ''))
+      return info?.origin?.el;
     const defer = new Deferred<{ cont?: HTMLElement } | null>();
     Messenger.sendBroadcastMessage({ name: 'findElement', type: 'stream', binderId: this.binderId, defer });
     defer.resolve(null);

@@ -13,12 +13,28 @@ function waysIn(self: StreamContent, info?: SelectInfo, search?: boolean) {
   const { DavavaStream, DavavaChannelMeet } = Locale.S;
   const disabled = kivo.app.launchedWithoutServer;
   return [
-    { optionType: kinds.chat, label: DavavaStream, icon: 'chat', disabled: false, fn: () => self.startStream(info, search) },
-    { optionType: kinds.meet, label: DavavaChannelMeet, icon: 'meeting', disabled, fn: () => self.startMeet(info, search) },
+    {
+      optionType: kinds.chat,
+      label: DavavaStream,
+      icon: 'chat',
+      disabled: false,
+      fn: () => self.startStream(info, search),
+    },
+    {
+      optionType: kinds.meet,
+      label: DavavaChannelMeet,
+      icon: 'meeting',
+      disabled,
+      fn: () => self.startMeet(info, search),
+    },
   ] as const;
 }
 
-export function quickLaunchFor(self: StreamContent, info?: SelectInfo, search?: boolean): QuickLaunchOption[] {
+export function quickLaunchFor(
+  self: StreamContent,
+  info?: SelectInfo,
+  search?: boolean,
+): QuickLaunchOption[] {
   return waysIn(self, info, search).map(({ label, disabled, ...way }) => ({
     ...way,
     name: label,
@@ -28,22 +44,44 @@ export function quickLaunchFor(self: StreamContent, info?: SelectInfo, search?: 
   }));
 }
 
-export function communicationActions(self: StreamContent, info?: SelectInfo, search?: boolean): ContextAction[] {
+export function communicationActions(
+  self: StreamContent,
+  info?: SelectInfo,
+  search?: boolean,
+): ContextAction[] {
   const disabled = !self.getContacts().some(({ primaryEmail }) => primaryEmail);
   return [
     ...waysIn(self, info, search),
-    { optionType: kinds.email, label: Locale.S.DefaultEmailField, icon: 'mail', disabled, fn: () => self.sendEmail() },
+    {
+      optionType: kinds.email,
+      label: Locale.S.DefaultEmailField,
+      icon: 'mail',
+      disabled,
+      fn: () => self.sendEmail(),
+    },
   ];
 }
 
 export function contextualActions(self: StreamContent, info?: SelectInfo): ContextAction[] {
   const { LeaveStream, DavavaHeaderEdit } = Locale.S;
   const disabled = kivo.app.launchedWithoutServer;
-  const leave: ContextAction = { optionType: kinds.remove, label: LeaveStream, icon: 'leave', disabled, fn: () => self.deleteStream() };
+  const leave: ContextAction = {
+    optionType: kinds.remove,
+    label: LeaveStream,
+    icon: 'leave',
+    disabled,
+    fn: () => self.deleteStream(),
+  };
   if (self.requiresAcceptButton()) return [leave];
   return [
     leave,
-    { optionType: kinds.edit, label: DavavaHeaderEdit, icon: 'edit', disabled, fn: () => self.renameItem(info?.origin?.el) },
+    {
+      optionType: kinds.edit,
+      label: DavavaHeaderEdit,
+      icon: 'edit',
+      disabled,
+      fn: () => self.renameItem(info?.origin?.el),
+    },
     ...(Ferrun.getIsEnabled() ? [] : self.getHomeActionFunction()),
   ];
 }

@@ -4,7 +4,15 @@ import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
-import { ASSIGN_CHANNEL_TO_CATEGORY, CHANGE_MESSAGE, CHANNEL_MEMBER, DEFAULT_CATEGORY, DELETE_CATEGORY, NEW_CATEGORY, RENAME_CATEGORY } from './constants.ts';
+import {
+  ASSIGN_CHANNEL_TO_CATEGORY,
+  CHANGE_MESSAGE,
+  CHANNEL_MEMBER,
+  DEFAULT_CATEGORY,
+  DELETE_CATEGORY,
+  NEW_CATEGORY,
+  RENAME_CATEGORY,
+} from './constants.ts';
 import { getCategoryList, getChannelForID, getChannelList, updateChannel } from './lists.ts';
 import { readMembers, withBinder, type CategoryRecord, type ChannelRecord, type Member } from './record.ts';
 import { LIST_LAG, tell } from './state.ts';
@@ -56,7 +64,10 @@ export async function acceptInvite(channel: ChannelRecord): Promise<void> {
   void refreshSoon();
 }
 
-export async function removeUsersFromChannel({ binder }: ChannelRef, users: readonly Addressed[]): Promise<void> {
+export async function removeUsersFromChannel(
+  { binder }: ChannelRef,
+  users: readonly Addressed[],
+): Promise<void> {
   const requests = users.map(({ unique_id }) => DAVAVASERVICE.removeUserFromChannel(binder.id, unique_id));
   await Promise.allSettled(requests);
   void refreshSoon();
@@ -89,7 +100,9 @@ export function deleteCategory({ id }: CategoryRecord): Promise<void> {
 
 /** Their channels go to the default category. */
 export async function deleteCategories(categories: readonly CategoryRecord[]): Promise<void> {
-  const channels = (await getChannelList()).filter(({ category }) => categories.some(({ id }) => id === category));
+  const channels = (await getChannelList()).filter(({ category }) =>
+    categories.some(({ id }) => id === category),
+  );
   const move = channels.length > 0 && assignChannelsToCategory(DEFAULT_CATEGORY, channels);
   await Promise.all([...categories.map(deleteCategory), move]);
 }

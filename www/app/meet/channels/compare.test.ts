@@ -6,7 +6,9 @@ const feed = (published: number, by: string) => ({ published, actor: { unique_id
 
 function list(...binders: (Partial<Binder> & { category?: number })[]) {
   const usual = { id: 'a', name: 'A', status: 'BOARD_MEMBER', updated_time: 1, last_feed: feed(1, 'bob') };
-  return readChannels(binders.map(({ category, ...binder }) => ({ category, binder: { ...usual, ...binder } })));
+  return readChannels(
+    binders.map(({ category, ...binder }) => ({ category, binder: { ...usual, ...binder } })),
+  );
 }
 
 const news = { updated_time: 2, unread_feeds: 3, last_feed: feed(2, 'bob') };

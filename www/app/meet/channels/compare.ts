@@ -22,7 +22,12 @@ export function compareChannelLists(
 ): Comparison {
   if (!current) return { isChanged: true, channels: [...fetched], updated: [], notices: [] };
   const known = new Map(current.map((channel) => [channel.binder.id, channel]));
-  const result: Comparison = { isChanged: current.length !== fetched.length, channels: [], updated: [], notices: [] };
+  const result: Comparison = {
+    isChanged: current.length !== fetched.length,
+    channels: [],
+    updated: [],
+    notices: [],
+  };
   for (const channel of fetched) {
     const before = known.get(channel.binder.id);
     const isSame = before && !differs(before, channel);
@@ -42,12 +47,20 @@ function looksDifferent({ binder: a }: ChannelRecord, { binder: b }: ChannelReco
 
 function differs(before: ChannelRecord, now: ChannelRecord): boolean {
   const [a, b] = [before.binder, now.binder];
-  const isSameState = a.updated_time === b.updated_time && a.status === b.status && a.unread_feeds === b.unread_feeds;
+  const isSameState =
+    a.updated_time === b.updated_time && a.status === b.status && a.unread_feeds === b.unread_feeds;
   return !isSameState || before.category !== now.category || looksDifferent(before, now);
 }
 
-function hasNews({ binder: before }: ChannelRecord, { binder: now }: ChannelRecord, myAddress?: string): boolean {
-  if (before.updated_time === now.updated_time || now.status !== CHANNEL_MEMBER || !now.unread_feeds) return false;
+function hasNews(
+  { binder: before }: ChannelRecord,
+  { binder: now }: ChannelRecord,
+  myAddress?: string,
+): boolean {
+  if (before.updated_time === now.updated_time || now.status !== CHANNEL_MEMBER || !now.unread_feeds)
+    return false;
   if (!before.last_feed || !now.last_feed) return false;
-  return before.last_feed.published !== now.last_feed.published && now.last_feed.actor?.unique_id !== myAddress;
+  return (
+    before.last_feed.published !== now.last_feed.published && now.last_feed.actor?.unique_id !== myAddress
+  );
 }

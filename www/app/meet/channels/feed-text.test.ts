@@ -36,20 +36,34 @@ test.each<[FeedRecord, string]>([
   [{ verb: 'update', object: { objectType: 'binder' } }, 'Bob renamed this stream to "Sales" '],
   [{ verb: 'remove', object: carla }, 'Bob removed Carla from this stream.'],
   [{ verb: 'give', object: carla, target: todo }, 'Bob assigned to-do item "Budget" to Carla'],
-  [{ verb: 'tag', object: { objectType: 'annotation' }, target: page('WHITEBOARD') }, 'Bob annotated a whiteboard'],
+  [
+    { verb: 'tag', object: { objectType: 'annotation' }, target: page('WHITEBOARD') },
+    'Bob annotated a whiteboard',
+  ],
   [{ verb: 'delete', object: todo }, 'Bob deleted the to-do item: "Budget"'],
   [{ verb: 'complete' }, 'Bob completed an item'],
   [{ verb: 'constructor' }, ''],
 ])('%j reads "%s"', (feed, text) => {
   const last_feed = { actor: { id: 'u1', unique_id: 'bob@x' }, ...feed };
-  const [channel] = readChannels([{ binder: { id: 'a', name: 'Sales', users: [{ user: { id: 'u1' } }], last_feed } }]);
+  const [channel] = readChannels([
+    { binder: { id: 'a', name: 'Sales', users: [{ user: { id: 'u1' } }], last_feed } },
+  ]);
   expect(parseLastFeed(channel!)).toBe(text);
 });
 
 test('any word finds a channel, and only a whole one a category', () => {
   const channel = { channelName: 'Launch Party' };
   expect(channelQuery(' PART zoo laun ').matches(channel)).toBe(true);
-  expect(channel).toMatchObject({ highlightSection: [{ start: 0, end: 4 }, { start: 7, end: 11 }] });
+  expect(channel).toMatchObject({
+    highlightSection: [
+      { start: 0, end: 4 },
+      { start: 7, end: 11 },
+    ],
+  });
   const category = { content: { categoryName: 'Launch Party' } };
-  expect(['part', 'party', ''].map((text) => categoryQuery(text).matches(category))).toEqual([false, true, false]);
+  expect(['part', 'party', ''].map((text) => categoryQuery(text).matches(category))).toEqual([
+    false,
+    true,
+    false,
+  ]);
 });

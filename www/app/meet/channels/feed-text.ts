@@ -13,7 +13,8 @@ interface Activity {
   binder: Binder;
 }
 
-const say = (key: TextKey, ...values: unknown[]) => format(Locale.S[key], ...values.map((value) => value ?? ''));
+const say = (key: TextKey, ...values: unknown[]) =>
+  format(Locale.S[key], ...values.map((value) => value ?? ''));
 
 /** By the type of a page: somebody has commented on it, and somebody has added it. */
 const pageTexts = new Map<unknown, [TextKey, TextKey]>([
@@ -35,10 +36,14 @@ const verbs: Record<string, (activity: Activity) => string> = {
     if (isTodo(target)) {
       if (objectType === 'comment') return say('DavavaTodoComment', who, target.displayName, text);
       const date = new Date(Number(content) || content);
-      return objectType === 'duedate' ? say('DavavaTodoDueDate', who, dateString(date), target.displayName) : '';
+      return objectType === 'duedate'
+        ? say('DavavaTodoDueDate', who, dateString(date), target.displayName)
+        : '';
     }
     if (isPage(target)) return say(textsOf(target)[0], who, text);
-    return !text && String(content).includes('audio') ? say('DavavaVoiceMessage', who) : `${who}: ${text ?? ''}`;
+    return !text && String(content).includes('audio')
+      ? say('DavavaVoiceMessage', who)
+      : `${who}: ${text ?? ''}`;
   },
   create({ who, object }) {
     if (isTodo(object)) return say('DavavaTodoAdded', who, object.displayName);
@@ -49,13 +54,15 @@ const verbs: Record<string, (activity: Activity) => string> = {
     const isMember = binder.users.some(({ user }) => user.id === actor.id);
     return say(isMember ? 'DavavaUserJoinedChannel' : 'DavavaUserLeftTheChannel', who);
   },
-  invite: ({ who, object }) => who + Locale.S.DavavaStatusInvitePt1 + invitees(object) + Locale.S.DavavaStatusInvitePt2,
+  invite: ({ who, object }) =>
+    who + Locale.S.DavavaStatusInvitePt1 + invitees(object) + Locale.S.DavavaStatusInvitePt2,
   update({ who, object, binder }) {
     if (object.objectType === 'binder') return say('DavavaUserRenamedChannel', who, binder.name);
     if (isTodo(object)) return say('DavavaTodoRename', who, object.displayName);
     return isPage(object) ? say('DavavaPageUpdate', who) : '';
   },
-  remove: ({ who, object }) => who + Locale.S.DavavaStatusRemovePt1 + nameOf(object) + Locale.S.DavavaStatusRemovePt2,
+  remove: ({ who, object }) =>
+    who + Locale.S.DavavaStatusRemovePt1 + nameOf(object) + Locale.S.DavavaStatusRemovePt2,
   cancel: ({ who, object }) => say('DavavaInviteCancelled', who, nameOf(object)),
   give: ({ who, object, target }) =>
     say('DavavaTodoAssign', who, target.displayName, firstNameOf(object) || Locale.S.UnknownContact),
@@ -63,10 +70,15 @@ const verbs: Record<string, (activity: Activity) => string> = {
   upload: ({ who }) => say('DavavaPageUpload', who),
   tag({ who, object, target }) {
     if (object.objectType !== 'annotation' || !isPage(target)) return '';
-    return say(target.type === 'PAGE_TYPE_WHITEBOARD' ? 'DavavaPageWhiteboardAnnotated' : 'DavavaPageAnnotated', who);
+    return say(
+      target.type === 'PAGE_TYPE_WHITEBOARD' ? 'DavavaPageWhiteboardAnnotated' : 'DavavaPageAnnotated',
+      who,
+    );
   },
-  delete: ({ who, object }) => say(isTodo(object) ? 'DavavaTodoDelete' : 'DavavaDelete', who, object.displayName),
-  complete: ({ who, object }) => say(isTodo(object) ? 'DavavaTodoComplete' : 'DavavaComplete', who, object.displayName),
+  delete: ({ who, object }) =>
+    say(isTodo(object) ? 'DavavaTodoDelete' : 'DavavaDelete', who, object.displayName),
+  complete: ({ who, object }) =>
+    say(isTodo(object) ? 'DavavaTodoComplete' : 'DavavaComplete', who, object.displayName),
 };
 
 /** The last activity as a sentence. Nothing where there is none, and empty for one that has no words. */
@@ -76,7 +88,13 @@ export function parseLastFeed({ binder }: ChannelRecord): string | undefined {
   const { verb = '' } = feed;
   if (!Object.hasOwn(verbs, verb)) return '';
   const actor = feed.actor ?? {};
-  return verbs[verb]!({ who: nameOf(actor), actor, object: feed.object ?? {}, target: feed.target ?? {}, binder });
+  return verbs[verb]!({
+    who: nameOf(actor),
+    actor,
+    object: feed.object ?? {},
+    target: feed.target ?? {},
+    binder,
+  });
 }
 
 function firstNameOf({ unique_id: address }: FeedPart): string | undefined {

@@ -10,7 +10,15 @@ import { DAVAVASERVICE } from '../service/index.ts';
 import { compareChannelLists, countUnread } from './compare.ts';
 import { CHANNEL_UPDATED, ENABLED_STATE_CHANGE } from './constants.ts';
 import { showNotice } from './notices.ts';
-import { isInvitation, readCategories, readChannels, withBinder, type CategoryRecord, type ChannelRecord, type ServiceUser } from './record.ts';
+import {
+  isInvitation,
+  readCategories,
+  readChannels,
+  withBinder,
+  type CategoryRecord,
+  type ChannelRecord,
+  type ServiceUser,
+} from './record.ts';
 import { model, tell } from './state.ts';
 
 let refresh: Promise<readonly ChannelRecord[]> | undefined;
@@ -36,7 +44,11 @@ async function fetchChannels(): Promise<readonly ChannelRecord[]> {
     model.channels && getMe().catch(nullFunc),
   ]);
   const fetched = readChannels(list).filter(({ binder }) => (model.removed.get(binder.id) ?? -1) < askedAt);
-  const { isChanged, channels, updated, notices } = compareChannelLists(model.channels, fetched, me?.unique_id);
+  const { isChanged, channels, updated, notices } = compareChannelLists(
+    model.channels,
+    fetched,
+    me?.unique_id,
+  );
   if (!isChanged) return model.channels!;
   setChannels(channels);
   for (const channelId of updated) tell(CHANNEL_UPDATED, { channelId });

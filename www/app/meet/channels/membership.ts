@@ -24,7 +24,8 @@ const refresh = () => getChannelList(true).catch(nullFunc);
 function drop(channelId: string, time = LIST_LAG): void {
   model.removed.set(channelId, performance.now() + time);
   tell(DELETE_CHANNEL, { channelId });
-  if (getChannelForID(channelId)) setChannels(model.channels!.filter(({ binder }) => binder.id !== channelId));
+  if (getChannelForID(channelId))
+    setChannels(model.channels!.filter(({ binder }) => binder.id !== channelId));
 }
 
 /** The channel goes at once. After a failure it is back, and the user has been told. */
@@ -55,7 +56,9 @@ export async function removeMeFromChannel(channel: ChannelRecord): Promise<void>
 
 export async function removeMeFromChannels(channels: readonly ChannelRecord[]): Promise<void> {
   await Promise.all(channels.map(removeMeFromChannel));
-  const tiles = channels.flatMap(({ binder }) => SHORTCUTS.checkForShortcut(binder.id, SHORTCUTS.DAVAVA_CHANNEL) ?? []);
+  const tiles = channels.flatMap(
+    ({ binder }) => SHORTCUTS.checkForShortcut(binder.id, SHORTCUTS.DAVAVA_CHANNEL) ?? [],
+  );
   if (tiles.length > 0) await SHORTCUTS.deleteShortcutsAndUpdateIndices(tiles);
 }
 
@@ -68,7 +71,9 @@ export async function deleteOrLeave(channel: ChannelRecord): Promise<void> {
 export async function deleteChannelConfirmation(channel: ChannelRecord, answer?: Deferred): Promise<void> {
   const { DavavaConfirmDeleteStream, DavavaConfirmLeaveStream } = Locale.S;
   const me = await getMe().catch(tellFailure);
-  const isAgreed = me && (await confirmDelete(isOwnedBy(channel, me) ? DavavaConfirmDeleteStream : DavavaConfirmLeaveStream));
+  const isAgreed =
+    me &&
+    (await confirmDelete(isOwnedBy(channel, me) ? DavavaConfirmDeleteStream : DavavaConfirmLeaveStream));
   if (isAgreed) return answer?.resolve();
   if (!answer) throw new Error('The user keeps the channel');
   answer.reject();
@@ -86,7 +91,8 @@ export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
 
 export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
   const binder = { id: String(CID) };
-  if (METRICS.STATIC_LAYOUT) Messenger.sendBroadcastMessage({ name: 'closeDeletedChannel', channelId: binder.id });
+  if (METRICS.STATIC_LAYOUT)
+    Messenger.sendBroadcastMessage({ name: 'closeDeletedChannel', channelId: binder.id });
   else if (model.current === binder.id) closeChannel({ binder });
   drop(binder.id);
   NOTIFICATIONS.clearChannelInvite({ binder });

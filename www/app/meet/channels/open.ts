@@ -140,5 +140,10 @@ export function showMeetTab(channel: ChannelRecord, el: Origin = kivo.app.pages.
 }
 
 export function hideMeetTab(channel: ChannelRecord, transitionFunc?: () => void): void {
-  Messenger.sendBroadcastMessage({ name: 'setUIFloatRegion', showing: false, transitionFunc, msg: { channel } });
+  Messenger.sendBroadcastMessage({
+    name: 'setUIFloatRegion',
+    showing: false,
+    transitionFunc,
+    msg: { channel },
+  });
 }

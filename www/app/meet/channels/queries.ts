@@ -12,7 +12,9 @@ export interface Marked {
 /** Takes a record, or its row's content. */
 export function channelQuery(text: string): ItemQuery<{ channelName?: string; binder?: { name: string } }> {
   const query = text.trim().toLowerCase();
-  return { matches: (item) => !noMatch(query, item, (item.channelName || item.binder?.name || '').toLowerCase()) };
+  return {
+    matches: (item) => !noMatch(query, item, (item.channelName || item.binder?.name || '').toLowerCase()),
+  };
 }
 
 /** A category is found by whole words only. */

@@ -109,10 +109,15 @@ export function isOwnedBy(channel: ChannelRecord, me: ServiceUser | undefined): 
 /** When something last happened in it; of an invitation, when it came. */
 export function channelTime(channel: ChannelRecord, me: ServiceUser | undefined): number {
   const { status, updated_time: updated } = channel.binder;
-  return status === CHANNEL_MEMBER ? updated : new Date(entryOf(channel, me)?.created_time ?? updated).getTime();
+  return status === CHANNEL_MEMBER
+    ? updated
+    : new Date(entryOf(channel, me)?.created_time ?? updated).getTime();
 }
 
-export function newestFirst(channels: readonly ChannelRecord[], me: ServiceUser | undefined): ChannelRecord[] {
+export function newestFirst(
+  channels: readonly ChannelRecord[],
+  me: ServiceUser | undefined,
+): ChannelRecord[] {
   return channels.toSorted((a, b) => channelTime(b, me) - channelTime(a, me));
 }
 

@@ -51,7 +51,11 @@ async function bridge(method: string, path: string, counter: string, body?: unkn
 }
 
 /** What the server has said with its refusal, as far as that can be read. */
-export function failureOf(error: unknown): { status: number | undefined; code: number | undefined; message: string } {
+export function failureOf(error: unknown): {
+  status: number | undefined;
+  code: number | undefined;
+  message: string;
+} {
   const { status, body } = (error as ServerError<HttpFailure> | undefined)?.data ?? {};
   const { code, message } = Object(readJson(body));
   return { status, code, message: String(message ?? '') };

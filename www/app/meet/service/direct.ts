@@ -35,7 +35,13 @@ function addressOf(path: string): string {
   return service.apiBase + path;
 }
 
-async function send(method: string, path: string, own: Headers, counter: string, body?: string): Promise<unknown> {
+async function send(
+  method: string,
+  path: string,
+  own: Headers,
+  counter: string,
+  body?: string,
+): Promise<unknown> {
   const url = addressOf(path);
   const headers = {
     'content-type': 'application/json',
@@ -96,6 +102,8 @@ export function uploadImage(path: string, picture: string, token: string): Promi
     sendFiles.setHeader('Content-Type', 'type="image/jpeg"');
     sendFiles.setHeader('Content-Type', 'start="<file>"');
     sendFiles.setHeader('Authorization', `Bearer ${token}`);
-    sendFiles.send((isSent, _status, text) => (isSent ? setTimeout(resolve, AFTER_UPLOAD) : reject(text ?? '')));
+    sendFiles.send((isSent, _status, text) =>
+      isSent ? setTimeout(resolve, AFTER_UPLOAD) : reject(text ?? ''),
+    );
   });
 }

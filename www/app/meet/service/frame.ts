@@ -38,7 +38,12 @@ export class ServiceFrame {
     this.options = options;
     this.prefix = options.page === 'davavameetiframe' ? 'M' : '';
     this.element = ce('iframe', options.className);
-    const attributes = { seamless: 'true', frameborder: '0', allowfullscreen: 'true', title: options.title ?? '' };
+    const attributes = {
+      seamless: 'true',
+      frameborder: '0',
+      allowfullscreen: 'true',
+      title: options.title ?? '',
+    };
     for (const [name, value] of Object.entries(attributes)) this.element.setAttribute(name, value);
     this.element.src = `html/controls/${options.page}.html`;
     window.addEventListener('message', (event) => this.receive(event), { signal: this.life.signal });

@@ -73,7 +73,8 @@ function giveUp(cause: unknown): never {
 async function tellFailure(): Promise<void> {
   const meets = (await neighbours.MEET_MODEL?.getMeets()) ?? [];
   if (kivo.app.launchedWithoutServer && hasToldFailure) return;
-  const isConcerned = user.account.channelsSettings?.channelsServiceFlag || model.channels?.length || meets.length;
+  const isConcerned =
+    user.account.channelsSettings?.channelsServiceFlag || model.channels?.length || meets.length;
   if (!isConcerned) return;
   hasToldFailure = true;
   autoDismissToast(Locale.S.DavavaOauthTokenBad);

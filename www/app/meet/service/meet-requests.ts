@@ -54,7 +54,10 @@ export async function updateMeet(id: Id, record: object) {
   return offered(bridgePost(path`meets/${id}`, record, 'QuilloUpdateMeet'));
 }
 
-export async function inviteUsersToMeet(id: Id, contacts: readonly { unique_id?: string; primaryEmail?: string }[]) {
+export async function inviteUsersToMeet(
+  id: Id,
+  contacts: readonly { unique_id?: string; primaryEmail?: string }[],
+) {
   const users = contacts.map(({ unique_id, primaryEmail }) => ({
     user: unique_id ? { unique_id, org_id: getOrgId() } : { email: primaryEmail },
   }));
@@ -71,7 +74,12 @@ export async function getMeetStatus(id: Id) {
 }
 
 /** With a number, the conference calls it. */
-export async function joinMeet(id: Id, phoneNumber?: string | null, personalId?: Id | null, mobileView = true) {
+export async function joinMeet(
+  id: Id,
+  phoneNumber?: string | null,
+  personalId?: Id | null,
+  mobileView = true,
+) {
   const body = { mobileView, phoneNumber: phoneNumber || undefined, personalId: personalId || undefined };
   return offered(bridgePost(path`meets/${id}/users`, body, 'QuilloJoinMeet'));
 }
@@ -83,7 +91,9 @@ export async function removeUserFromMeet(id: Id, personalId: Id) {
 /** Nobody after a failure. */
 export async function getAdhocMeetParticipants(id: Id): Promise<unknown> {
   try {
-    return await offered(bridgeRequest(path`meets/${id}/invitees?noredirect=true`, 'QuilloGetMeetParticipants'));
+    return await offered(
+      bridgeRequest(path`meets/${id}/invitees?noredirect=true`, 'QuilloGetMeetParticipants'),
+    );
   } catch (error) {
     LOG.e('ADHOC_MEET', `getAdhocMeetParticipants server call has failed: ${error}`);
     return [];
@@ -119,7 +129,19 @@ function askConference(url: string, personalId: Id, counter: string): Promise<st
   const isRelayed = build.browser && build.debug && location.protocol === 'http:';
   const address = isRelayed ? `http://${location.host}?kivourl=${encodeURIComponent(url)}` : url;
   const login = String(personalId);
-  return COMMS.webRequest('', undefined, 'GET', counter, 'application/json', false, address, login, '', false, true);
+  return COMMS.webRequest(
+    '',
+    undefined,
+    'GET',
+    counter,
+    'application/json',
+    false,
+    address,
+    login,
+    '',
+    false,
+    true,
+  );
 }
 
 export async function getDavavaMeets(): Promise<unknown> {

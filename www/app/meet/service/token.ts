@@ -30,7 +30,10 @@ async function renew(force: boolean): Promise<string> {
     const { access_token: token, expires_in: lifetime } = answer?.data ?? {};
     if (typeof token !== 'string' || !token) throw new Error('The answer holds no token');
     const isNew = token !== service.token;
-    LOG.d(TAG, isNew ? `Acquired a new valid token, expires in ${lifetime} s` : 'The token is the current one');
+    LOG.d(
+      TAG,
+      isNew ? `Acquired a new valid token, expires in ${lifetime} s` : 'The token is the current one',
+    );
     service.token = token;
     DATASTORE.replaceDavavaToken(answer).catch(reportException);
     return token;
@@ -43,5 +46,7 @@ async function renew(force: boolean): Promise<string> {
 async function fetchToken(force: boolean): Promise<ServiceToken | undefined> {
   if (kivo.app.launchedWithoutServer) return (await DATASTORE.getDavavaData()).token;
   const path = 'channels/token';
-  return offered(force ? bridgePost(path, null, 'DavavaCreateToken') : bridgeRequest(path, 'DavavaQueryToken'));
+  return offered(
+    force ? bridgePost(path, null, 'DavavaCreateToken') : bridgeRequest(path, 'DavavaQueryToken'),
+  );
 }

@@ -92,7 +92,10 @@ class Drawer {
     frame.content.inert = !isOpen;
     // The header's menu changes hands: who gives it up goes first.
     if (!isOpen) actions.hide();
-    view.parent?.sendMessage({ name: isOpen ? 'categoriesOpen' : 'categoriesClose', view: 'davavaCategories' });
+    view.parent?.sendMessage({
+      name: isOpen ? 'categoriesOpen' : 'categoriesClose',
+      view: 'davavaCategories',
+    });
     if (isOpen) actions.show();
   }
 
@@ -101,7 +104,11 @@ class Drawer {
     const { DavavaCategoriesNew, DavavaCategoriesManage } = Locale.S;
     const disabled = kivo.app.launchedWithoutServer;
     const create = () =>
-      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateCategory', msg: { parentView: this.view } });
+      Messenger.sendBroadcastMessage({
+        name: 'showSubPage',
+        view: 'davavaCreateCategory',
+        msg: { parentView: this.view },
+      });
     const actions: ContextAction[] = [
       { label: DavavaCategoriesNew, icon: 'add', disabled, fn: create },
       { label: DavavaCategoriesManage, icon: 'delete', disabled, fn: () => this.editing.enter() },
@@ -111,7 +118,8 @@ class Drawer {
 
   private onMessage({ name, show }: Message): void {
     if (name === DAVAVA.CHANGE_MESSAGE || name === 'newCategory') void this.load();
-    else if (name === 'showSpinner' || name === 'hideSpinner') this.frame.waiting.hidden = name === 'hideSpinner';
+    else if (name === 'showSpinner' || name === 'hideSpinner')
+      this.frame.waiting.hidden = name === 'hideSpinner';
     else if (name === 'showHideTab' && !show) this.setOpen(false);
   }
 }

@@ -66,7 +66,11 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     await DAVAVA.getCategoryList(true).then(begin, close);
   });
   handleEvent(frame.name, 'input', showState);
-  handleEvent(frame.name, 'keydown', ({ key, isComposing }) => key === 'Enter' && !isComposing && add.onClick());
+  handleEvent(
+    frame.name,
+    'keydown',
+    ({ key, isComposing }) => key === 'Enter' && !isComposing && add.onClick(),
+  );
 
   view.handleMessage(({ name, category, newCategoryName }) => {
     if (name === 'removeCategoryButDontCommit') {

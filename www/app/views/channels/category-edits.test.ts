@@ -10,7 +10,11 @@ test('only what is left of the edits is sent', () => {
   edits.remove(clients);
   edits.remove(edits.add('Soon gone')!);
   edits.rename(edits.add('New')!, 'Newer ');
-  expect(edits.changes).toEqual({ added: ['Newer '], renamed: [{ id: 1, name: 'Crew' }], removed: [clients] });
+  expect(edits.changes).toEqual({
+    added: ['Newer '],
+    renamed: [{ id: 1, name: 'Crew' }],
+    removed: [clients],
+  });
 });
 
 test('two names are the same only letter by letter, also between a new one and a renamed one', () => {

@@ -30,11 +30,16 @@ import { Participants } from './participants.ts';
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 
 /** Makes a channel; with the action `EDIT_CHANNEL`, changes the given one. */
-export function viewdavavaCreateChannel(view: JSView, init: { action?: string; channel?: ChannelRecord } = {}): void {
+export function viewdavavaCreateChannel(
+  view: JSView,
+  init: { action?: string; channel?: ChannelRecord } = {},
+): void {
   LOG.d('App', `User navigated to viewdavavaCreateChannel. Action is ${init.action}`);
   const asked = init.action === DAVAVA.EDIT_CHANNEL ? init.channel : undefined;
   const channel = asked && (DAVAVA.getChannelForID(asked.binder.id) ?? asked);
-  const { container } = stdHeader(view, { title: channel?.binder.name ?? Locale.S.DavavaCreateChannelHeader });
+  const { container } = stdHeader(view, {
+    title: channel?.binder.name ?? Locale.S.DavavaCreateChannelHeader,
+  });
   view.signal.addEventListener('abort', () => send('createChannelClosed'));
   addSpinner(container, true);
   Promise.all([DAVAVA.getMe(), channel && DAVAVA.getUsersForChannel(channel)]).then(
@@ -58,7 +63,13 @@ class ChannelEditor {
   private category: CategoryRecord;
   private cover: string | undefined;
 
-  constructor(view: JSView, container: HTMLElement, channel: ChannelRecord | undefined, me: ServiceUser, members?: Member[]) {
+  constructor(
+    view: JSView,
+    container: HTMLElement,
+    channel: ChannelRecord | undefined,
+    me: ServiceUser,
+    members?: Member[],
+  ) {
     const { S } = Locale;
     this.view = view;
     this.channel = channel;
@@ -67,17 +78,28 @@ class ChannelEditor {
     const people = members ?? [{ user: me, type: DAVAVA.CHANNEL_OWNER, status: DAVAVA.CHANNEL_MEMBER }];
     const membership = people.find(({ user }) => user.id === me.id);
     this.participants = new Participants(frame.contactList, people, Boolean(channel), membership);
-    this.buttons = new EditorButtons(frame.buttons, channel ? S.Done : S.DavavaChannelsNew, () => this.close(), () => void this.save());
+    this.buttons = new EditorButtons(
+      frame.buttons,
+      channel ? S.Done : S.DavavaChannelsNew,
+      () => this.close(),
+      () => void this.save(),
+    );
     this.addNameAndCover(membership?.type === DAVAVA.CHANNEL_OWNER);
 
     const link = { title: S.DavavaCreateCategory, callBack: () => this.editCategories() };
-    this.categories = new dropdown<CategoryRecord>('', frame.channelCategory, (chosen) => (this.category = chosen), link);
+    this.categories = new dropdown<CategoryRecord>(
+      '',
+      frame.channelCategory,
+      (chosen) => (this.category = chosen),
+      link,
+    );
     this.categories.background.ariaLabel = S.DavavaCategories;
     frame.addCategoryButton.ariaLabel = frame.addCategoryButton.title = S.DavavaCreateCategory;
     handleClick(frame.addCategoryButton, link.callBack);
     void this.loadCategories();
 
-    if (!isDavavaGuest()) new button(S.AddContacts, 'person-add', frame.inviteButton, () => void this.participants.pickMore());
+    if (!isDavavaGuest())
+      new button(S.AddContacts, 'person-add', frame.inviteButton, () => void this.participants.pickMore());
     view.handleMessage((message) => this.onMessage(message));
   }
 
@@ -86,9 +108,17 @@ class ChannelEditor {
     const { channelName: name, channelImageAddButton: choose, wrapper } = this.frame;
     const { DavavaCreateChannelName, DavavaCreateChannelAddPicture } = Locale.S;
     const follow = () => this.buttons.enable(name.value.trim() !== '');
-    Object.assign(name, { value: this.channel?.binder.name ?? '', placeholder: DavavaCreateChannelName, disabled: !isOwner });
+    Object.assign(name, {
+      value: this.channel?.binder.name ?? '',
+      placeholder: DavavaCreateChannelName,
+      disabled: !isOwner,
+    });
     handleEvent(name, 'input', follow);
-    handleEvent(name, 'keydown', ({ key, isComposing }) => key === 'Enter' && !isComposing && this.buttons.main.onClick());
+    handleEvent(
+      name,
+      'keydown',
+      ({ key, isComposing }) => key === 'Enter' && !isComposing && this.buttons.main.onClick(),
+    );
     follow();
     setClass(wrapper, 'channel-owner', isOwner);
     if (!isOwner) return;
@@ -106,7 +136,8 @@ class ChannelEditor {
   private async loadCategories(): Promise<void> {
     const known = this.categories.optionList;
     const options = [DAVAVA.DEFAULT_CATEGORY, ...(await DAVAVA.getCategoryList().catch(() => []))];
-    const added = known.length > 0 ? options.findLast(({ id }) => !known.some((each) => each.id === id)) : undefined;
+    const added =
+      known.length > 0 ? options.findLast(({ id }) => !known.some((each) => each.id === id)) : undefined;
     this.category = added ?? options.find(({ id }) => id === this.category.id) ?? DAVAVA.DEFAULT_CATEGORY;
     this.categories.updateOptions(options, options.indexOf(this.category), this.category.name);
   }
@@ -120,8 +151,15 @@ class ChannelEditor {
     const { channel, category, cover, frame } = this;
     const { invitees, leavers } = this.participants;
     const name = frame.channelName.value.trim();
-    const changes: ChannelChanges = { name: channel && name !== channel.binder.name ? name : undefined, category, cover, invitees, leavers };
-    if (category.id !== 0 && category.id !== channel?.category) kivo.logCheckpoint(alt.checkpoint.StreamAddedToCategory);
+    const changes: ChannelChanges = {
+      name: channel && name !== channel.binder.name ? name : undefined,
+      category,
+      cover,
+      invitees,
+      leavers,
+    };
+    if (category.id !== 0 && category.id !== channel?.category)
+      kivo.logCheckpoint(alt.checkpoint.StreamAddedToCategory);
     this.setBusy(true);
     if (!channel) return this.create(name, changes);
     await saveChannel(channel, changes, 'edit');
@@ -155,7 +193,8 @@ class ChannelEditor {
 
   private onMessage({ name, type, channelId }: Message): void {
     const change = name === DAVAVA.CHANGE_MESSAGE ? type : undefined;
-    if (name === 'newCategory' || change === DAVAVA.RENAME_CATEGORY || change === DAVAVA.DELETE_CATEGORY) void this.loadCategories();
+    if (name === 'newCategory' || change === DAVAVA.RENAME_CATEGORY || change === DAVAVA.DELETE_CATEGORY)
+      void this.loadCategories();
     else if (change === DAVAVA.DELETE_CHANNEL && channelId === this.channel?.binder.id) this.close();
     else if (name === 'showInboundCallPage' || name === 'unload') this.categories.dismiss();
   }

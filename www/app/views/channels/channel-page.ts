@@ -57,7 +57,12 @@ class ChannelPage {
     this.excuse = createDiv(container, 'channels-excuse');
     drawEmptyPage(this.excuse, 'no-network', Locale.S.DavavaJsSdkFail, '');
     this.setChannel(DAVAVA.getChannelForID(request.channelid));
-    const edit = { label: Locale.S.Edit, icon: 'edit', disabled: kivo.app.launchedWithoutServer, fn: () => this.edit() } as const;
+    const edit = {
+      label: Locale.S.Edit,
+      icon: 'edit',
+      disabled: kivo.app.launchedWithoutServer,
+      fn: () => this.edit(),
+    } as const;
     header.setFunctions({ moreFns: [edit] });
     view.handleMessage((message) => this.onMessage(message));
     this.createFrame();
@@ -113,7 +118,10 @@ class ChannelPage {
     if (this.reloads++ >= MOST_RELOADS) return this.fail();
     this.frame?.remove();
     this.setState('renewing');
-    const isRenewed = await DAVAVASERVICE.refreshOauthToken(true).then(() => true, () => false);
+    const isRenewed = await DAVAVASERVICE.refreshOauthToken(true).then(
+      () => true,
+      () => false,
+    );
     if (this.view.viewRemoved) return;
     if (isRenewed) this.createFrame();
     else this.fail();
@@ -182,7 +190,9 @@ class ChannelPage {
         return channelId === view.channelId ? this.header.setTitle(headerTitle) : undefined;
       case DAVAVA.CHANGE_MESSAGE:
         // The main view closes the page of a channel that is gone.
-        return type === DAVAVA.DELETE_CHANNEL ? undefined : this.setChannel(DAVAVA.getChannelForID(view.channelId) ?? this.channel);
+        return type === DAVAVA.DELETE_CHANNEL
+          ? undefined
+          : this.setChannel(DAVAVA.getChannelForID(view.channelId) ?? this.channel);
       case 'load':
         return request.onLoad?.(view);
       case 'add':

@@ -21,9 +21,18 @@ export interface ChannelChanges {
 }
 
 /** Sends all changes at once, and tells the user if one of them fails. */
-export async function saveChannel(channel: ChannelRef, changes: ChannelChanges, mode: 'edit' | 'create'): Promise<void> {
+export async function saveChannel(
+  channel: ChannelRef,
+  changes: ChannelChanges,
+  mode: 'edit' | 'create',
+): Promise<void> {
   const { name, category, cover, invitees, leavers } = changes;
-  const announce = () => Messenger.sendBroadcastMessage({ name: 'updateDavavaSDKHeaderTitle', headerTitle: name, channelId: channel.binder.id });
+  const announce = () =>
+    Messenger.sendBroadcastMessage({
+      name: 'updateDavavaSDKHeaderTitle',
+      headerTitle: name,
+      channelId: channel.binder.id,
+    });
   const outcomes = await Promise.allSettled([
     invitees.length > 0 && DAVAVA.inviteContacts(channel, invitees),
     name && DAVAVA.renameChannel(channel, name).then(announce),
@@ -43,5 +52,7 @@ export async function saveChannel(channel: ChannelRef, changes: ChannelChanges, 
 function explain(error: unknown, invitees: readonly Participant[]): string {
   const place = /invitee.(\d+) .*not found/.exec(failureOf(error).message)?.[1];
   const unknown = invitees[Number(place)];
-  return unknown ? format(Locale.S.DavavaUserNotFoundError, unknown.name) : Locale.S.DavavaModifyChannelDetailsFail;
+  return unknown
+    ? format(Locale.S.DavavaUserNotFoundError, unknown.name)
+    : Locale.S.DavavaModifyChannelDetailsFail;
 }

@@ -10,7 +10,10 @@ import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { drawEmptyPage } from '../stand-in.ts';
 
 /** The user's channels above the drawer of their categories, or why they can't be had. */
-export function viewdavavahome(view: JSView, { preselectBinderId }: { preselectBinderId?: string } = {}): void {
+export function viewdavavahome(
+  view: JSView,
+  { preselectBinderId }: { preselectBinderId?: string } = {},
+): void {
   const excuse = createDiv(view.container, 'channels-excuse');
   const lists = createDiv(view.container, 'channels-home');
   let list: View | undefined;
@@ -27,7 +30,11 @@ export function viewdavavahome(view: JSView, { preselectBinderId }: { preselectB
     excuse.hidden = !lists.hidden;
     if (reason) return drawEmptyPage(excuse, 'no-network', reason, '');
     if (list) return;
-    list = view.loadSubView('davavachannels', { preselectBinderId, isShown }, createDiv(lists, 'channels-area'));
+    list = view.loadSubView(
+      'davavachannels',
+      { preselectBinderId, isShown },
+      createDiv(lists, 'channels-area'),
+    );
     view.loadSubView('davavacategories', {}, createDiv(lists, 'categories-area closed'));
     if (isShown) clearNotifications();
   };

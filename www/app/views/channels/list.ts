@@ -73,14 +73,17 @@ class ChannelList {
       draw: () => this.draw(),
       canDelete: isChannel,
       confirmMark: async (row) => isChannel(row) && DAVAVA.deleteChannelConfirmation(row),
-      remove: (rows) => Promise.allSettled(rows.filter(isChannel).map(DAVAVA.deleteOrLeave)).then(() => this.load()),
+      remove: (rows) =>
+        Promise.allSettled(rows.filter(isChannel).map(DAVAVA.deleteOrLeave)).then(() => this.load()),
       onChange: (isActive) => isActive || this.fillPane(),
     });
     const actions = () => this.offers();
     const contextActions = () => (this.editing.isActive ? [] : actions());
     this.actions = new PageActions(view, { actions, contextActions, area: frame.outer });
 
-    addFilterBox(frame.searchChannelsDiv, this.query, (text) => this.search(text))?.setPlaceholder(Locale.S.SearchStreams);
+    addFilterBox(frame.searchChannelsDiv, this.query, (text) => this.search(text))?.setPlaceholder(
+      Locale.S.SearchStreams,
+    );
     frame.new_davava_btn.hidden = METRICS.STATIC_LAYOUT || isDavavaGuest();
     frame.new_davava_btn.ariaLabel = Locale.S.DavavaCreateChannelHeader;
     handleClick(frame.new_davava_btn, () => this.createChannel());
@@ -117,14 +120,22 @@ class ChannelList {
     const all = await DAVAVA.getChannelList();
     if (all.length === 0) send('removeStreamPage');
     const { query, category } = this;
-    const channels = all.filter((each) => (!category || each.category === category.id) && (!query || findsChannel(query, each)));
-    return [...meets.filter((meet) => category || !query || findsMeeting(query, meet)), ...newestFirst(channels, me)];
+    const channels = all.filter(
+      (each) => (!category || each.category === category.id) && (!query || findsChannel(query, each)),
+    );
+    return [
+      ...meets.filter((meet) => category || !query || findsMeeting(query, meet)),
+      ...newestFirst(channels, me),
+    ];
   }
 
   private draw(): void {
     if (!this.rows) return;
     const { NoResultsFound, DavavaNoChannels } = Locale.S;
-    this.list.show(this.rows, this.query ? { icon: 'search', title: NoResultsFound } : { icon: 'channels', title: DavavaNoChannels });
+    this.list.show(
+      this.rows,
+      this.query ? { icon: 'search', title: NoResultsFound } : { icon: 'channels', title: DavavaNoChannels },
+    );
     this.actions.update();
     void this.followCategories();
   }
@@ -144,7 +155,9 @@ class ChannelList {
     if (wanted && list.placeToOpen(wanted) >= 0) return list.select(list.placeToOpen(wanted));
     const isFree = hasEmptyPane() && !kivo.app.streamView?.open;
     if (!isFree && !(claimsPane && METRICS.isSplitScreen())) return list.markOpen();
-    const place = [list.placeToOpen(DAVAVA.getCurrentChannel()), list.placeToOpen()].find((each) => each >= 0);
+    const place = [list.placeToOpen(DAVAVA.getCurrentChannel()), list.placeToOpen()].find(
+      (each) => each >= 0,
+    );
     if (place === undefined) send('hideStreamPage');
     else list.select(place);
   }
@@ -213,7 +226,9 @@ class ChannelList {
         this.fillPane();
         return send('noSubPageComplete');
       case 'findElement':
-        return type === 'stream' ? message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId))) : undefined;
+        return type === 'stream'
+          ? message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId)))
+          : undefined;
       case 'unload':
         this.stopWaiting();
         return send('setUIFloatRegion', { showing: false });

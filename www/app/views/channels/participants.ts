@@ -4,7 +4,14 @@ import type { Participant } from '../../items/channels/participant-content.ts';
 import { pickPeople, typedAddresses } from '../../items/groups/group-actions.ts';
 import type { Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
-import { CHANNEL_EDITOR, CHANNEL_INVITED, CHANNEL_MEMBER, CHANNEL_OWNER, CHANNEL_READ_ONLY, NEW_INVITE } from '../../meet/channels/constants.ts';
+import {
+  CHANNEL_EDITOR,
+  CHANNEL_INVITED,
+  CHANNEL_MEMBER,
+  CHANNEL_OWNER,
+  CHANNEL_READ_ONLY,
+  NEW_INVITE,
+} from '../../meet/channels/constants.ts';
 import type { Member } from '../../meet/channels/record.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -40,10 +47,17 @@ export class Participants {
   async pickMore(): Promise<void> {
     const { AddContacts, DavavaDuplicateContactAdded, DavavaDuplicateContact } = Locale.S;
     const current = this.listed.map(({ contact }) => contact);
-    const chosen = await pickPeople({ title: AddContacts, current, channelSelect: true, requireEmail: true, ...typedAddresses });
+    const chosen = await pickPeople({
+      title: AddContacts,
+      current,
+      channelSelect: true,
+      requireEmail: true,
+      ...typedAddresses,
+    });
     let hasDuplicate = false;
     for (const invitee of chosen?.flatMap(inviteeOf) ?? []) {
-      const isSame = ({ unique_id }: Participant) => unique_id.toLowerCase() === invitee.unique_id.toLowerCase();
+      const isSame = ({ unique_id }: Participant) =>
+        unique_id.toLowerCase() === invitee.unique_id.toLowerCase();
       const member = this.members.find(isSame);
       if (this.listed.some(isSame)) hasDuplicate ||= member !== undefined;
       else this.add(member ?? invitee);
@@ -66,7 +80,8 @@ export class Participants {
     const { S } = Locale;
     const row = ce('li', '', '', this.list);
     const remove = () => {
-      if (participant.status === NEW_INVITE) this.invitees = this.invitees.filter((each) => each !== participant);
+      if (participant.status === NEW_INVITE)
+        this.invitees = this.invitees.filter((each) => each !== participant);
       else this.leavers.push(participant);
       row.remove();
       this.list.focus({ preventScroll: true });

@@ -23,13 +23,16 @@ export class ChannelRows extends RowList<Row> {
       updateRow(drawn, row, before) {
         if (row !== before || !isChannel(row)) drawn.updateContent(row);
       },
-      onSelect: (row, drawn) => (isChannel(row) && !isInvitation(row) ? drawn.onSelect({ forceFlush: true }) : this.markOpen()),
+      onSelect: (row, drawn) =>
+        isChannel(row) && !isInvitation(row) ? drawn.onSelect({ forceFlush: true }) : this.markOpen(),
     });
   }
 
   /** Of the first channel that can be opened, with this id if one is given. -1 for none. */
   placeToOpen(id?: string): number {
-    return this.items.findIndex((row) => isChannel(row) && !isInvitation(row) && (id === undefined || row.binder.id === id));
+    return this.items.findIndex(
+      (row) => isChannel(row) && !isInvitation(row) && (id === undefined || row.binder.id === id),
+    );
   }
 
   /** Whatever opened it, its row says so. */
@@ -37,14 +40,16 @@ export class ChannelRows extends RowList<Row> {
     const { streamView, pages } = kivo.app;
     const place = streamView?.open ? this.indexOf(DAVAVA.getCurrentChannel()) : -1;
     const element = this.chooser.elements[place];
-    if (element && element !== pages.originEl) Messenger.sendBroadcastMessage({ name: 'setOriginElement', element });
+    if (element && element !== pages.originEl)
+      Messenger.sendBroadcastMessage({ name: 'setOriginElement', element });
     this.chooser.multiselect((index) => index === place);
   }
 
   /** The categories have other names. */
   redrawCategories(): void {
     for (const [place, row] of this.items.entries()) {
-      if (isChannel(row) && row.category && this.chooser.elements[place]!.hasChildNodes()) this.rowAt(place)?.setInformation();
+      if (isChannel(row) && row.category && this.chooser.elements[place]!.hasChildNodes())
+        this.rowAt(place)?.setInformation();
     }
   }
 }

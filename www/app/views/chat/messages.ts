@@ -14,6 +14,7 @@ import { iconElement } from '../../widgets/icon.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { Tooltip } from '../../widgets/tooltip.ts';
 import { noMessaging, type Messaging } from '../main/messaging.ts';
+import { drawEmptyPage } from '../stand-in.ts';
 
 /** What the page may be opened with. The tab that is asked for gets all of it. */
 export type MessagesInit = {
@@ -70,8 +71,7 @@ const tabs: readonly Tab[] = [
     flag: 'isDavavaStreamEnabled',
     label: () => Locale.S.ClassicStreams,
     isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
-    count: () =>
-      DAVAVA.getUnreadChannelCount() + (neighbours.MEET_MODEL?.getNumberOfMeets() ?? 0),
+    count: () => DAVAVA.getUnreadChannelCount() + (neighbours.MEET_MODEL?.getNumberOfMeets() ?? 0),
   },
 ];
 
@@ -80,6 +80,7 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
   LOG.d('App', 'User navigated to Quillo view');
   const { views = noMessaging } = init;
   const present = tabs.filter(({ flag }) => views[flag]);
+  if (present.length === 0) return drawEmptyPage(view.container, 'chat', Locale.S.NoChatHistory, '');
   const askedFor = present.findLast((tab) => tab.isAskedFor(init));
   let current = askedFor ?? present[0];
   const composers = new Set<string>();

@@ -155,6 +155,7 @@ export class CallPages {
   private keepListInSight(isBeside: boolean): void {
     if (isBeside === this.isBesideList) return;
     this.isBesideList = isBeside;
+    setClass(this.main.controls.stream, 'behind-call', isBeside);
     for (const { page } of this.main.pageStack) {
       const isWrittenIn = isInputFocused(true) && page.contains(document.activeElement);
       setClass(page, 'behind-call', isBeside && !isWrittenIn);

@@ -29,7 +29,6 @@ export function messagingNow(before: Messaging, hasServerChats: boolean): Messag
     isFerrunChatEnabled: before.isFerrunChatEnabled || (mayChat && isCloudOn && (isDual || !isBasic)),
     isLegacyChatEnabled: before.isLegacyChatEnabled || hasServerChats || (mayChat && (isDual || !isCloudOn)),
     isFerrunStreamEnabled: before.isFerrunStreamEnabled || isCloudOn,
-    isDavavaStreamEnabled:
-      before.isDavavaStreamEnabled || (!isBasic && DAVAVA.isAccessible()),
+    isDavavaStreamEnabled: before.isDavavaStreamEnabled || (!isBasic && DAVAVA.isAccessible()),
   };
 }

@@ -39,7 +39,8 @@ export class StreamPage {
   private prepare(): void {
     DAVAVA.getChannelList().then(({ length }) => {
       LOG.d('Main', `Found ${length} channels`);
-      if (length > 0 && METRICS.STATIC_LAYOUT && !this.view && !this.main.viewRemoved) this.createStreamView();
+      if (length > 0 && METRICS.STATIC_LAYOUT && !this.view && !this.main.viewRemoved)
+        this.createStreamView();
     }, nullFunc);
   }
 
@@ -114,7 +115,8 @@ export class StreamPage {
   cover(): void {
     const { area, main } = this;
     area.inert = !this.isOpen || main.pageStack.length > 0;
-    if (this.isOpen && !this.slide && !METRICS.isSplitScreen()) {
+    const isInFront = this.isOpen && !this.slide && !area.matches('.behind-call');
+    if (isInFront && !METRICS.isSplitScreen()) {
       for (const covered of [main.mainDiv, main.controls.header]) {
         covered.inert = true;
         setClass(covered, 'covered-page', true);

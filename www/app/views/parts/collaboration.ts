@@ -28,8 +28,7 @@ export const cloudChats = async (): Promise<ConversationContent[]> =>
 export const cloudStreams = async (): Promise<FerrunStreamContent[]> =>
   shown(await Ferrun.getStreams(false).catch(nullFunc));
 
-export const teamChannels = async (): Promise<readonly ChannelRecord[]> =>
-  DAVAVA.getChannelList();
+export const teamChannels = async (): Promise<readonly ChannelRecord[]> => DAVAVA.getChannelList();
 
 /** Whether somebody other than the user is found. Nothing is marked in them. */
 export function findsAnybody(query: ContactQuery, people: readonly (Listed & { login?: string })[]): boolean {

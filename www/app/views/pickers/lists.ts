@@ -42,8 +42,7 @@ const groups: Choices<ContactGroup> = {
 };
 
 const channels: Choices<ChannelRecord> = {
-  read: async () =>
-    (await teamChannels()).filter(({ binder }) => binder.status !== DAVAVA.CHANNEL_INVITED),
+  read: async () => (await teamChannels()).filter(({ binder }) => binder.status !== DAVAVA.CHANNEL_INVITED),
   resultOf: ({ binder }) => binder,
   matches: (channel, text) => findsChannel(text, channel),
   makeRow: (channel, options) => makeContent(channel, 'STREAM', 'LINE', options),

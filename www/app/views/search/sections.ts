@@ -172,7 +172,9 @@ async function findMeetings(text: string): Promise<SearchRow[]> {
 
 async function findCategories(text: string): Promise<SearchRow[]> {
   const query = DAVAVA.categoryQuery(text);
-  const found = (await DAVAVA.getCategoryList()).filter(({ name }) => query.matches({ content: { categoryName: name } }));
+  const found = (await DAVAVA.getCategoryList()).filter(({ name }) =>
+    query.matches({ content: { categoryName: name } }),
+  );
   return found.map((category) => ({
     key: `category ${category.id}`,
     makeItem: () => makeContent(category, 'CATEGORY', 'LINE'),

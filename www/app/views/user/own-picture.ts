@@ -69,8 +69,10 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
   }
   LOG.i(TAG, 'changePictureCallback() - Account profile picture set successfully.');
   if (build.browser && DAVAVA.isEnabled()) {
- DAVAVA.uploadUserProfilePicture(dataUrl).catch((error) => LOG.e('Davava', `The picture was not taken: ${error}`));
-}
+    DAVAVA.uploadUserProfilePicture(dataUrl).catch((error) =>
+      LOG.e('Davava', `The picture was not taken: ${error}`),
+    );
+  }
   return true;
 }
 

@@ -38,7 +38,7 @@ export function lineTemplate(line: Line): unknown {
   return html`<div class="line">
     <div class="line-picture" aria-hidden="true">
       <div class="line-image"></div>
-      ${line.isOwner ? html`<span class=${`line-owner ${icon('star-filled')}`}></span>` : nothing}
+      ${line.isOwner ? html`<span class="line-owner"><span class=${icon('star-filled')}></span></span>` : nothing}
       ${line.badge ? html`<span class="line-badge">${line.badge}</span>` : nothing}
     </div>
     <div class="line-texts">
