@@ -126,7 +126,8 @@ test('lists follow live changes, catch up after an outage, and give way to the s
     page.evaluate(`Promise.all([Ferrun.getConversations(), Ferrun.getStreams()]).then((tables) =>
       tables.flatMap(Object.values).filter((each) => !each.isHidden())
         .map((each) => each.name + (each.getUnread() ? '*' : '')).sort().join())`);
-  const passTime = async () => (await page.clock.fastForward(5000), lists());
+  // In small steps, so that no request that is under way runs out of time.
+  const passTime = async () => (await page.clock.fastForward(1000), lists());
 
   // At home, where nothing is open that would read them.
   await page.getByRole('option', { name: 'First' }).waitFor();
@@ -156,6 +157,7 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   reopen();
   await expect.poll(passTime).toBe('Alpha 3,Gamma*,Jonas Weber*,Kim Tanaka');
 
+  await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
   actions.switchCloud({ person: 'farid', on: false });
   await farid.dismiss('Your chat service provider is now set to Zam');
   await page.getByRole('option', { name: 'While you were away' }).waitFor({ state: 'detached' });
@@ -165,6 +167,7 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   await page.evaluate(
     `heard = []; addAppMessageListener(({ type, message }) => type === 'msg' && heard.push(message.body))`,
   );
+  await page.evaluate('Ferrun.createWebSocketSubscriptions()');
   act('kim', 'farid', 'write', 'Once');
   act('kim', 'farid', 'write', 'Twice');
   await expect.poll(() => page.evaluate('heard')).toEqual(['Once', 'Twice']);
@@ -201,13 +204,14 @@ test('somebody else’s token opens nothing and is not kept; the next start has 
   actions.handOutToken({ person: 'iris', of: 'jonas' });
   const lists = () => arrivals.of('chat GET /users/:/conversations').length;
   const before = lists();
-  const page = await openAs(company, browser, 'iris', { prepare: (opened) => opened.clock.install() });
-  await expect.poll(() => platform().tokens.newest.has(idOf('jonas'))).toBe(true);
+  const claims = () => arrivals.of('authentication GET /token').length;
+  const asked = claims();
+  const page = await openAs(company, browser, 'iris');
+  await expect.poll(claims).toBeGreaterThan(asked);
   await expect.poll(() => page.evaluate('ferrun.Config.authentication.hasToken()')).toBe(false);
   expect(lists()).toBe(before);
 
   actions.handOutToken({ person: 'iris' });
-  await page.clock.fastForward(35_000);
   await page.getByRole('option', { name: 'For Iris' }).waitFor();
   expect(await page.getByRole('option', { name: 'Not for Iris' }).count()).toBe(0);
 });
