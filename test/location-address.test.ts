@@ -3,13 +3,13 @@ import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { alert, hurried, providers, useWhereabouts } from './location.ts';
-import { press } from './visit.ts';
+import { logIn, press } from './visit.ts';
 import { voiceArgs } from './voice.ts';
 
 const company = useCompany({ softphones: true, emergencyLocation: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
-const { host, now, told, world, openApp, dial, report } = useWhereabouts(company);
+const { inKey, listens, host, now, told, world, openApp, dial, report } = useWhereabouts(company);
 
 const saves = {
   RedSky: 'POST /held-service/plus/setLocation',
@@ -54,7 +54,7 @@ test.each(['RedSky', 'Intrado'] as const)(
     world().provider = provider;
     const page = await openApp(browser);
     const { button, enter, textOf } = locationPage(page);
-    await alert(page).waitFor({ state: 'hidden' });
+    await expect.poll(() => page.evaluate('notices')).toEqual(['Your current location is Head office']);
     company.servers.actions.moveComputer({ to: 'home' });
     await expect.poll(() => page.evaluate('notices.at(-1)')).toContain('unknown location');
     await press(alert(page));
@@ -163,4 +163,28 @@ test('in a virtual environment the address outlasts a reload, and is renewed whe
   mend();
   await hurried(page, () => now(page)).toBe(home);
   expect(await field('City').inputValue()).toBe('Spring');
+});
+
+test('the administrator makes Ann’s desktop a virtual one, and takes that back', async () => {
+  const { actions } = company.servers;
+  const page = await openApp(browser);
+  const { button, enter } = locationPage(page);
+  await inKey(page).toContain('Head office');
+  await listens();
+  actions.setLocationService({ isVirtual: true });
+  await expect.poll(() => world().helperClients.size).toBe(0);
+  await press(alert(page));
+  await press(button('Add'));
+  await enter('12 Main St', 'Home');
+  await press(button('Save'));
+  await inKey(page).toBe(home);
+
+  const earlier = [...company.servers.company.sessions];
+  await page.reload();
+  await logIn(page, 'ann');
+  await expect.poll(() => page.evaluate('RAYBAUM.getLocationDetails()')).toContain('12 Main St');
+  await inKey(page).toBe(home);
+  await listens(earlier);
+  actions.setLocationService({ isVirtual: false });
+  await inKey(page).toContain('Head office');
 });

@@ -95,8 +95,8 @@ test.each(['RedSky', 'LIS'] as const)(
   '%s: a reference is renewed in time, and goes when it has run out',
   async (type) => {
     company.servers.actions.setLocationQuirk({ quirk: 'short references' });
-    const { page, isAt } = await open(type);
-    await isAt(office);
+    const { page } = await open(type);
+    await expect.poll(() => now(page)).toBe(office);
     await page.clock.fastForward('01:30');
     await hurried(page, async () => (await told(page)).slice(0, 2)).toEqual([office, office]);
     company.servers.troubles.make({ at: questions[type], cut: true });

@@ -9,14 +9,12 @@ import { voiceArgs } from './voice.ts';
 const company = useCompany({ softphones: true, emergencyLocation: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
-const { meaning, world, report, openApp, dial } = useWhereabouts(company);
+const { inKey, listens, world, report, openApp, dial } = useWhereabouts(company);
 
 const office = 'Head office, Ground floor, 100 Market St, Springfield';
 const third = 'Third floor, Floor 3, 100 Market St, Springfield';
 
 const notices = (page: Page) => expect.poll(() => page.evaluate('notices'));
-const inKey = (page: Page) =>
-  expect.poll(async () => meaning(await page.evaluate('localStorage.rayBaumLocation')));
 
 test('the location follows Ann through her day, and goes with her emergency calls', async () => {
   const { actions, troubles } = company.servers;
@@ -72,6 +70,7 @@ test('an update is offered, a stopped helper is noticed, and no location outlive
   );
 
   const speak = troubles.make({ at: 'redsky', hold: true });
+  const earlier = [...company.servers.company.sessions];
   await page.reload();
   await logIn(page, 'ann');
   await alert(page).waitFor();
@@ -82,6 +81,7 @@ test('an update is offered, a stopped helper is noticed, and no location outlive
   actions.runHelper({ running: false });
   await alert(page).waitFor();
   await inKey(page).toBe('none');
+  await listens(earlier);
   actions.setLocationService({ provider: 'none' });
   await page.locator('raybaum-indicator').waitFor({ state: 'detached' });
 });

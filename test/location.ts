@@ -97,7 +97,20 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     return report().calls.at(-1)!;
   }
 
+  const inKey = (page: Page) =>
+    expect.poll(async () => meaning(await page.evaluate('localStorage.rayBaumLocation')));
+
+  /** Waits until an app that is none of the earlier ones hears of changes to its account. */
+  async function listens(earlier: unknown[] = []): Promise<void> {
+    const sessions = () => [...company.servers.company.sessions].filter((each) => !earlier.includes(each));
+    await expect
+      .poll(() => sessions().some(({ link, services }) => link && services.has('notif')))
+      .toBe(true);
+  }
+
   return {
+    inKey,
+    listens,
     report,
     openApp,
     dial,

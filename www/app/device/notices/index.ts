@@ -74,10 +74,15 @@ export const NOTIFICATIONS = {
   notifyNetworkAddressChange,
 };
 
+/** An older one would name a place that no longer holds. */
+let closeLocationNotice: (() => void) | undefined;
+
 /** A browser shows no notice over the page that is in front, and nothing else there would tell of this one. */
 function notifyNetworkAddressChange(text: string): void {
   raise('networkaddresschange', NEW_LOCATION, text);
-  if (build.browser && globalThis.document?.hasFocus()) autoDismissToast(text, LOCATION_NOTICE_TIME);
+  closeLocationNotice?.();
+  if (!build.browser || !globalThis.document?.hasFocus()) return;
+  closeLocationNotice = autoDismissToast(text, LOCATION_NOTICE_TIME);
 }
 
 /** The server's conversations are numbered and the cloud's named. The platform tells 7 from "7". */
