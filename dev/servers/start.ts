@@ -17,8 +17,13 @@ import { serviceServer } from './service/service.ts';
 import { loadMedia } from './sip/media.ts';
 import { sipServer } from './sip/server.ts';
 import { locationServers } from './location/index.ts';
+<<<<<<< HEAD
 import { collaborationServer } from './collaboration/server.ts';
 import { seedChannels } from './company/channels-life.ts';
+=======
+import { mapsServer } from './maps/maps.ts';
+import { startAlarms } from './service/alarms.ts';
+>>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 
 export interface StartOptions extends Founding {
   /** 0, the default, takes a free port. */
@@ -60,6 +65,11 @@ const plainRecord =
         address: `${origin.replace('http', 'ws')}/VorlundNetworkHelper`,
         downloads: origin,
         learnMore: origin,
+      },
+      maps: {
+        ...buildSettings.maps,
+        tiles: `${origin}/maps/tiles/{z}/{x}/{y}.svg?key={key}`,
+        places: `${origin}/maps/places/`,
       },
       localCloud: `${origin}/cloud/`,
       authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
@@ -112,6 +122,7 @@ export async function startCompany({
       configurationServer(company),
       signInServer(company),
       outsideWebhook,
+      mapsServer,
     ],
     neighbour: company.cloud,
     troubles,
@@ -127,6 +138,7 @@ export async function startCompany({
     company.cloud.addressOf = (service, host = `localhost:${front.port}`) =>
       `http://${host}/cloud/${service}`;
   }
+  const endAlarms = startAlarms(company);
   const endLife = life ? startLife(company) : () => {};
   return {
     company,
@@ -138,6 +150,7 @@ export async function startCompany({
     listen: front.listen,
     async close() {
       endLife();
+      endAlarms();
       troubles.end();
       await company.cloud.publisher.close();
       await front.stop();

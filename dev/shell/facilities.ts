@@ -6,6 +6,7 @@ import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
 import { addressBook } from './facilities/address-book.ts';
 import { chatFiles } from './facilities/chat-files.ts';
+import { location } from './facilities/location.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
@@ -19,4 +20,5 @@ export const facilities: Facility[] = [
   screenLock,
   statusMenu,
   ownLine,
+  location,
 ];

@@ -96,6 +96,12 @@ import { DAVAVA } from './meet/channels/index.ts';
 import { DAVAVAJSSDK } from './meet/channels/live-feed.ts';
 import { DAVAVACOMMS } from './meet/service/comms.ts';
 import { DAVAVASERVICE } from './meet/service/index.ts';
+import { RINGGROUP } from './presence/ring-groups.ts';
+import { WHITELIST } from './presence/allowed/index.ts';
+import { LOCATIONS } from './presence/places/index.ts';
+import { SCHEDULES } from './presence/schedules.ts';
+import { TimePicker } from './views/schedules/time-picker.ts';
+import { HomingSpindle } from './widgets/wheel.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -142,6 +148,10 @@ export const globals = {
   IMAGE_CACHE,
   PRESENCE,
   STATUS,
+  SCHEDULES,
+  LOCATIONS,
+  WHITELIST,
+  RINGGROUP,
   PHOTO,
   CALLS,
   CALLTHROUGH_HANDLER,
@@ -182,6 +192,8 @@ export const globals = {
   dropdown,
   Input,
   DeleteSlider,
+  TimePicker,
+  HomingSpindle,
   dialogBase,
   choiceListDialog,
   InfoDialog,

@@ -70,16 +70,6 @@ export interface Neighbours {
     /** Apple's second way to wake a softphone. */
     isAppleVoipV2(): boolean;
   } | null;
-  RINGGROUP: {
-    getGroups(force: false, noPromise: true): readonly { groupNumber: string; groupName: string }[];
-    startSync(): Promise<unknown>;
-    /** False for a user who is away in every group. */
-    globalToggle(): boolean | undefined;
-    /** One kind of call server answers with its only group. */
-    getGroups(force: boolean): Promise<{ globalGroupPresenceControl?: string; number?: string } | undefined>;
-    switchGlobal(): Promise<unknown>;
-    updatePresenceForTN8820(isPresent: boolean, number: string, group: string): Promise<unknown>;
-  } | null;
   /** Cameras, microphones and speakers. */
   AVDEVICEMODEL: {
     isStartUpFinished(): Promise<unknown>;
@@ -88,40 +78,6 @@ export interface Neighbours {
     getInUseDevice(kind: keyof MediaDevices): MediaDevice | false;
     selectDevice(id: string, byUser: boolean): void;
     onStart(): unknown;
-  } | null;
-  /** Who may see the user's presence although it is hidden. */
-  WHITELIST: {
-    readonly WHITELIST_REQUEST_PRESENCE: string;
-    getPendingRequestsPresencePrivacy(): Promise<readonly { contactLogin: string; time?: number }[]>;
-    /** Who asks to see the user's presence. */
-    getWhiteListCount(): number;
-    startSync(throttle?: boolean): Promise<unknown>;
-    fetchWhiteListMembers(): Promise<unknown>;
-    isContactInWhitelist(contact: object): boolean;
-    addWhiteListMembers(logins: readonly string[]): Promise<unknown>;
-    removeWhiteListMembers(logins: readonly string[]): Promise<unknown>;
-    /** Asks the contact for a place on theirs. */
-    sendRequestToGetWhiteListed(contact: object): Promise<unknown>;
-    rejectRequestPresencePrivacy(contact: object): Promise<unknown>;
-    getRequestPresencePrivacy: Notified;
-    removeRequestPresencePrivacy: Notified;
-    onEnterprisePresenceSettingReceived(setting: string): void;
-    onAccountPresenceSettingReceived(setting?: string, fromEnterprise?: boolean): void;
-  } | null;
-  LOCATIONS: {
-    onStart(clean?: boolean): Promise<unknown>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    fetchCorpLocations(): Promise<unknown>;
-    /** Switched on again, the phone's location services work only after a restart. */
-    setLocationServiceWereDisabled?(wereOff: boolean): void;
-    getLocationServicesWereDisabled?(): boolean;
-  } | null;
-  SCHEDULES: {
-    onStart(clean?: boolean): Promise<unknown>;
-    startSync(throttle?: boolean): Promise<unknown>;
-    getSchedules(force: boolean): Promise<unknown>;
-    /** Without asking anybody. */
-    heldSchedules(): readonly { statusId?: unknown }[];
   } | null;
   ZEBCREATE_MODEL: {
     onStart(): Promise<unknown>;
@@ -206,11 +162,7 @@ export const neighbours: Neighbours = {
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
   PUSH_HANDLER: null,
-  RINGGROUP: null,
   AVDEVICEMODEL: null,
-  WHITELIST: null,
-  LOCATIONS: null,
-  SCHEDULES: null,
   ZEBCREATE_MODEL: null,
   TO_WINDOW_RESOLUTION: null,
   MEETAPP_MODEL: null,

@@ -21,6 +21,7 @@ import { ViewSetting } from './views/settings/view.ts';
 import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
+import { WHITELIST } from './presence/allowed/index.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
@@ -43,6 +44,9 @@ export function setUp(): void {
   defineItems();
   defineContainer('USER', { UserContainer });
   on('davava-change', onChannelChange);
+  on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>
+    WHITELIST.markWhiteListRequestAsRead({ contactLogin, element }),
+  );
   kivo.app = new App();
   publishGlobals();
 }

@@ -1,4 +1,5 @@
 import { browserPlugin } from './browser-plugin.ts';
+import { followLocationPermission } from './geofences.ts';
 import { followVisibility } from './lifecycle.ts';
 import { keepLogOverReload } from './log.ts';
 import { nativePlugin } from './native-plugin.ts';
@@ -19,6 +20,7 @@ export function installBrowserHost(): void {
   followVisibility();
   followNetwork();
   followPermissions();
+  followLocationPermission();
   // A click on a notice finds no page any more.
   window.addEventListener('pagehide', notices.purgeNotifications);
   Object.assign(globalThis, {

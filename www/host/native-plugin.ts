@@ -2,6 +2,7 @@ import type { ZamPlugin } from '../app/device/plugin/native.ts';
 import { convertBase64StringToBinary } from '../app/core/text/bytes.ts';
 import { clock } from './device.ts';
 import { saveAs } from './files.ts';
+import { geofences } from './geofences.ts';
 import { idle } from './idle.ts';
 import { log } from './log.ts';
 import { notices } from './notices.ts';
@@ -19,6 +20,7 @@ export const nativePlugin: ZamPlugin = {
   ...notices,
   ...permissions,
   ...clock,
+  ...geofences,
 
   makeCall: openOutside,
   saveFile(name, base64) {
@@ -48,7 +50,6 @@ export const nativePlugin: ZamPlugin = {
     'isAndroid10OrAbove',
     'isLaunchedForCallPushEvent',
     'isLaunchedForSipPushEvent',
-    'isLocationEnabled',
     'isVorlundSupportingPushOnDevice',
     'nativeCallAvailable',
     'needsRequestIgnoreBatteryOptimizations',
@@ -75,12 +76,10 @@ export const nativePlugin: ZamPlugin = {
     'setFerrunTokenAndCloud',
     'setLogMask',
     'setProximityMonitoring',
-    'setServerUriAndAuth',
     'setStatusBarHexColour',
     'startVibration',
     'stopDavavaMeetBannerCallTimer',
     'stopVibration',
     'triggerRequestIgnoreBatteryOptimizations',
-    'updateServiceGeofences',
   ),
 };

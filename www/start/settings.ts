@@ -33,6 +33,15 @@ export const buildSettings = {
   localCloud: '',
   /** The renderer of Adaptive Cards. Without a digest it is checked against that of the build's own copy. */
   adaptiveCards: { address: 'libs/adaptivecards.min.js', digest: '' },
+  /** The map of places. Without its addresses the map is blank and finds nothing, and the pin still works. */
+  maps: {
+    tiles: 'https://maps.dravix.example/maps/tiles/{z}/{x}/{y}.svg?key={key}',
+    /** Answers `search`, `place` and `reverse` in GeoJSON. Ends in "/". */
+    places: 'https://maps.dravix.example/maps/places/',
+    key: 'dravix-development-key-for-maps-0000001',
+    /** Whom the map names as its source. */
+    credit: 'Made with Natural Earth',
+  },
   /** The namespaces of the service server's SOAP messages: for resetting a password, and for its commands. */
   soapNamespaces: {
     password: 'http://model.ws.kvt.vorlund.com/',

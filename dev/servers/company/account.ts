@@ -28,6 +28,17 @@ export interface Status extends Fields {
   forwardList: { forward: { destinationId: number; type: string }[] };
 }
 
+/** Sets a status at a time of day in its zone, on the days whose bits are set: the lowest is Sunday. */
+export interface Alarm {
+  id: number;
+  activeFlag: boolean;
+  daysToTrigger: number;
+  hour: number;
+  min: number;
+  statusId: number;
+  timezone: string;
+}
+
 export interface CallEntry {
   id: string;
   type: 'INCOMING' | 'OUTGOING' | 'MISSED';
@@ -62,7 +73,7 @@ export interface Account {
   statuses: Status[];
   calendar: Fields;
   terminal: Terminal;
-  alarms: (Fields & { id: number })[];
+  alarms: Alarm[];
   groups: Group[];
   /** No id is given out twice. */
   lastGroupId: number;
@@ -80,7 +91,7 @@ export interface Account {
   asked: Map<string, number>;
   /** The user's names for devices, by device id. */
   labels: Map<string, Fields>;
-  ringGroups: (Fields & { groupNumber: string })[];
+  /** The switch over all of the person's groups. */
   inRingGroups: boolean;
   /** Which softphone holds a destination's registration. */
   claims: Map<number, Claim>;
@@ -161,15 +172,6 @@ function makeAccount(company: Company, person: Person): Account {
     allowed: new Set(),
     asked: new Map(),
     labels: new Map(),
-    ringGroups: [
-      {
-        groupNumber: '2900',
-        groupName: 'Front line',
-        number: person.extension,
-        groupType: 'RING_GROUP',
-        groupPresence: 'PRESENT',
-      },
-    ],
     inRingGroups: true,
     claims: new Map(),
     formerPasswords: [],

@@ -10,7 +10,11 @@ import { makeOutsiders, makePeople, type Outsider, type Person } from './people.
 import type { Session } from './sessions.ts';
 import type { Recording, VoiceMailType } from './mailbox.ts';
 import { Whereabouts } from './places.ts';
+<<<<<<< HEAD
 import { makeCollaboration, type Collaboration } from './channels.ts';
+=======
+import { makeRingGroups, type RingGroup } from './ring-groups.ts';
+>>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 
 export const callServers = [
   'VORLUND_8820',
@@ -83,6 +87,11 @@ export interface Company {
   voiceMailType: VoiceMailType;
   /** Places that the administrator gave everybody, in millionths of a degree. */
   locations: (Record<string, unknown> & { id: number })[];
+  ringGroups: RingGroup[];
+  /** Whether people may hide their presence, and what the administrator last set for everybody. */
+  privacy: { enterprise: string; everybody?: string };
+  /** By which alarms run: so many ms ahead, and the minute since 1970 up to which they have. */
+  clock: { ahead: number; lastMinute: number };
   callServer: CallServer;
   /** Everybody has a softphone besides the desk phone. */
   softphones: boolean;
@@ -188,7 +197,18 @@ export function foundCompany(founding: Founding): Company {
         radius: 200,
         units: 'METERS',
       },
+      {
+        id: 10_002,
+        name: 'London office',
+        latitude: 51_507_000,
+        longitude: -128_000,
+        radius: 500,
+        units: 'FEET',
+      },
     ],
+    ringGroups: makeRingGroups(everybody),
+    privacy: { enterprise: 'enabled' },
+    clock: { ahead: 0, lastMinute: Math.floor(Date.now() / 60_000) },
     callServer: softphones ? 'VORLUND_7710' : 'VORLUND_8820',
     softphones,
     chat,

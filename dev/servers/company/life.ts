@@ -86,7 +86,7 @@ function pickUpPhones(company: Company): void {
     const seconds = (Date.now() - (party.answered ?? party.since).getTime()) / 1000;
     const isUnanswered = leg.state === 'ringing' && !party.answered && party.dialled === undefined;
     if (isUnanswered && party.person && seconds > UNTIL_MAILBOX) deflect(company, leg);
-    else if (!isOwn) continue;
+    else if (!isOwn || ringsRealMember(company, leg)) continue;
     else if (leg.state === 'ringing' && seconds > ringTimeOf(company, leg)) answer(company, leg);
     else if (seconds > patienceOf(company, leg)) hangUp(company, leg);
   }
@@ -102,6 +102,11 @@ function dialInFromMobiles(company: Company): void {
   for (const { callThrough } of company.accounts.values()) {
     if (callThrough && Date.now() - callThrough.asked > 2000) dialIn(company, callThrough.session.person);
   }
+}
+
+/** Colleagues leave a group's call to somebody with a client. */
+function ringsRealMember(company: Company, { party: { call } }: Leg): boolean {
+  return Boolean(call.unrung) && call.parties.slice(1).some(({ person }) => isReal(company, person));
 }
 
 /** Seconds until a colleague hangs up: nobody lets it ring for ever, or talks to a mailbox or a colleague for long. */

@@ -64,10 +64,15 @@ function availability(now: Doing, status: Status): string[] {
   ];
 }
 
+/** "enabled" for one who hides their presence, as Kim does from the start. */
+export function privacyOf(company: Company, person: Person): unknown {
+  const own = company.accounts.get(person.id)?.info.presencePrivacyAccountSettings;
+  return own ?? company.privacy.everybody ?? (person.login === 'kim' ? 'enabled' : 'disabled');
+}
+
 function hidesFrom(company: Company, person: Person, watcher: Person): boolean {
-  const account = company.accounts.get(person.id);
-  const isPrivate = account?.info.presencePrivacyAccountSettings === 'enabled';
-  return isPrivate && person !== watcher && !account.allowed.has(watcher.address);
+  const isPrivate = company.privacy.enterprise === 'enabled' && privacyOf(company, person) === 'enabled';
+  return isPrivate && person !== watcher && !company.accounts.get(person.id)?.allowed.has(watcher.address);
 }
 
 const endOfHour = () => new Date().setMinutes(60, 0, 0);

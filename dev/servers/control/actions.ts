@@ -1,7 +1,7 @@
 import { statusActions } from './status-actions.ts';
 import { chatActions } from './chat-actions.ts';
 import { changeUser } from '../cloud/directory.ts';
-import { allLegs, callIn, deflect, dial, hangUp, pickUp, ringGroup } from '../company/calls/index.ts';
+import { allLegs, callIn, deflect, dial, hangUp, pickUp } from '../company/calls/index.ts';
 import { findPerson, type CallServer, type Company } from '../company/company.ts';
 import { removePerson, touch } from '../company/directory.ts';
 import type { Doing, Person } from '../company/people.ts';
@@ -17,7 +17,11 @@ import { phoneActions } from './phone-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 import { locationActions } from './location-actions.ts';
+<<<<<<< HEAD
 import { channelActions } from './channel-actions.ts';
+=======
+import { reachActions } from './reach-actions.ts';
+>>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -87,7 +91,9 @@ export function makeActions(company: Company, troubles: Troubles) {
     /** Lets somebody outside call a person, on demand without showing the number or through the ring group. */
     callIn(how: { to: string; number?: string; withheld?: boolean; group?: boolean }): void {
       const caller = { number: how.number || '+442079460123', withheld: how.withheld };
-      callIn(company, caller, personOf(how.to).extension, { group: how.group ? ringGroup : undefined });
+      callIn(company, caller, personOf(how.to).extension, {
+        group: how.group ? company.ringGroups[0] : undefined,
+      });
     },
     /** Lets a person take the call that rings on their desk. */
     answer: (which: WhichLeg) => pickUp(company, legOf(which)),
@@ -119,6 +125,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     ...phoneActions(company, personOf),
     ...chatActions(company, personOf),
     ...statusActions(company, personOf),
+    ...reachActions(company, personOf),
 
     shortcuts: ({ person }: { person: string }) => [
       ...accountOf(company, personOf(person)).keystore.values(),

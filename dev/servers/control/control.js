@@ -11,6 +11,7 @@ import { findPeople } from './people.js';
 import './conversations.js';
 import { drawReports } from './settings.js';
 import './showcase.js';
+import './reach.js';
 import { troubleRow } from './trouble.js';
 
 async function refresh() {

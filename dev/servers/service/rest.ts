@@ -1,10 +1,9 @@
 import { findPerson, type Company } from '../company/company.ts';
-import { accountOf } from '../company/account.ts';
 import { legsOf, makeCall, phoneOf, prepareFeature, referenceOf } from '../company/calls/index.ts';
 import { grantFor } from '../company/cloud.ts';
 import { notify } from '../company/notify.ts';
-import { tenant } from '../company/people.ts';
-import { presenceChanged } from '../company/presence.ts';
+import { tenant, type Person } from '../company/people.ts';
+import { allow, askForPresence, disallow, settleRequests } from '../company/privacy.ts';
 import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import type { Context } from './operations/operation.ts';
 import { voicemailOperations } from './operations/voicemail.ts';
@@ -46,19 +45,17 @@ export const restRoutes: Record<string, Rest> = {
   [`DELETE ${api}/me/calllogs`]: (context) => forgetCalls(context, () => true),
 
   [`GET ${api}/me/presence/whitelist`]: ({ account }) => json([...account.allowed]),
-  [`POST ${api}/me/presence/whitelist/add`]: (context) => {
-    for (const login of logins(context)) context.account.allowed.add(login);
-    settleRequests(context, 2043);
-    allowedChanged(context);
+  [`POST ${api}/me/presence/whitelist/add`]: (context) =>
+    allow(context.company, context.person, named(context)),
+  [`DELETE ${api}/me/presence/whitelist/delete`]: (context) =>
+    disallow(context.company, context.person, named(context)),
+  [`POST ${api}/users/presence/whitelist/request`]: (context) => {
+    for (const other of named(context)) askForPresence(context.company, context.person, other);
   },
-  [`DELETE ${api}/me/presence/whitelist/delete`]: (context) => {
-    for (const login of logins(context)) context.account.allowed.delete(login);
-    allowedChanged(context);
-  },
-  [`POST ${api}/users/presence/whitelist/request`]: askForPresence,
   [`GET ${api}/me/presence/pendingrequest`]: ({ account }) =>
     json([...account.asked].map(([imAddress, date]) => ({ imAddress, date }))),
-  [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) => settleRequests(context, 2048),
+  [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) =>
+    settleRequests(context.company, context.person, named(context), 2048),
 
   [`GET ${api}/contact/external`]: searchOutside,
   ...channelRoutes,
@@ -135,32 +132,13 @@ function forgetCalls(
   notify(company, person, 2052);
 }
 
-function allowedChanged({ company, person }: RestContext): void {
-  notify(company, person, 2044);
-  presenceChanged(company, person);
-}
-
-const logins = ({ incoming }: RestContext) => parse<string[]>(incoming.body);
-
-/** The people named in the body have their answer. A client drops one request for each notice. */
-function settleRequests({ company, person, account, incoming }: RestContext, command: number): void {
-  for (const login of parse<string[]>(incoming.body)) {
-    const watcher = findPerson(company, login);
-    if (watcher && account.asked.delete(watcher.address)) {
-      notify(company, person, command, { watchers: watcher.id });
-    }
-  }
-}
-
-function askForPresence(context: RestContext): void {
-  const { company, person } = context;
-  for (const login of logins(context)) {
-    const other = findPerson(company, login);
-    if (!other) throw new Refusal(404, `Nobody here is called ${login}`);
-    const time = Date.now();
-    accountOf(company, other).asked.set(person.address, time);
-    notify(company, other, 2046, { watcher: person.id, request_time: String(time) });
-  }
+/** The colleagues whose logins the body lists. */
+function named({ company, person, incoming }: RestContext): Person[] {
+  return parse<string[]>(incoming.body).map((login) => {
+    const other = findPerson(company, String(login));
+    if (!other || other === person) throw new Refusal(400, `No colleague is called ${login}`);
+    return other;
+  });
 }
 
 const maxHits = 20;

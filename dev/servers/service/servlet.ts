@@ -8,6 +8,7 @@ import { phoneOperations } from './operations/phones.ts';
 import { statusOperations } from './operations/status.ts';
 import { voicemailOperations } from './operations/voicemail.ts';
 import { groupOperations } from './operations/groups.ts';
+import { ringGroupOperations } from './operations/ring-groups.ts';
 
 const operations: Operations = {
   ...accountOperations,
@@ -15,6 +16,7 @@ const operations: Operations = {
   ...groupOperations,
   ...phoneOperations,
   ...statusOperations,
+  ...ringGroupOperations,
   ...calendarOperations,
   ...voicemailOperations,
 };

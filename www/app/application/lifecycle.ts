@@ -1,6 +1,6 @@
 import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
-import { neighbours } from '../neighbours.ts';
+import { WHITELIST } from '../presence/allowed/index.ts';
 import { CALL_UI } from '../calls/ui/index.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
@@ -111,10 +111,9 @@ function catchUp(): void {
 }
 
 async function fetchMissed(): Promise<void> {
-  const { WHITELIST } = neighbours;
   await CALL_LOGS.startSync().catch(nullFunc);
   await VOICEMAIL.startSync().catch(nullFunc);
-  await WHITELIST?.startSync(true).catch(nullFunc);
+  await WHITELIST.startSync(true).catch(nullFunc);
 }
 
 function onBackground(): void {

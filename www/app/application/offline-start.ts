@@ -1,6 +1,7 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { neighbours } from '../neighbours.ts';
+import { SCHEDULES } from '../presence/schedules.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { Ferrun } from '../cloud/index.ts';
@@ -72,7 +73,6 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { SCHEDULES } = neighbours;
   const { MEET_MODEL } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
@@ -80,7 +80,7 @@ async function startModels(): Promise<void> {
     attempt('groups', () => GROUPS.onStart(false)),
     attempt('chats', () => CHATMODEL.onStart(false)),
     attempt('voicemail', () => VOICEMAIL.onStart(false)),
-    attempt('schedules', () => SCHEDULES?.onStart(false)),
+    attempt('schedules', () => SCHEDULES.onStart()),
     attempt('call history', () => CALL_LOGS.onStart(false)),
     attempt('searches', () => SEARCHES.onStart(false)),
     attempt('calls', () => CALLS.onStart()),

@@ -1,4 +1,7 @@
 import { neighbours } from '../neighbours.ts';
+import { SCHEDULES } from '../presence/schedules.ts';
+import { LOCATIONS } from '../presence/places/index.ts';
+import { RINGGROUP } from '../presence/ring-groups.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -75,14 +78,14 @@ async function isServerSlow(): Promise<boolean> {
 }
 
 function steps(throttle: boolean): Step[] {
-  const { LOCATIONS, SCHEDULES, RINGGROUP, ZEBCREATE_MODEL, MEET_MODEL } = neighbours;
+  const { ZEBCREATE_MODEL, MEET_MODEL } = neighbours;
   return [
     { method: SETTINGS.startSync },
     { method: async () => STATUS.startSync() },
     { method: async () => GROUPS.startSync(throttle) },
-    { method: async () => LOCATIONS?.startSync() },
-    { method: async () => SCHEDULES?.startSync() },
-    { method: async () => RINGGROUP?.startSync() },
+    { method: async () => LOCATIONS.startSync() },
+    { method: async () => SCHEDULES.startSync() },
+    { method: async () => RINGGROUP.startSync() },
     { method: async () => ZEBCREATE_MODEL?.getAdhocMeets(true) },
     ...(DAVAVA.isEnabled()
       ? [

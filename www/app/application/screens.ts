@@ -1,5 +1,12 @@
 import { viewmanageStatus } from '../views/status/manage.ts';
 import { viewcreatestatus } from '../views/status/editor.ts';
+import { viewringgroup } from '../views/reach/ring-groups.ts';
+import { viewwhiteList } from '../views/reach/privacy.ts';
+import { viewschedules } from '../views/schedules/list.ts';
+import { viewnewSchedule } from '../views/schedules/editor.ts';
+import { viewselectLocation } from '../views/places/list.ts';
+import { viewcreateOrEditLocation } from '../views/places/editor.ts';
+import { viewlocations } from '../views/places/map.ts';
 import { viewstatuses } from '../views/status/list.ts';
 import { viewquillo } from '../views/chat/messages.ts';
 import { viewnewChat } from '../views/chat/conversation/index.ts';
@@ -117,6 +124,13 @@ export const screens = {
   viewstatuses,
   viewcreatestatus,
   viewmanageStatus,
+  viewlocations,
+  viewcreateOrEditLocation,
+  viewselectLocation,
+  viewnewSchedule,
+  viewschedules,
+  viewwhiteList,
+  viewringgroup,
   viewheadermain,
 };
 

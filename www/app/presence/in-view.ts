@@ -15,6 +15,7 @@ export function watchInView(
   observer: string,
   personOf: (row: Element) => Watchable | null | undefined,
   signal: AbortSignal,
+  keepsWatching = false,
 ): void {
   const seen = new Set<Element>();
   const rest = new holdoff(() => {
@@ -50,7 +51,7 @@ export function watchInView(
       view.disconnect();
       children.disconnect();
       rest.cancel();
-      releasePresences(observer).catch(nullFunc);
+      if (!keepsWatching) releasePresences(observer).catch(nullFunc);
     },
     { once: true },
   );

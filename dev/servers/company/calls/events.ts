@@ -74,8 +74,9 @@ export function tell(company: Company, person: Person, event: Fields, only?: Ses
 function describe(company: Company, leg: Leg): Fields {
   const { party, consultation } = leg;
   const { group } = party.call;
-  const other = otherParties(party)[0] ?? party.peer;
   const isCaller = party.dialled !== undefined;
+  // Who calls a group learns only from the answer whom they have reached.
+  const other = (party.call.unrung ? undefined : otherParties(party)[0]) ?? party.peer;
   const source = consultation?.source;
   return {
     ...referenceOf(leg),

@@ -14,8 +14,6 @@ export const voicemailNumber = '6000';
 /** Dialled from one of a person's phones, it fetches their call from another. */
 export const handOffCode = '*60';
 
-export const ringGroup = { number: '2900', name: 'Front line' };
-
 /** A "-" in front says that the number is right as it stands. */
 export function applyDialRules(number: string): string {
   if (number.startsWith('-')) return number.slice(1);

@@ -9,6 +9,8 @@ export interface Call {
   started: Date;
   /** The ring group through which it came. */
   group?: { number: string; name: string };
+  /** Until a member of that group answers: those whom it has yet to ring. */
+  unrung?: Person[];
 }
 
 /** Who somebody is to the others in a call. */

@@ -5,16 +5,19 @@ import { isDnd, statusOf } from '../presence.ts';
 import { fieldsOf } from './events.ts';
 import { useFeatureCode } from './feature-codes.ts';
 import { move, type MoveName } from './moves.ts';
-import { applyDialRules, isOutsideNumber, ringGroup, voicemailNumber } from './numbers.ts';
+import { applyDialRules, isOutsideNumber, voicemailNumber } from './numbers.ts';
 import { deskOf, isReal, type Phone } from './phone.ts';
 import { isConnected, legsOf, otherLegs, otherParties, partnerOf } from './records.ts';
 import type { Call, Identity, Leg, Party } from './records.ts';
+import { presentIn, type RingGroup } from '../ring-groups.ts';
 
 /** As many as an agent keeps waiting. */
 const MOST_CALLS = 20;
 
 /** In ms. */
 const NO_ANSWER = 20_000;
+/** So long a hunt group rings each member. */
+const HUNTING = 10_000;
 
 export interface Dialling {
   /** The leg that was put aside for this call. */
@@ -44,10 +47,7 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
   const call: Call = { id: String(++company.callClock), parties: [], started: new Date(), group: how.group };
   company.calls.set(call.id, call);
   const dialled = applyDialRules(number);
-  const member =
-    dialled === ringGroup.number && !findDesk(company, dialled) ? freeMember(company, caller) : undefined;
-  if (member) call.group = ringGroup;
-  const party = addParty(call, caller, identityOf(company, member?.extension ?? dialled));
+  const party = addParty(call, caller, identityOf(company, dialled));
   party.dialled = dialled;
   const leg = addLeg(company, party, phone);
   const { source } = how;
@@ -65,13 +65,44 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
   return leg;
 }
 
-/** Everybody is in the ring group, and the first who is free gets its call. */
-function freeMember(company: Company, caller: Identity): Person | undefined {
-  for (const person of company.people.values()) {
-    if (person.now.phone === 'idle' && !refusalOf(company, caller, { number: person.extension, person }))
-      return person;
-  }
-  return undefined;
+/** Rings the members who are present and free. Each is a party of the call until one of them answers. */
+function ringGroup(company: Company, caller: Leg, group: RingGroup): void {
+  const { call } = caller.party;
+  const isFree = (person: Person) => !refusalOf(company, caller.party, { number: person.extension, person });
+  const members = presentIn(company, group).filter(
+    (person) => isFree(person) && phonesFor(company, person).length,
+  );
+  if (!members.length) return move(company, caller, 'fail', 'DestinationUnavailable');
+  Object.assign(call, { group, unrung: members });
+  move(company, caller, isConnected(caller) ? 'update' : 'deliver', caller.consultation && 'ConsCallInvoked');
+  do ringNextMember(company, caller.party);
+  while (group.type === 'RING_GROUP' && call.unrung?.length);
+}
+
+/** A group's call goes to nobody's mailbox. */
+function phonesFor(company: Company, person: Person): Phone[] {
+  const route = routeOf(company, person);
+  return route === 'mailbox' ? [] : route;
+}
+
+function ringNextMember(company: Company, { call, number, person, withheld }: Party): void {
+  const member = call.unrung!.shift()!;
+  const party = addParty(call, { number: member.extension, person: member }, { number, person, withheld });
+  for (const phone of phonesFor(company, member))
+    if (!party.answered) move(company, addLeg(company, party, phone), 'ring');
+  const passOn = () => call.unrung?.length && party.legs[0] && hangUp(company, party.legs[0]);
+  if (call.unrung?.length) setTimeout(passOn, company.noAnswerAfter ?? HUNTING).unref();
+}
+
+/** Before a group has answered: a member lets the call go by, or the caller gives up. */
+function leaveGroupCall(company: Company, party: Party, cause?: string): void {
+  const { call } = party;
+  const caller = call.parties[0]!;
+  takeOut(company, party, 'clear', cause);
+  if (party !== caller && call.parties.length > 1) return;
+  if (party !== caller && call.unrung?.length) return ringNextMember(company, caller);
+  call.unrung = undefined;
+  for (const other of call.parties) takeOut(company, other, 'clear', cause);
 }
 
 function identityOf(company: Company, number: string): Identity {
@@ -93,6 +124,8 @@ function addLeg(company: Company, party: Party, phone: Phone): Leg {
 
 /** Rings the one who is called, or tells the caller why not. */
 function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?: Person): void {
+  const group = !called.person && company.ringGroups.find(({ number }) => number === called.number);
+  if (group) return ringGroup(company, caller, group);
   const cause = caller.consultation && 'ConsCallInvoked';
   const refusal = refusalOf(company, caller.party, called);
   const route = called.person && routeFor(company, called.person, caller.party, refusal);
@@ -156,6 +189,9 @@ export function answer(company: Company, leg: Leg): void {
   if (leg.state !== 'ringing') return;
   const { party } = leg;
   if (party.dialled !== undefined && !party.answered) return putThrough(company, leg, party.peer);
+  const rivals = party.call.unrung ? otherParties(party).slice(1) : [];
+  party.call.unrung = undefined;
+  for (const rival of rivals) takeOut(company, rival, 'clear');
   const others = party.legs.filter((other) => other !== leg);
   move(company, leg, 'connect');
   for (const other of others) {
@@ -192,7 +228,7 @@ export function sendDigits(leg: Leg, digits: string): void {
 /** Sends a call that rings on to a number, or without one to the mailbox. */
 export function deflect(company: Company, leg: Leg, number?: string): void {
   const [caller] = otherLegs(leg);
-  if (!caller) return hangUp(company, leg);
+  if (!caller || leg.party.call.unrung) return hangUp(company, leg);
   takeOut(company, leg.party, 'divert');
   const target = identityOf(company, applyDialRules(number ?? voicemailNumber));
   putThrough(company, caller, target, number ? undefined : leg.party.person);
@@ -206,6 +242,7 @@ export function hangUp(company: Company, leg: Leg, cause?: string): void {
   // Nor does one that can't be reached, while others ring.
   const isOutOfReach = cause === 'DestinationUnavailable' && party.legs.length > 1;
   if (leg.state === 'ringing' && (party.answered || isOutOfReach)) return move(company, leg, 'clear', cause);
+  if (party.call.unrung) return leaveGroupCall(company, party, cause);
   const staying = otherParties(party);
   takeOut(company, party, 'clear', cause);
   if (staying.length === 1) return takeOut(company, staying[0]!, 'clear', cause);

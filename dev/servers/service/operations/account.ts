@@ -4,7 +4,9 @@ import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
 import { domain, tenant } from '../../company/people.ts';
 import { changePassword } from '../../company/passwords.ts';
-import { presenceChanged } from '../../company/presence.ts';
+import { privacyOf } from '../../company/presence.ts';
+import { privacyChanged } from '../../company/privacy.ts';
+import { groupsOf } from '../../company/ring-groups.ts';
 import { numberOperations } from './numbers.ts';
 import { AppError, type Context, type Operations } from './operation.ts';
 import { mailboxFields } from './voicemail.ts';
@@ -25,15 +27,9 @@ export const accountOperations: Operations = {
   getAccountInfo: accountRecord,
   setAccountInfo(context, { accountInfo }) {
     const { company, person, account } = context;
-    const privacy = account.info.presencePrivacyAccountSettings;
+    const privacy = privacyOf(company, person);
     for (const field of ownFields) if (field in accountInfo) account.info[field] = accountInfo[field];
-    if (account.info.presencePrivacyAccountSettings === privacy) return;
-    presenceChanged(company, person);
-    const record = accountRecord(context);
-    notify(company, person, 2042, {
-      enterprise_presence_privacy_setting: record.presencePrivacyEnterpriseSettings,
-      user_presence_privacy_setting: record.presencePrivacyAccountSettings,
-    });
+    if (privacyOf(company, person) !== privacy) privacyChanged(company, person);
   },
   setAccountPicture({ company, person }, { accountPicture }) {
     const { val } = accountPicture.picture;
@@ -91,8 +87,10 @@ function accountRecord(context: Context): Record<string, unknown> {
       notifyPickupGroupCalls: 'enabled',
       notificationDelayTime: 2,
     }),
-    presencePrivacyEnterpriseSettings: 'disabled',
-    presencePrivacyAccountSettings: 'disabled',
+    presencePrivacyEnterpriseSettings: company.privacy.enterprise,
+    presencePrivacyAccountSettings: privacyOf(company, person),
+    allowGroupPresenceControl: groupsOf(company, person).length > 0,
+    globalGroupPresenceControl: account.inRingGroups,
     timeZone: 'Europe/Berlin',
     ...company.whereabouts.accountFields(),
     ...account.info,

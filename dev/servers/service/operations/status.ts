@@ -1,6 +1,6 @@
 import { remoteExtension } from '../../company/calls/index.ts';
 import { randomUUID } from 'node:crypto';
-import { standardStatuses, type Status } from '../../company/account.ts';
+import { standardStatuses, type Alarm, type Status } from '../../company/account.ts';
 import { notify } from '../../company/notify.ts';
 import { change, presenceChanged, statusOf } from '../../company/presence.ts';
 import {
@@ -14,6 +14,7 @@ import {
 } from './operation.ts';
 
 const MOST_STATUSES = 30;
+const MOST_ALARMS = 25;
 
 /** What the user may change even in a status that the organisation manages. */
 const alwaysOwn = ['cliNumber', 'cliNumberType', 'selectedRemoteExtension', 'userDefinedRE'];
@@ -79,13 +80,14 @@ export const statusOperations: Operations = {
 
   getStatusAlarms: ({ account }) => ({ statusAlarm: account.alarms }),
   addStatusAlarm(context, { statusAlarm }) {
-    const added = { ...statusAlarm, id: nextId(context.account.alarms) };
+    if (context.account.alarms.length >= MOST_ALARMS) throw new AppError('TOO_MANY_ALARMS');
+    const added = { ...checkedAlarm(statusAlarm), id: nextId(context.account.alarms) };
     context.account.alarms.push(added);
     notify(context.company, context.person, 2005);
     return added;
   },
   editStatusAlarm(context, { statusAlarm }) {
-    const edited = Object.assign(entryOf(context.account.alarms, statusAlarm.id), statusAlarm);
+    const edited = Object.assign(entryOf(context.account.alarms, statusAlarm.id), checkedAlarm(statusAlarm));
     notify(context.company, context.person, 2005);
     return edited;
   },
@@ -93,25 +95,15 @@ export const statusOperations: Operations = {
     removeEntry(context.account.alarms, statusAlarmId);
     notify(context.company, context.person, 2005);
   },
-
-  getGroupInfo: ringGroups,
-  getGroupInfoV1: ringGroups,
-  getGroupInfoV2: ({ account, person }) => ({
-    globalGroupPresenceControl: account.inRingGroups ? 'PRESENT' : 'ABSENT',
-    number: person.extension,
-  }),
-  updateGroupPresence({ company, person, account }, { accountGroupPresence }) {
-    const { groupNumber, isAvailable } = accountGroupPresence;
-    const group = account.ringGroups.find((candidate) => candidate.groupNumber === String(groupNumber));
-    if (group) group.groupPresence = isAvailable ? 'PRESENT' : 'ABSENT';
-    else account.inRingGroups = isAvailable;
-    notify(company, person, 2064, accountGroupPresence);
-  },
-  updateGlobalGroupPresence({ company, person, account }, { isGlobalGroupPresence }) {
-    account.inRingGroups = isGlobalGroupPresence;
-    notify(company, person, 2057);
-  },
 };
+
+function checkedAlarm(alarm: Alarm): Alarm {
+  const { hour, min, timezone } = alarm;
+  if (!(hour >= 0 && hour < 24 && min >= 0 && min < 60)) throw new AppError('INVALID_TIME');
+  // Fails for a zone that doesn't exist.
+  new Date().toLocaleString('en', { timeZone: timezone });
+  return alarm;
+}
 
 /** The record as it is kept, if it names only what the account has. */
 function checked({ account }: Context, status: Req, nameIsTaken: string): Status {
@@ -141,10 +133,6 @@ function followWithTerminal({ company, person, account: { terminal } }: Context)
     selectedRemoteExtension: remoteExtension,
     remoteExtensions: remoteExtension,
   });
-}
-
-function ringGroups({ account }: Context) {
-  return { groupInfo: account.ringGroups, globalGroupPresenceControl: account.inRingGroups ? '1' : '0' };
 }
 
 /** The person's clients fetch the statuses again; the id lets them do so once for each change. */

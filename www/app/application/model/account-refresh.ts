@@ -5,13 +5,12 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { PICKUPCALL } from '../../calls/pickup.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
 import { USER } from '../../server/user/index.ts';
 
 /** Fetches the account anew, and tells those whom a difference concerns. */
 export async function refreshAccount(): Promise<void> {
-  const { WHITELIST } = neighbours;
   const before = USER.account;
   const now = await USER.getAccountInfo(true);
   const changed = (...fields: string[]) => fields.some((field) => !isEqual(before[field], now[field]));
@@ -22,7 +21,7 @@ export async function refreshAccount(): Promise<void> {
   }
   const privacy = 'presencePrivacyAccountSettings';
   if (USER.isPresencePrivacyActivated() && before[privacy] && changed(privacy)) {
-    WHITELIST?.onAccountPresenceSettingReceived(now[privacy]);
+    WHITELIST.onAccountPresenceSettingReceived(now[privacy]);
   }
   if (changed('vorlundMeetingFlag')) {
     Messenger.postBroadcastMessage({

@@ -156,7 +156,7 @@ test('a push brings chat and nothing else', async () => {
 
 test('what nobody knows, and a model that fails, stop nothing', async () => {
   const fail = () => Promise.reject(new Error('down'));
-  Object.assign(app.neighbours, models({ LOCATIONS: { fetchCorpLocations: fail } }));
+  Object.assign((await import('../../presence/places/index.ts')).LOCATIONS, { fetchCorpLocations: fail });
   Object.assign((await import('../../calls/index.ts')).CALLS, {
     handleCallNotification: () => JSON.parse('?'),
   });

@@ -5,8 +5,14 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+<<<<<<< HEAD
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
+=======
+import { SCHEDULES } from '../../presence/schedules.ts';
+import { LOCATIONS } from '../../presence/places/index.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
+>>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 import { STATUS } from '../../presence/status/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -36,11 +42,11 @@ const notifications: Record<number, (message: any) => unknown> = {
   2003: (message) =>
     message?.meetId ? neighbours.MEET_MODEL?.onMeetInviteReceived(message) : refreshAccount(),
   2004: async () => {
-    await neighbours.LOCATIONS?.fetchCorpLocations();
+    await LOCATIONS.fetchCorpLocations();
     send('locChangeNotif');
   },
   2005: async () => {
-    await neighbours.SCHEDULES?.getSchedules(true);
+    await SCHEDULES.getSchedules(true);
     send('scheduleChangeNotif');
   },
   2006: (message) => refreshStatus(message?.id),
@@ -86,16 +92,16 @@ const notifications: Record<number, (message: any) => unknown> = {
   2042: onPresencePrivacy,
   2043: (message) => {
     if (USER.isBasicUser()) return;
-    const fetched = neighbours.WHITELIST?.fetchWhiteListMembers();
-    neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
+    const fetched = WHITELIST.fetchWhiteListMembers();
+    WHITELIST.removeRequestPresencePrivacy(message);
     return fetched;
   },
   2044: () => {
-    if (!USER.isBasicUser()) return neighbours.WHITELIST?.fetchWhiteListMembers();
+    if (!USER.isBasicUser()) return WHITELIST.fetchWhiteListMembers();
   },
-  2046: (message) => neighbours.WHITELIST?.getRequestPresencePrivacy(message),
+  2046: (message) => WHITELIST.getRequestPresencePrivacy(message),
   2048: (message) => {
-    if (!USER.isBasicUser()) neighbours.WHITELIST?.removeRequestPresencePrivacy(message);
+    if (!USER.isBasicUser()) WHITELIST.removeRequestPresencePrivacy(message);
   },
   2045: onPublished,
 
@@ -188,15 +194,14 @@ interface PresencePrivacy {
 }
 
 function onPresencePrivacy(message: PresencePrivacy): void {
-  const { WHITELIST } = neighbours;
   if (USER.isBasicUser()) return;
   const { enterprise_presence_privacy_setting: enterprise, user_presence_privacy_setting: own } = message;
   if (enterprise !== USER.account.presencePrivacyEnterpriseSettings) {
-    WHITELIST?.onEnterprisePresenceSettingReceived(enterprise);
+    WHITELIST.onEnterprisePresenceSettingReceived(enterprise);
     WALKTHROUGHS.offerPresencePrivacy(enterprise !== 'disabled');
   }
   if (USER.isPresencePrivacyActivated() && own !== USER.account.presencePrivacyAccountSettings) {
-    WHITELIST?.onAccountPresenceSettingReceived(own, true);
+    WHITELIST.onAccountPresenceSettingReceived(own, true);
   }
 }
 

@@ -2,6 +2,10 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { neighbours } from '../../neighbours.ts';
+import { SCHEDULES } from '../../presence/schedules.ts';
+import { LOCATIONS } from '../../presence/places/index.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
+import { RINGGROUP } from '../../presence/ring-groups.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { DIALER } from '../../calls/dial/dialer.ts';
@@ -30,8 +34,8 @@ export const localStart = (clean: boolean): Step[] => [
   step('groups', () => GROUPS.onStart()),
   step('chats', () => CHATMODEL.onStart(clean)),
   step('searches', () => SEARCHES.onStart(clean)),
-  step('locations', () => neighbours.LOCATIONS?.onStart(clean)),
-  step('schedules', () => neighbours.SCHEDULES?.onStart()),
+  step('locations', () => LOCATIONS.onStart(clean)),
+  step('schedules', () => SCHEDULES.onStart()),
   step('call history', () => CALL_LOGS.onStart(clean)),
   step('statuses', () => STATUS.onStart()),
 ];
@@ -58,13 +62,13 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   ),
   step('groups', () => GROUPS.startSync(throttle)),
   step('voicemail', () => VOICEMAIL.onStart(clean)),
-  step('locations', () => neighbours.LOCATIONS?.startSync()),
-  step('schedules', () => neighbours.SCHEDULES?.startSync()),
+  step('locations', () => LOCATIONS.startSync()),
+  step('schedules', () => SCHEDULES.startSync()),
   step('settings', () => SETTINGS.startSync()),
   step('call history', () => CALL_LOGS.startSync(throttle)),
   step('presence', () => PRESENCE.startSync()),
-  step('allowed list', () => neighbours.WHITELIST?.startSync(throttle)),
-  step('ring groups', () => neighbours.RINGGROUP?.startSync()),
+  step('allowed list', () => WHITELIST.startSync(throttle)),
+  step('ring groups', () => RINGGROUP.startSync()),
   // A clean start of the voicemail has asked already.
   ...(clean ? [] : [step('voicemail messages', () => VOICEMAIL.startSync())]),
 ];

@@ -1,6 +1,6 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { neighbours } from '../../neighbours.ts';
+import { RINGGROUP } from '../../presence/ring-groups.ts';
 import { isSameId, type Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -102,7 +102,7 @@ export interface GroupDetails {
 
 /** False for a number that is no ring group of the user's. */
 export function getGroupDetails(number?: string | number | null): GroupDetails | false {
-  const groups = number ? neighbours.RINGGROUP?.getGroups(false, true) : [];
-  const group = groups?.find(({ groupNumber }) => isSameId(groupNumber, number));
+  const groups = number ? RINGGROUP.getGroups(false, true) : [];
+  const group = Array.isArray(groups) && groups.find(({ groupNumber }) => isSameId(groupNumber, number));
   return group ? { groupNumber: group.groupNumber, groupName: group.groupName } : false;
 }

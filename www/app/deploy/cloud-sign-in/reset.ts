@@ -9,6 +9,7 @@ import { setLoginFlowFinish, setServer } from './relogin.ts';
 import { stopRenewal } from './renewal.ts';
 import { forgetToken } from './token.ts';
 import { PSP } from '../../softphone/index.ts';
+import { slots } from '../../core/slots.ts';
 
 /** Removes all that an earlier cloud sign-in has left. */
 export function resetForNewLogin(): void {
@@ -18,6 +19,8 @@ export function resetForNewLogin(): void {
   forgetToken();
   forgetStoredToken().catch(nullFunc);
   for (const key of ['authFlow', '__wzun_', 'upn', 'accountId']) removePersistState(key);
+  // The device would go on setting the status at the user's places, with their credential.
+  slots.PLATFORM_PLUGIN?.updateServiceGeofences('', '', []);
   if (build.browser && PSP.isPspOn()) void PSP.shutdown(true);
 }
 

@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { neighbours } from '../../neighbours.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
 import {
   isMeetingAppActivated,
   isPresenceContextualActionRequired,
@@ -88,7 +88,7 @@ function sharingActions({
   person,
 }: ConversationContent): ContextAction[] {
   const { RequestPresence, SharePresenceWith, RemovePresence } = Locale.S;
-  const isStranger = (contact: object) => !neighbours.WHITELIST?.isContactInWhitelist(contact);
+  const isStranger = (contact: { login?: string }) => !WHITELIST.isContactInWhitelist(contact);
   const change =
     (kind: 'request' | 'show' | 'remove', people = others) =>
     () =>

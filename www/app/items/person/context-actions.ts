@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { neighbours } from '../../neighbours.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
 import {
   isPresenceContextualActionRequired,
   isRequestPresenceVisible,
@@ -97,7 +97,7 @@ export function sharingActions(self: ContactRelatedContent): ContextAction[] {
     actions.push({ optionType: requestPresence, label: RequestPresence, icon: 'presence', fn });
   }
   if (!isPresenceContextualActionRequired(person as Watched | null)) return actions;
-  if (neighbours.WHITELIST?.isContactInWhitelist(person!)) {
+  if (WHITELIST.isContactInWhitelist(person!)) {
     const fn = () => self.removePresence();
     actions.push({ optionType: removePresence, label: RemovePresence, icon: 'hide', fn });
   } else {
@@ -106,7 +106,7 @@ export function sharingActions(self: ContactRelatedContent): ContextAction[] {
       optionType: showPresence,
       label: SharePresenceWith,
       icon: 'show',
-      disabled: isOffline() || !neighbours.WHITELIST,
+      disabled: isOffline(),
       fn,
     });
   }

@@ -2,14 +2,12 @@ import { loginsOf } from '../../chat/participants.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
-import { neighbours, type Neighbours } from '../../neighbours.ts';
+import { REFUSED } from '../../presence/allowed/failure.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import type { Person } from '../records.ts';
 
-type AllowedList = NonNullable<Neighbours['WHITELIST']>;
-
-/** The server says no; whatever else goes wrong, the list tells the user itself. */
-const REFUSED = 400;
+type AllowedList = typeof WHITELIST;
 
 /** What the user does about who sees whose presence, and how they hear of it. */
 const changes = {
@@ -39,8 +37,7 @@ const changes = {
 >;
 
 export async function changeSharing(change: keyof typeof changes, person: Person | null): Promise<void> {
-  const { WHITELIST } = neighbours;
-  if (!person || !WHITELIST) return;
+  if (!person) return;
   const { run, done, refused } = changes[change];
   const text = (key: TextKey) => format(Locale.S[key], person.firstName, person.lastName);
   await report(run(WHITELIST, person), text(done), text(refused));
@@ -69,9 +66,8 @@ const groupChanges = {
 >;
 
 export async function changeSharingWithAll(change: keyof typeof groupChanges, people: readonly Person[]) {
-  const { WHITELIST } = neighbours;
   const { run, done, refused } = groupChanges[change];
-  if (WHITELIST && people.length) await report(run(WHITELIST, people), Locale.S[done], Locale.S[refused]);
+  if (people.length) await report(run(WHITELIST, people), Locale.S[done], Locale.S[refused]);
 }
 
 async function report(change: Promise<unknown>, done: string, refused: string): Promise<void> {

@@ -62,6 +62,7 @@ export const COMMS = {
   /** Another credential of the same user. What is under way goes on: a cloud token changes all day long. */
   setPassword(user: string, password: string): void {
     server.auth = makeBasicAuth(user, password);
+    slots.PLATFORM_PLUGIN?.setServerUriAndAuth(COMMS.restUri(), server.auth);
   },
 
   /** Asks the JSON servlet. */

@@ -48,6 +48,8 @@ export class Device {
         log: (_level: number, _tag: string, text: string) => this.logged.push(text),
         clearLogFiles: () => {},
         purgeNotifications: () => {},
+        setServerUriAndAuth: () => {},
+        updateServiceGeofences: () => {},
       },
     });
     Object.assign(globalThis, {

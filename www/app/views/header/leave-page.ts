@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { RINGGROUP } from '../../presence/ring-groups.ts';
 import { user } from '../../server/user/state.ts';
 import { goToPreviousPage } from '../main/history.ts';
 import { dialogBase } from '../../widgets/dialog-base.ts';
@@ -9,7 +9,7 @@ import { dialogBase } from '../../widgets/dialog-base.ts';
 /** Closes a settings or group page on a desktop. Who has left all groups is asked whether that is meant. */
 export function leavePage(): void {
   const stored = localStorage.getItem('KOLBREK_Q8820_Toggle');
-  const toggle = neighbours.RINGGROUP?.globalToggle();
+  const toggle = RINGGROUP.globalToggle();
   LOG.d('App', `Ring group toggle value other than TN8820: ${toggle}, KOLBREK_Q8820_Toggle: ${stored}`);
   const isAbsent = user.account.pbxType === 'KOLBREK_Q8820' ? stored === 'false' : toggle === false;
   const page = localStorage.getItem('currentPage');

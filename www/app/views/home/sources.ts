@@ -8,6 +8,7 @@ import type { ConversationContent } from '../../items/chat/conversation-content.
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import { makeContent } from '../../items/registry.ts';
 import { neighbours } from '../../neighbours.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -187,9 +188,9 @@ const adhocMeetings: Source = {
 export const presenceRequests: Source = {
   name: 'presence requests',
   follows: (message) =>
-    message.name === neighbours.WHITELIST?.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
+    message.name === WHITELIST.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
   read: async () =>
-    ((await neighbours.WHITELIST?.getPendingRequestsPresencePrivacy()) ?? []).map((request) => {
+    (await WHITELIST.getPendingRequestsPresencePrivacy().catch(() => [])).map((request) => {
       const contact = CONTACTS.getContactByLogin(request.contactLogin);
       return {
         // A row doesn't learn later who it is.

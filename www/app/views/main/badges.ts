@@ -5,6 +5,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
@@ -46,11 +47,11 @@ export function badgesOf(counts: Counts, source: ChatSource) {
 }
 
 async function readCounts(): Promise<Counts> {
-  const { MEET_MODEL, WHITELIST } = neighbours;
+  const { MEET_MODEL } = neighbours;
   const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA.getChannelList()]);
   const hasCloud = !isBasicUser() && Ferrun.getIsEnabled();
   return {
-    requests: WHITELIST?.getWhiteListCount() ?? 0,
+    requests: WHITELIST.getWhiteListCount(),
     missed: CALL_LOGS.getCallHistoryCount(),
     voicemail: VOICEMAIL.getVoicemailCount(),
     meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,

@@ -25,6 +25,8 @@ export interface RowListOptions<Item> {
   onSelect?(item: Item, row: LineContainer, byUser: boolean): void;
   /** The name under which the presence of those in view is watched. */
   observer?: string;
+  /** They stay watched when the list is gone. */
+  keepsWatching?: boolean;
 }
 
 /** Why there are no rows. */
@@ -167,7 +169,7 @@ export class RowList<Item> {
       const contact = this.rows.get(element)?.contentObject.contact;
       return typeof contact === 'object' && contact?.login ? contact : null;
     };
-    watchInView(list, observer, personOf, signal);
+    watchInView(list, observer, personOf, signal, this.options.keepsWatching);
     handleEvent(list, 'vorlpresence', (event) => {
       for (const element of this.chooser.elements)
         this.rows.get(element)?.onVorlPresence(event as PresenceEvent);

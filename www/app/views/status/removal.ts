@@ -1,14 +1,14 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { SCHEDULES } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { TAG, type DynamicStatus } from '../../presence/status/record.ts';
 import { isSameId } from '../../server/user/destination-record.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 
 export const isScheduled = ({ id }: DynamicStatus): boolean =>
-  Boolean(neighbours.SCHEDULES?.heldSchedules().some(({ statusId }) => isSameId(statusId, id)));
+  SCHEDULES.heldSchedules().some(({ statusId }) => isSameId(statusId, id));
 
 /** "'A', 'B' and 'C'" */
 function namesOf(statuses: readonly DynamicStatus[]): string {

@@ -7,7 +7,6 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { imageBlock } from '../../items/person/image-block.ts';
-import { neighbours } from '../../neighbours.ts';
 import { USER } from '../../server/user/index.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 import { Popup } from '../../widgets/popup.ts';
@@ -24,7 +23,7 @@ const heights = { header: 139, whole: 320, groups: 60, logout: 45 };
 const OFFSET = { x: 22, y: 49 };
 
 const hasOnlyHeader = (): boolean => USER.isGuestUser() || USER.isBasicUser();
-const hasGroups = (): boolean => Boolean(USER.account.allowGroupPresenceControl && neighbours.RINGGROUP);
+const hasGroups = (): boolean => Boolean(USER.account.allowGroupPresenceControl);
 
 function height(): number {
   if (hasOnlyHeader()) return heights.header;

@@ -4,10 +4,11 @@ import { Locale } from '../../../../core/locale.ts';
 import { format, nullFunc } from '../../../../core/namespace.ts';
 import { slots } from '../../../../core/slots.ts';
 import { convertBase64StringToBinary } from '../../../../core/text/bytes.ts';
-import { neighbours } from '../../../../neighbours.ts';
+import { LOCATIONS } from '../../../../presence/places/index.ts';
 import { showToast } from '../../../../widgets/toasts.ts';
 import type { FileRequest } from './elements.ts';
 import { safeFileName } from './links.ts';
+import { zamPlugin } from '../../../../device/plugin/native.ts';
 
 // What a shell's web view can't do by itself, its native part does for the elements.
 
@@ -60,12 +61,11 @@ async function previewPdf({ conversationId, attachmentId, name }: FileRequest): 
 /** On Android. The element looks whether its event is cancelled as soon as this returns. */
 export function checkLocationSharing(sharing: Event): void {
   const { S } = Locale;
-  const { LOCATIONS } = neighbours;
   if (!isLocationEnabled()) {
     sharing.preventDefault();
     showToast(S.EnableLocationServices, S.LocationServices);
-    LOCATIONS?.setLocationServiceWereDisabled?.(true);
-  } else if (LOCATIONS?.getLocationServicesWereDisabled?.()) {
+    LOCATIONS.setLocationServiceWereDisabled();
+  } else if (LOCATIONS.getLocationServicesWereDisabled()) {
     sharing.preventDefault();
     showToast(S.PleaseRestartTheApplicationLocation, S.LocationServices);
   } else {
@@ -77,7 +77,7 @@ export function checkLocationSharing(sharing: Event): void {
 
 function isLocationEnabled(): boolean {
   try {
-    return Boolean(slots.PLATFORM_PLUGIN?.isLocationEnabled());
+    return zamPlugin().isLocationEnabled();
   } catch {
     return false;
   }

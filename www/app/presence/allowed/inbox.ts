@@ -1,0 +1,136 @@
+import { isEqual } from 'es-toolkit';
+import { Messenger } from '../../core/bus.ts';
+import { removeClass } from '../../core/dom/elements.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { SERVICES } from '../../server/services/index.ts';
+import { isPresencePrivacyActivated } from '../../server/user/rights.ts';
+import { user } from '../../server/user/state.ts';
+import { newQueue } from '../../store/at-rest.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { DATASTORE, type PresenceRequest } from '../../store/datastore.ts';
+import { explainFailure, TAG } from './failure.ts';
+import { mergeRequests, withRequest } from './requests.ts';
+
+export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence';
+
+/** Once the stored ones are read. */
+let requests: PresenceRequest[] | undefined;
+let unread = 0;
+/** The server's list, its pushes and read marks come in any order: each works on what the one before has left. */
+let queue: ReturnType<typeof newQueue> | undefined;
+
+function inTurn<Result>(step: (held: PresenceRequest[]) => Promise<Result>): Promise<Result> {
+  queue ??= newQueue();
+  return queue(async () => step((requests ??= await DATASTORE.getWhiteListRequests())));
+}
+
+/** Only those on the allowed list see the user's presence. */
+export function isHiding(): boolean {
+  return isPresencePrivacyActivated() && user.account.presencePrivacyAccountSettings === 'enabled';
+}
+
+export function getWhiteListCount(): number {
+  return unread;
+}
+
+export function setWhiteListCount(count: number): void {
+  unread = count;
+  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'whiteList' });
+}
+
+function announce(fields: object): void {
+  Messenger.postBroadcastMessage({ name: WHITELIST_REQUEST_PRESENCE, ...fields });
+}
+
+async function replace(next: PresenceRequest[]): Promise<void> {
+  const isChanged = !isEqual(requests, next);
+  for (const { contactLogin } of requests ?? []) {
+    if (!next.some((request) => request.contactLogin === contactLogin))
+      NOTIFICATIONS.clearPresenceRequest(contactLogin);
+  }
+  requests = next;
+  setWhiteListCount(next.filter(({ readFlag }) => !readFlag).length);
+  if (!isChanged) return;
+  // The store logs a failure, and the server still has them.
+  await Promise.allSettled([DATASTORE.clearWhiteListRequests(), DATASTORE.populateWhiteListRequests(next)]);
+}
+
+/** Without asking anybody. */
+export function heldRequests(): readonly PresenceRequest[] {
+  return requests ?? [];
+}
+
+export async function getPendingRequestsPresencePrivacy(): Promise<readonly PresenceRequest[]> {
+  if (!isHiding()) throw new Error('Everybody sees the user’s presence');
+  return heldRequests();
+}
+
+export async function fetchWhiteListRequests(fromServer = false): Promise<readonly PresenceRequest[]> {
+  if (!fromServer) return heldRequests();
+  return inTurn(async (held) => {
+    const answer = await SERVICES.getPendingRequestsPresencePrivacy();
+    const listed = Array.isArray(answer) ? answer.filter((entry) => entry?.imAddress) : [];
+    await replace(mergeRequests(held, listed));
+    const removal = held.length > 0 ? 'requestsDelete' : '';
+    announce({ action: listed.length > 0 ? 'requestsAdd' : removal, requests });
+    return heldRequests();
+  });
+}
+
+/** Somebody asks. One whom not even the server knows is dropped. */
+export async function getRequestPresencePrivacy(message: { watcher: string; request_time: string }) {
+  if (!isHiding()) return;
+  LOG.d(TAG, '++getRequestPresencePrivacy()');
+  const { watcher } = message;
+  await inTurn(async (held) => {
+    const contact = await CONTACTS.getContact(watcher, !CONTACTS.getContactById(watcher)).catch(nullFunc);
+    if (!contact?.login) return;
+    await replace(withRequest(held, contact.login, parseInt(message.request_time, 10) || Date.now()));
+    NOTIFICATIONS.notifyPresenceRequest(message);
+    announce({ action: 'requestAdd', contact: heldRequests().at(-1) });
+  });
+}
+
+/** These have their answer, from this device or another. */
+export function removeRequestPresencePrivacy(message?: { watchersAdded?: string; watchers?: string }): void {
+  const ids = String(message?.watchersAdded ?? message?.watchers ?? '').split(',');
+  inTurn(async (held) => {
+    const logins = new Set(ids.map((id) => CONTACTS.getContactById(id.trim())?.login));
+    const answered = held.filter(({ contactLogin }) => logins.has(contactLogin));
+    if (answered.length > 0) await replace(held.filter((request) => !answered.includes(request)));
+    for (const contact of answered) announce({ action: 'requestDelete', contact });
+  }).catch(nullFunc);
+}
+
+export function markWhiteListRequestAsRead(which: { contactLogin?: string; element?: HTMLElement }): void {
+  const { contactLogin = '', element } = which;
+  inTurn(async (held) => {
+    if (!(await DATASTORE.markWhiteListRequestAsRead(contactLogin))) return;
+    NOTIFICATIONS.clearPresenceRequest(contactLogin);
+    requests = held.map((each) => (each.contactLogin === contactLogin ? { ...each, readFlag: 1 } : each));
+    setWhiteListCount(Math.max(0, unread - 1));
+    removeClass(element, 'unread');
+  }).catch(nullFunc);
+}
+
+export function clearRequests(): void {
+  inTurn(async (held) => {
+    if (held.length === 0) return;
+    await replace([]);
+    announce({ action: 'requestsDelete' });
+  }).catch(nullFunc);
+}
+
+/** Asks others for a place on their lists. */
+export function sendRequestToGetWhiteListed(whom: { login?: string } | string[]): Promise<unknown> {
+  const logins = Array.isArray(whom) ? whom : whom.login ? [whom.login] : [];
+  return SERVICES.sendRequestToGetWhiteListed(logins).catch(explainFailure);
+}
+
+/** The request stays until the server says that it is gone. */
+export function rejectRequestPresencePrivacy({ login = '' }: { login?: string }): Promise<unknown> {
+  LOG.d(TAG, '++rejectRequestPresencePrivacy()');
+  return SERVICES.rejectRequestPresencePrivacy([login]).catch(explainFailure);
+}

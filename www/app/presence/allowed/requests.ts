@@ -1,0 +1,31 @@
+import type { PresenceRequest } from '../../store/datastore.ts';
+
+/** A request as the server lists it. */
+export interface PendingRequest {
+  imAddress: string;
+  date: number;
+}
+
+/** One for each login: who asks again is unread again, and the last. */
+export function withRequest(
+  requests: readonly PresenceRequest[],
+  contactLogin: string,
+  time: number,
+): PresenceRequest[] {
+  const others = requests.filter((request) => request.contactLogin !== contactLogin);
+  return [...others, { contactLogin, readFlag: 0, time }];
+}
+
+/** The server says which there are; the device knows which have been read. */
+export function mergeRequests(
+  held: readonly PresenceRequest[],
+  listed: readonly PendingRequest[],
+): PresenceRequest[] {
+  const logins = new Set(listed.map(({ imAddress }) => imAddress));
+  let merged = held.filter(({ contactLogin }) => logins.has(contactLogin));
+  for (const { imAddress, date } of listed) {
+    const isKnown = merged.some(({ contactLogin, time }) => contactLogin === imAddress && time === date);
+    if (!isKnown) merged = withRequest(merged, imAddress, date);
+  }
+  return merged;
+}

@@ -1,0 +1,272 @@
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { format, nullFunc } from '../core/namespace.ts';
+import { settings } from '../core/settings/tree.ts';
+import { stringifyError } from '../core/utils/records.ts';
+import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
+import { isMinServer } from '../core/utils/versions.ts';
+import { ObjectNotFoundError } from '../server/errors.ts';
+import { SERVICES } from '../server/services/index.ts';
+import { SETTINGS } from '../server/settings/index.ts';
+import { user } from '../server/user/state.ts';
+import { DialogUtils } from '../widgets/dialog-utils.ts';
+
+const TAG = 'RingGroup';
+
+/** A number whose calls ring the phones of those members who are present. */
+export interface RingGroup {
+  groupNumber: string;
+  groupName: string;
+  /** The user's device in the group. */
+  number: string;
+  /** "RING_GROUP"; any other is a hunt group. */
+  groupType?: string;
+  /** The user's own choice for this group. It outlasts their absence from all. */
+  groupPresence: boolean;
+}
+
+interface ListedGroup extends Omit<RingGroup, 'groupPresence'> {
+  groupPresence?: string;
+  /** The choice that the server remembers while the user is out of all groups. */
+  groupPresenceTemp?: string;
+  presence?: unknown;
+}
+
+interface GroupInfo {
+  globalGroupPresenceControl?: string;
+  groupInfo?: ListedGroup[];
+}
+
+/** What a call server with one group for each user says of it. */
+export interface HuntGroup {
+  globalGroupPresenceControl?: string;
+  number?: string;
+}
+
+let groups: RingGroup[] | undefined;
+let isInGroups = true;
+/** Changes that the server has yet to answer. Until then, what it says of the groups is half done. */
+const changes = new Set<Promise<unknown>>();
+let changeCount = 0;
+
+/** The groups whose calls ring the user: in or out of each, and out of all at once. */
+export const RINGGROUP = {
+  onStart: makeTimeLoggingFunc((force?: boolean) => getGroups(force), 'RINGGROUP.onStart()'),
+  startSync,
+  getGroups,
+  globalToggle: (): boolean => isInGroups,
+  switchGlobal,
+  updatePresence,
+  updatePresenceForTN8820,
+  updateGroupsPresence,
+  takeGlobalChange,
+  takeGroupChange,
+};
+
+/** This call server has one hunt group for a user, where the others have a list with a switch over all. */
+export function hasOneGroup(): boolean {
+  return user.account.pbxType === 'KOLBREK_Q8820' && isMinServer('9.7');
+}
+
+/** Older servers know only who is present now: the app keeps the rest. */
+const serverRemembers = (): boolean => isMinServer('9.2.0.104');
+
+const findGroup = (number: unknown) => groups?.find(({ groupNumber }) => groupNumber === String(number));
+
+async function startSync(): Promise<void> {
+  LOG.i('SYNC', 'ringgroupModel sync START');
+  await getGroups(true);
+  LOG.i('SYNC', 'ringgroupModel sync COMPLETE');
+}
+
+/** Never fails: what can't be had is an empty list. */
+function getGroups(force?: boolean): Promise<RingGroup[] | HuntGroup>;
+function getGroups(force: boolean, noPromise: true): RingGroup[] | Promise<RingGroup[] | HuntGroup>;
+function getGroups(force = false, noPromise = false): RingGroup[] | Promise<RingGroup[] | HuntGroup> {
+  if (hasOneGroup()) return fetchHuntGroup().catch(giveNone('group info'));
+  LOG.d(TAG, `getGroups(${force}, ${noPromise})`);
+  if (force && noPromise)
+    LOG.w(TAG, 'getGroups -> force and noPromise params incompatible, returning cached groups array');
+  if (noPromise) return groups ?? [];
+  return force ? fetchGroups().catch(giveNone('group list')) : Promise.resolve(groups ?? []);
+}
+
+function giveNone(what: string): (error: unknown) => RingGroup[] {
+  return (error) => {
+    const failure = `Failed to retrieve ${what} from server, returning empty array`;
+    LOG.e(TAG, `getGroups -> ${failure}. Error: ${stringifyError(error)}`);
+    return [];
+  };
+}
+
+async function fetchHuntGroup(): Promise<HuntGroup | RingGroup[]> {
+  const { allowGroupPresenceControl, tenant, softPhone } = user.account;
+  if (!allowGroupPresenceControl) return [];
+  return (await SERVICES.getGroupInfoForTN8820(tenant as string, softPhone as string)) as HuntGroup;
+}
+
+async function fetchGroups(): Promise<RingGroup[]> {
+  const { pbxType = '', allowGroupPresenceControl } = user.account;
+  if (!allowGroupPresenceControl && !['VORLUND_7710', 'KOLBREK_TQ_SEVEN'].includes(pbxType)) return [];
+  const { globalGroupPresenceControl, groupInfo = [] } = await askBetweenChanges();
+  LOG.d(TAG, `getGroups -> Retrieved group list from server: ${JSON.stringify(groupInfo)}`);
+  if (serverRemembers()) takeServersToggle(globalGroupPresenceControl);
+  else isInGroups = settings._globalToggle ?? isInGroups;
+
+  const listed = groupInfo.map(readGroup);
+  if (groupInfo.some(({ presence }) => presence === true)) isInGroups = true;
+  const chosen = chooseList(listed);
+  if (!chosen) throw new Error('Neither the server nor the device has the choices');
+  groups = chosen
+    .map((group) => ({ ...group, groupNumber: String(group.groupNumber) }))
+    .sort((a, b) => Number(a.groupNumber) - Number(b.groupNumber));
+  keepGroups();
+  return groups;
+}
+
+async function askBetweenChanges(): Promise<GroupInfo> {
+  while (changes.size > 0) await Promise.allSettled(changes);
+  const before = changeCount;
+  const info = (await SERVICES.getGroupInfo()) as GroupInfo;
+  return before === changeCount ? info : askBetweenChanges();
+}
+
+function takeServersToggle(value: string | undefined): void {
+  if (value === '1' || value === '0') {
+    isInGroups = value === '1';
+  } else {
+    LOG.i(TAG, 'Getting default value from the server of the Global Toggle state');
+    isInGroups = settings._globalToggle ??= true;
+    SERVICES.updateGlobalGroupPresence(isInGroups).catch(logGlobalFailure);
+  }
+  user.account.globalGroupPresenceControl = isInGroups;
+}
+
+function readGroup(group: ListedGroup): RingGroup {
+  const choice = serverRemembers() && !isInGroups ? group.groupPresenceTemp : group.groupPresence;
+  const groupName = String(group.groupName || group.groupNumber);
+  return { ...group, groupName, groupPresence: choice === 'PRESENT' };
+}
+
+/** The device's list counts where the server has forgotten the choices, and once after an upgrade. */
+function chooseList(listed: RingGroup[]): RingGroup[] | undefined {
+  const kept: RingGroup[] | undefined = settings._groupList;
+  if (!serverRemembers()) return isInGroups ? listed : (kept ?? groups);
+  if (!kept || !settings.getGroupPresenceFromSettings) return listed;
+  LOG.i(TAG, 'Fetching grouplist from settings object');
+  settings.getGroupPresenceFromSettings = false;
+  return kept;
+}
+
+function keepGroups(): void {
+  settings._groupList = groups;
+  void SETTINGS.save();
+}
+
+function keepToggle(): void {
+  settings._globalToggle = isInGroups;
+  void SETTINGS.save();
+}
+
+function asChange<Result>(request: Promise<Result>): Promise<Result> {
+  changeCount++;
+  changes.add(request);
+  return request.finally(() => changes.delete(request));
+}
+
+function tellFailure(what: string): void {
+  DialogUtils.showToast(format(Locale.S.RingGroupFailDesc, what), format(Locale.S.RinggroupErrorTitle, what));
+}
+
+function logGlobalFailure(error: unknown): void {
+  LOG.e(TAG, `Failed to update Global Toggle, Error: ${stringifyError(error)}`);
+}
+
+/** With `keepLocal` only the server hears of it, and the user's choice for the group stays. */
+async function updatePresence(
+  isPresent: boolean,
+  groupNumber: string | number,
+  keepLocal = false,
+  remembered?: boolean,
+): Promise<void> {
+  const group = findGroup(groupNumber);
+  if (!group) throw new ObjectNotFoundError(groupNumber);
+  const choose = (choice: boolean) => {
+    if (keepLocal) return;
+    group.groupPresence = choice;
+    keepGroups();
+  };
+  choose(isPresent);
+  try {
+    await asChange(SERVICES.updateGroupPresence(isPresent, group.number, group.groupNumber, remembered));
+  } catch (error) {
+    choose(!isPresent);
+    tellFailure(Locale.S.GroupPresence);
+    throw error;
+  }
+}
+
+/** Out of all groups, the user is absent from each, and each remembers their choice. */
+async function updateGroupsPresence(): Promise<void> {
+  const updates = (groups ?? []).map(({ groupNumber, groupPresence }) => {
+    LOG.d(TAG, `Temporary Presence for Group ${groupNumber}: ${groupPresence}`);
+    return updatePresence(isInGroups && groupPresence, groupNumber, true, groupPresence);
+  });
+  keepToggle();
+  const failure = (await Promise.allSettled(updates)).find((update) => update.status === 'rejected');
+  if (!failure) return;
+  await getGroups(true);
+  throw failure.reason;
+}
+
+async function switchGlobal(): Promise<void> {
+  if (!serverRemembers()) {
+    isInGroups = !isInGroups;
+    return updateGroupsPresence();
+  }
+  const isWanted = !user.account.globalGroupPresenceControl;
+  LOG.i(TAG, `Global toggle value to be set on server: ${isWanted}`);
+  isInGroups = isWanted;
+  const switchAll = async () => {
+    await SERVICES.updateGlobalGroupPresence(isWanted);
+    user.account.globalGroupPresenceControl = isWanted;
+    updateGroupsPresence().catch(nullFunc);
+  };
+  try {
+    await asChange(switchAll());
+  } catch (error) {
+    isInGroups = !isWanted;
+    tellFailure(Locale.S.GlobalToggle);
+    logGlobalFailure(error);
+    throw error;
+  }
+}
+
+async function updatePresenceForTN8820(
+  isPresent: boolean,
+  number: string,
+  groupNumber: string,
+): Promise<void> {
+  try {
+    await SERVICES.updateGroupPresence(isPresent, number, groupNumber);
+  } catch (error) {
+    LOG.e(TAG, `Failed to update Toggle, Error: ${stringifyError(error)}`);
+    tellFailure(Locale.S.GroupPresence);
+    throw error;
+  }
+}
+
+/** The server reports the switch over all. While a change is under way, that is the echo of an earlier one. */
+function takeGlobalChange(value: unknown): void {
+  if (changes.size > 0 || !serverRemembers() || typeof value !== 'boolean') return;
+  isInGroups = value;
+  keepToggle();
+}
+
+/** The same for one group. Absence from all is reported for each, and is nobody's choice. */
+function takeGroupChange(groupNumber: unknown, isPresent: boolean): void {
+  const group = findGroup(groupNumber);
+  if (!group || changes.size > 0 || !isInGroups) return;
+  group.groupPresence = isPresent;
+  keepGroups();
+}

@@ -1,0 +1,155 @@
+import { Messenger } from '../core/bus.ts';
+import { LOG } from '../core/log.ts';
+import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
+import {
+  checkHasResult,
+  checkHasResultMember,
+  TooManySchedulesError,
+  UnexpectedResponseError,
+} from '../server/errors.ts';
+import { SERVICES } from '../server/services/index.ts';
+import { keep } from '../store/keep.ts';
+import { STORAGE } from '../store/storage.ts';
+
+/** An alarm that the server runs: at a time of day it sets a status. */
+export interface Schedule {
+  id: number;
+  activeFlag: boolean;
+  /** A bit for each day; the lowest is Sunday. */
+  daysToTrigger: number;
+  hour: number;
+  min: number;
+  /** 0 while none is chosen. */
+  statusId: number;
+  timezone: string;
+}
+
+export const EVERY_DAY = 0b111_1111;
+const MOST_SCHEDULES = 25;
+
+/** By id. None until the device or the server has told. */
+let schedules: Record<number, Schedule> | undefined;
+
+/** The user's statuses by time. */
+export const SCHEDULES = {
+  CHANGE_MESSAGE: 'schedulemodel',
+  LIST_CHANGED: 'list',
+  SCHEDULE_CHANGED: 'schedule',
+  onStart: makeTimeLoggingFunc(onStart, 'SCHEDULES.onStart()'),
+  startSync,
+  getSchedules,
+  heldSchedules,
+  addSchedule,
+  editSchedule,
+  removeSchedule,
+};
+
+const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** Without asking anybody, by rising id. */
+function heldSchedules(): Schedule[] {
+  return Object.values(schedules ?? {});
+}
+
+function announce(schedule?: Schedule): void {
+  const { CHANGE_MESSAGE: name, LIST_CHANGED, SCHEDULE_CHANGED } = SCHEDULES;
+  Messenger.postBroadcastMessage(
+    schedule ? { name, type: SCHEDULE_CHANGED, schedule } : { name, type: LIST_CHANGED },
+  );
+}
+
+function takeList(list: readonly Schedule[]): void {
+  schedules = Object.fromEntries(
+    list.filter((each) => Number.isInteger(each?.id)).map((each) => [each.id, each]),
+  );
+  announce();
+}
+
+function save(): void {
+  void keep('Schedules', heldSchedules());
+}
+
+/** Without a record, it is removed. */
+function put(id: number, schedule: Schedule | undefined): void {
+  schedules ??= {};
+  if (schedule) schedules[id] = schedule;
+  else delete schedules[id];
+  save();
+}
+
+async function onStart(): Promise<void> {
+  schedules = undefined;
+  const stored = await STORAGE.getSchedules();
+  if (stored.length > 0 && !schedules) takeList(stored);
+}
+
+async function startSync(): Promise<void> {
+  LOG.i('SYNC', 'schedulesModel sync START');
+  await getSchedules(true);
+  LOG.i('SYNC', 'schedulesModel sync COMPLETED');
+}
+
+async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
+  if (schedules && !force) return schedules;
+  const reply = await SERVICES.getStatusAlarms(timeZone());
+  const list = checkHasResultMember(reply, 'statusAlarm');
+  if (!Array.isArray(list)) throw new UnexpectedResponseError(reply);
+  takeList(list);
+  save();
+  return schedules!;
+}
+
+/** The server has it at once: off, every day, at this time of day. */
+async function addSchedule(): Promise<Schedule> {
+  const ids = Object.keys(await getSchedules()).map(Number);
+  if (ids.length >= MOST_SCHEDULES) throw new TooManySchedulesError();
+  const now = new Date();
+  const wanted: Schedule = {
+    id: Math.max(0, ...ids) + 1,
+    activeFlag: false,
+    daysToTrigger: EVERY_DAY,
+    hour: now.getHours(),
+    min: now.getMinutes(),
+    statusId: 0,
+    timezone: timeZone(),
+  };
+  const added = checkHasResult<Schedule>(await SERVICES.addStatusAlarm(wanted));
+  put(added.id, added);
+  announce();
+  return added;
+}
+
+/** What the server refuses is taken back. */
+async function editSchedule(schedule: Schedule): Promise<Schedule> {
+  const { id } = schedule;
+  const before = (await getSchedules())[id];
+  put(id, schedule);
+  try {
+    const saved = checkHasResult<Schedule>(await SERVICES.editStatusAlarm(schedule));
+    put(saved.id, saved);
+    announce(saved);
+    return saved;
+  } catch (error) {
+    // Unless a fetch or a later edit has had its say.
+    if (schedules?.[id] === schedule) put(id, before);
+    announce();
+    throw error;
+  }
+}
+
+async function removeSchedule(which: Schedule | number | string): Promise<void> {
+  const id = Number(typeof which === 'object' ? which.id : which);
+  const before = (await getSchedules())[id];
+  put(id, undefined);
+  announce();
+  try {
+    await SERVICES.removeStatusAlarm(id);
+  } catch {
+    await getSchedules(true).catch((error: unknown) => {
+      // Nobody can be asked: it still runs there.
+      put(id, before);
+      announce();
+      throw error;
+    });
+  }
+}

@@ -1,0 +1,160 @@
+import { on } from '../../core/bus.ts';
+import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { hasOneGroup, RINGGROUP, type HuntGroup, type RingGroup } from '../../presence/ring-groups.ts';
+import { Toggle } from '../../widgets/toggle.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { groupsTitle, hasOnlyHuntGroups, keepHuntGroupState } from '../user/group-switch.ts';
+
+/** In ms. The call server needs a moment after the network is back. */
+const AFTER_RECONNECT = 10_000;
+
+/** The user's ring and hunt groups with a switch each, and one for all. */
+export function viewringgroup(view: JSView): void {
+  const isEmbedded = Boolean(view.container.closest('.ring-group-block'));
+  const hasHeader = !METRICS.STATIC_LAYOUT && !isEmbedded && kivo.app.pages.currentPage !== view.name;
+  const { container } = hasHeader ? stdHeader(view, { title: groupsTitle() }) : view;
+  if (hasOnlyHuntGroups()) localStorage.setItem('currentPage', 'huntgroup');
+  const page = new GroupsPage(createDiv(container, 'ring-group touch-scrolling'));
+  const load = () => void page.load();
+  const { signal } = view;
+
+  on(
+    'groupPresenceToggleChange',
+    ({ groupPresenceChange: change }) =>
+      page.takeChange(change?.groupNumber, String(change?.isAvailable).toLowerCase() === 'true'),
+    signal,
+  );
+  on('globalTogglePresenceChange', ({ val }) => page.takeGlobalChange(val), signal);
+  on('groupPresenceUpdated', ({ groupPresenceUpdated }) => groupPresenceUpdated && load(), signal);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  on(
+    'networkStateChanged',
+    () => {
+      clearTimeout(timer);
+      if (kivo.app.networkState <= 0) return;
+      LOG.i('Ringgroup', 'Network reconnected, updating Ringgroup UI');
+      timer = setTimeout(load, AFTER_RECONNECT);
+    },
+    signal,
+  );
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  load();
+}
+
+class GroupsPage {
+  private readonly element: HTMLElement;
+  /** Each brings a part of the page into line with the model. */
+  private painters: (() => void)[] = [];
+  private isInHuntGroup = false;
+
+  constructor(element: HTMLElement) {
+    this.element = element;
+    addSpinner(element);
+  }
+
+  async load(): Promise<void> {
+    const answer = await RINGGROUP.getGroups(true);
+    this.element.replaceChildren();
+    this.painters = [];
+    if (hasOneGroup()) this.buildHuntGroup(Array.isArray(answer) ? {} : answer);
+    else this.buildList(Array.isArray(answer) ? answer : []);
+    this.paint();
+  }
+
+  takeChange(groupNumber: unknown, isPresent: boolean): void {
+    if (hasOneGroup()) this.setHuntGroup(isPresent);
+    else RINGGROUP.takeGroupChange(groupNumber, isPresent);
+    this.paint();
+  }
+
+  takeGlobalChange(value: unknown): void {
+    if (!hasOneGroup()) RINGGROUP.takeGlobalChange(value);
+    this.paint();
+  }
+
+  private paint(): void {
+    for (const paint of this.painters) paint();
+  }
+
+  private setHuntGroup(isPresent: boolean): void {
+    this.isInHuntGroup = isPresent;
+    keepHuntGroupState(isPresent);
+  }
+
+  private buildHuntGroup({ globalGroupPresenceControl: state, number = '' }: HuntGroup): void {
+    const { DefaultHuntGroup, RingGroupNoHunt } = Locale.S;
+    const section = ce('section', 'hunt toggles', '', this.element);
+    if (state !== 'PRESENT' && state !== 'ABSENT') return void ce('p', 'emptyList', RingGroupNoHunt, section);
+    this.setHuntGroup(state === 'PRESENT');
+    const change = async (isPresent: boolean) => {
+      await RINGGROUP.updatePresenceForTN8820(isPresent, number, '');
+      this.setHuntGroup(isPresent);
+    };
+    this.addSwitch(addRow(section, DefaultHuntGroup), DefaultHuntGroup, () => this.isInHuntGroup, change);
+  }
+
+  private buildList(groups: readonly RingGroup[]): void {
+    const { S } = Locale;
+    const all = createDiv(this.element, 'ring-group-row ring-group-all');
+    const state = ce('span', 'ring-group-present-absent-text', '', all);
+    this.addSwitch(all, groupsTitle(), RINGGROUP.globalToggle, RINGGROUP.switchGlobal);
+    this.painters.push(() => {
+      state.textContent = RINGGROUP.globalToggle() ? S.RingGroupPresent : S.RingGroupAbsent;
+      setClass(this.element, 'absent', !RINGGROUP.globalToggle());
+    });
+
+    const ringing = groups.filter(({ groupType }) => groupType === 'RING_GROUP');
+    const hunting = groups.filter(({ groupType }) => groupType !== 'RING_GROUP');
+    if (!hasOnlyHuntGroups()) this.addSection('ring', S.RingGroupRingGroups, ringing, S.RingGroupNoRing);
+    this.addSection('hunt', S.RingGroupHuntGroups, hunting, S.RingGroupNoHunt);
+  }
+
+  private addSection(kind: string, title: string, groups: readonly RingGroup[], none: string): void {
+    const section = ce('section', `${kind} toggles`, '', this.element);
+    ce('h2', '', title, section);
+    if (groups.length === 0) ce('p', 'emptyList', none, section);
+    for (const { groupName, groupNumber } of groups) {
+      const change = (isPresent: boolean) =>
+        RINGGROUP.updatePresence(isPresent, groupNumber, false, isPresent);
+      this.addSwitch(addRow(section, groupName), groupName, () => isChosen(groupNumber), change);
+    }
+  }
+
+  /** While its change is under way, a switch stays where the user put it. The model tells of a failure. */
+  private addSwitch(
+    row: HTMLElement,
+    label: string,
+    isOn: () => boolean,
+    change: (isOn: boolean) => Promise<unknown>,
+  ): void {
+    const toggle = new Toggle(row, async (isWanted) => {
+      toggle.enable(false);
+      const changed = change(isWanted).catch(nullFunc);
+      this.paint();
+      await changed;
+      toggle.enable(true);
+      this.paint();
+    });
+    toggle.outer.ariaLabel = label;
+    this.painters.push(() => toggle.disabled || toggle.setCheck(isOn()));
+  }
+}
+
+function addRow(section: HTMLElement, name: string): HTMLElement {
+  const row = createDiv(section, 'ring-group-row');
+  ce('span', 'width-constrained-1-h', name, row);
+  return row;
+}
+
+/** Each fetch gives the model new records, also one that somebody else has asked for. */
+function isChosen(number: string): boolean {
+  const groups = RINGGROUP.getGroups(false, true);
+  return Array.isArray(groups) && groups.some((group) => group.groupNumber === number && group.groupPresence);
+}

@@ -1,0 +1,134 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { Messenger } from '../../core/bus.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { timeString } from '../../core/text/times.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { JSView } from '../../core/view/view.ts';
+import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
+import { STATUS } from '../../presence/status/index.ts';
+import type { DynamicStatus } from '../../presence/status/record.ts';
+import { TooManySchedulesError } from '../../server/errors.ts';
+import { button } from '../../widgets/button.ts';
+import { dialogBase } from '../../widgets/dialog-base.ts';
+import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { dropdown } from '../../widgets/dropdown.ts';
+import { stdHeader } from '../header/std-header.ts';
+import { hasDay } from './days.ts';
+import { tellFailure } from './list.ts';
+import { TimePicker } from './time-picker.ts';
+
+/** Makes a schedule or changes one: its time, its days and its status. */
+export function viewnewSchedule(view: JSView, { schedule }: { schedule?: Schedule } = {}): void {
+  const { container } = stdHeader(view, { title: schedule ? Locale.S.EditSchedule : Locale.S.NewSchedule });
+  kivo.logCheckpoint(alt.checkpoint.ViewNewSchedule);
+  onKeyboardShowing(true);
+  view.signal.addEventListener('abort', () => onKeyboardShowing(false));
+  const editor = new ScheduleEditor(view, ViewUtils.initElement(container, templates.newSchedule), !schedule);
+  if (schedule) editor.show(schedule);
+  else void editor.create();
+}
+
+class ScheduleEditor {
+  private readonly view: JSView;
+  private readonly frame: PartsOf<typeof templates.newSchedule>;
+  private readonly days: HTMLInputElement[];
+  private readonly statuses: dropdown<DynamicStatus>;
+  private readonly done: button;
+  /** With what the user has chosen so far, but for the days. */
+  private draft: Schedule | undefined;
+  /** Whether the last Done has been taken. */
+  private saved = Promise.resolve(false);
+  private isSaving = false;
+
+  constructor(view: JSView, frame: PartsOf<typeof templates.newSchedule>, isNew: boolean) {
+    const { S, DaysAbbrev, DaysFull } = Locale;
+    this.view = view;
+    this.frame = frame;
+    this.days = [frame.d0, frame.d1, frame.d2, frame.d3, frame.d4, frame.d5, frame.d6] as HTMLInputElement[];
+    for (const [day, box] of this.days.entries()) {
+      box.ariaLabel = DaysFull[day]!;
+      box.after(DaysAbbrev[day]!);
+      handleEvent(box, 'change', () => this.change({}));
+    }
+    frame.text.textContent = S.ScheduleLoading;
+    handleClick(
+      frame.text,
+      () => new TimePicker(this.draft!.hour, this.draft!.min, (time) => this.change(time)),
+    );
+    this.statuses = new dropdown<DynamicStatus>(S.Status, frame.status, ({ id }) =>
+      this.change({ statusId: id! }),
+    );
+    new button(S.Cancel, null, frame.buttons, () =>
+      this.askToDiscard(isNew ? S.DiscardSched : S.CancelEditSched),
+    );
+    this.done = new button(S.Done, null, frame.buttons, () => void this.save(), true);
+    this.done.enable(false);
+  }
+
+  /** A new schedule is on the server while it is written. It goes again on every way out but Done. */
+  async create(): Promise<void> {
+    const { signal } = this.view;
+    const ended = new Promise((resolve) => signal.addEventListener('abort', resolve));
+    let made: Schedule;
+    try {
+      made = await SCHEDULES.addSchedule().catch(SCHEDULES.addSchedule);
+    } catch (error) {
+      const { MaxSchedulesReached, NewScheduleError, NewStatus } = Locale.S;
+      const reason = error instanceof TooManySchedulesError ? MaxSchedulesReached : NewScheduleError;
+      if (!signal.aborted) DialogUtils.showToast(reason, NewStatus, null, () => this.close());
+      return;
+    }
+    if (!signal.aborted) this.show(made);
+    await ended;
+    if (!(await this.saved)) await SCHEDULES.removeSchedule(made).catch(nullFunc);
+  }
+
+  show(schedule: Schedule): void {
+    const options = [...STATUS.getStatuses()];
+    const status = options.find(({ id }) => id === schedule.statusId) ?? options[0];
+    this.statuses.updateOptions(options, status ? options.indexOf(status) : -1, status?.name);
+    for (const [day, box] of this.days.entries()) box.checked = hasDay(schedule.daysToTrigger, day);
+    this.frame.form.inert = false;
+    this.draft = schedule;
+    this.change({ statusId: status?.id || schedule.statusId });
+  }
+
+  private change(fields: Partial<Schedule>): void {
+    const daysToTrigger = this.days.reduce(
+      (days, { checked }, day) => (checked ? days | (1 << day) : days),
+      0,
+    );
+    this.draft = { ...this.draft!, ...fields, daysToTrigger };
+    this.frame.text.textContent = timeString(this.draft.hour * 60 + this.draft.min);
+    this.done.enable(daysToTrigger !== 0 && !this.isSaving);
+  }
+
+  private async save(): Promise<void> {
+    const draft = this.draft!;
+    // The list may stand beside the editor, with its switch.
+    const { activeFlag } = SCHEDULES.heldSchedules().find(({ id }) => id === draft.id) ?? draft;
+    this.isSaving = true;
+    this.change({});
+    this.saved = SCHEDULES.editSchedule({ ...draft, activeFlag }).then(Boolean, () => false);
+    if (await this.saved) return this.close();
+    tellFailure();
+    this.isSaving = false;
+    this.change({});
+  }
+
+  private askToDiscard(question: string): void {
+    const dialog = new dialogBase(Locale.S.DiscardChanges, 2, question);
+    dialog.addButton(Locale.S.Cancel);
+    dialog.addButton(Locale.S.Discard, null, () => this.close(), false, true);
+  }
+
+  private close(): void {
+    if (!this.view.signal.aborted) Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+  }
+}
