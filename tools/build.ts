@@ -28,22 +28,13 @@ export async function buildPage(): Promise<void> {
     buildStyles(),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
-<<<<<<< HEAD
-=======
-    cp('www/html', join(out, 'html'), { recursive: true, filter: (path) => !path.endsWith('.ts') }),
->>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
     copyMessageAssets(out),
     writeChatAssets(join(out, 'assets')),
     cp('www/libs/raybaum-location/assets/i18n/raybaum', join(out, 'assets/i18n/raybaum'), {
       recursive: true,
     }),
     writePage(),
-<<<<<<< HEAD
     buildFramedPages(),
-=======
-    // The map of places is a page of its own, in a frame.
-    buildScript({ entry: 'www/html/controls/mapsiframe.ts', file: 'html/controls/mapsiframe.js' }, out),
->>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
     buildEditor('dist/editor'),
   ]);
 }
@@ -62,6 +53,7 @@ async function clear(): Promise<void> {
 /** The pages that the app shows in frames, and the script of those in which the collaboration service's SDK runs. */
 async function buildFramedPages(): Promise<void> {
   const folder = 'html/controls';
+  await buildScript({ entry: `www/${folder}/mapsiframe.ts`, file: `${folder}/mapsiframe.js` }, out);
   await cp('www/html', join(out, 'html'), { recursive: true, filter: (file) => !file.endsWith('.ts') });
   await buildScript({ entry: `www/${folder}/service-page.ts`, file: `${folder}/service-page.js` }, out);
 }

@@ -17,13 +17,10 @@ import { serviceServer } from './service/service.ts';
 import { loadMedia } from './sip/media.ts';
 import { sipServer } from './sip/server.ts';
 import { locationServers } from './location/index.ts';
-<<<<<<< HEAD
 import { collaborationServer } from './collaboration/server.ts';
 import { seedChannels } from './company/channels-life.ts';
-=======
 import { mapsServer } from './maps/maps.ts';
 import { startAlarms } from './service/alarms.ts';
->>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 
 export interface StartOptions extends Founding {
   /** 0, the default, takes a free port. */

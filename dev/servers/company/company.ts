@@ -10,11 +10,8 @@ import { makeOutsiders, makePeople, type Outsider, type Person } from './people.
 import type { Session } from './sessions.ts';
 import type { Recording, VoiceMailType } from './mailbox.ts';
 import { Whereabouts } from './places.ts';
-<<<<<<< HEAD
 import { makeCollaboration, type Collaboration } from './channels.ts';
-=======
 import { makeRingGroups, type RingGroup } from './ring-groups.ts';
->>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 
 export const callServers = [
   'VORLUND_8820',

@@ -17,11 +17,8 @@ import { phoneActions } from './phone-actions.ts';
 import { showcaseActions } from './showcase-actions.ts';
 import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 import { locationActions } from './location-actions.ts';
-<<<<<<< HEAD
 import { channelActions } from './channel-actions.ts';
-=======
 import { reachActions } from './reach-actions.ts';
->>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {

@@ -5,14 +5,11 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { neighbours } from '../../neighbours.ts';
-<<<<<<< HEAD
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
-=======
 import { SCHEDULES } from '../../presence/schedules.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
->>>>>>> d81e872 (A status follows the time and the place, presence can be shown to chosen people only, and groups ring who is present)
 import { STATUS } from '../../presence/status/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';

@@ -187,8 +187,7 @@ const adhocMeetings: Source = {
 
 export const presenceRequests: Source = {
   name: 'presence requests',
-  follows: (message) =>
-    message.name === WHITELIST.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
+  follows: (message) => message.name === WHITELIST.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
   read: async () =>
     (await WHITELIST.getPendingRequestsPresencePrivacy().catch(() => [])).map((request) => {
       const contact = CONTACTS.getContactByLogin(request.contactLogin);
