@@ -4,6 +4,7 @@ import { openRoom, say } from './chat.ts';
 import { foundCompany, type Company } from './company.ts';
 import { startLife } from './life.ts';
 import type { Person } from './people.ts';
+import { randomRow } from './random.ts';
 import { makeSession } from './sessions.ts';
 
 let company: Company;
@@ -39,20 +40,19 @@ test('a colleague takes a call, and gives up where nobody does', () => {
 });
 
 test('Bob and Dev stay within reach, and nobody who signs in is busy without a call', () => {
-  // Each second somebody takes up the last of their habits.
-  const dice = vi.spyOn(Math, 'random');
-  const people = [...company.people.values()];
-  const colleagues = ['bob', 'dev', 'elin'].map((login) => company.names.get(login)!);
-  for (const person of colleagues) {
-    dice.mockReturnValue(0.99).mockReturnValueOnce(0);
-    dice.mockReturnValueOnce((people.indexOf(person) + 0.5) / people.length);
+  vi.spyOn(Math, 'random').mockImplementation(randomRow(1));
+  const busy = () => [...company.people.values()].filter(({ now }) => now.phone === 'in a call');
+  const seen = new Set<string>();
+  for (let second = 0; second < 2000 || (!busy().length && second < 4000); second++) {
     vi.advanceTimersByTime(1000);
+    for (const { login } of busy()) seen.add(login);
   }
-  const phones = () => colleagues.map(({ now }) => now.phone);
-  expect(phones()).toEqual(['idle', 'idle', 'in a call']);
-  company.sessions.add(makeSession(colleagues[2]!, 'device', 'test'));
+  expect(['bob', 'dev'].filter((login) => seen.has(login))).toEqual([]);
+
+  const [person] = busy();
+  company.sessions.add(makeSession(person!, 'device', 'test'));
   vi.advanceTimersByTime(1000);
-  expect(phones()).toEqual(['idle', 'idle', 'idle']);
+  expect(person!.now.phone).toBe('idle');
 });
 
 test('a colleague answers a message, once', () => {
