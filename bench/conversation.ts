@@ -31,6 +31,30 @@ const send = (page: Page) =>
     return handed + performance.now() - frame;
   });
 
+/** The main thread's work, with layout, for a key in whatever has the focus; without a key, for opening the emoji picker. */
+const work = (page: Page, key?: string) =>
+  page.evaluate(async (data) => {
+    await new Promise(requestAnimationFrame);
+    const start = performance.now();
+    if (data) {
+      document.activeElement!.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data }));
+      document.execCommand('insertText', false, data);
+    } else document.querySelector<HTMLElement>('.chat-composer [aria-haspopup]')!.click();
+    // Elements draw themselves in microtasks.
+    for (let turn = 0; turn < 20; turn++) await Promise.resolve();
+    document.body.getBoundingClientRect();
+    return performance.now() - start;
+  }, key);
+
+async function compose(page: Page, mention: string) {
+  const setTextInput = `${mention} ${'some word '.repeat(76)}`.repeat(50);
+  await page
+    .locator('ferrun-chat')
+    .evaluate((chat, inputs) => void Object.assign(chat, inputs), { setTextInput });
+  await work(page, 'a');
+  return { key: await work(page, 'b'), picker: await work(page), search: await work(page, 's') };
+}
+
 /** The chat library with a stream of 2,000 messages. */
 const bench: Bench = async ({ openPage }) => {
   await buildPage();
@@ -46,6 +70,7 @@ const bench: Bench = async ({ openPage }) => {
     while (pages.length < 49) pages.push(await pageBack(page));
     const line = await send(page);
     await page.getByText('onMessageSendSuccess').waitFor();
+    const writing = await compose(page, `@${names.get('bob')!.guid}`);
 
     const start = performance.now();
     for (let count = 1; count <= 300; count++)
@@ -57,6 +82,9 @@ const bench: Bench = async ({ openPage }) => {
       { what: 'a conversation’s second page on the screen', took: pages[0]!, target: 100 },
       { what: 'its fiftieth', took: pages.at(-1)!, target: 150 },
       { what: 'a sent line below 2000 messages', took: line, target: 16 },
+      { what: 'a key after 40,000 characters with 50 mentions', took: writing.key, target: 16 },
+      { what: 'the emoji picker’s first opening', took: writing.picker, target: 100 },
+      { what: 'the first key in its search', took: writing.search, target: 16 },
       { what: '300 messages in a burst below them', took: performance.now() - start, target: 1000 },
     ];
   } finally {

@@ -1,10 +1,11 @@
 import { never } from '../cloud/clock.ts';
-import type { Message, Room, Rooms } from '../cloud/rooms.ts';
+import type { Message, Room } from '../cloud/rooms.ts';
 import type { Grant } from '../cloud/tokens.ts';
 import { grantFor } from './cloud.ts';
 import type { Company } from './company.ts';
 import { portrait } from './portrait.ts';
 import { pick, randomRow } from './random.ts';
+import { share } from './showcase/samples.ts';
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
@@ -102,7 +103,7 @@ export function seedConversations({ cloud, people }: Company): void {
     bob,
     'INVITED',
   );
-  writeHistory(rooms, stream('Operations', 'PRIVATE', team), team);
+  writeHistory(cloud, stream('Operations', 'PRIVATE', team), team);
 }
 
 const smallTalk = [
@@ -168,7 +169,8 @@ export function seedLists({ cloud, people }: Company, more: number): void {
 }
 
 /** 2,000 messages over 14 months, the odd ones among the newest. */
-function writeHistory(rooms: Rooms, room: Room, team: Grant[]): void {
+function writeHistory(cloud: Company['cloud'], room: Room, team: Grant[]): void {
+  const { rooms } = cloud;
   const next = randomRow(7);
   const count = 2000;
   const outsiders = new Map([
@@ -180,13 +182,15 @@ function writeHistory(rooms: Rooms, room: Room, team: Grant[]): void {
     if (next() < 0.6) speaker = pick(next, team);
     const from = { ...speaker, userId: outsiders.get(number) ?? speaker.userId };
     const body = `${pick(next, subjects)} ${pick(next, news)} (#${number})`;
-    const message =
-      number % 330 === 0
-        ? rooms.announce(room, from, 'participant-join')!
-        : rooms.post(room, from, {
-            body,
-            ...(number === 1983 && { contentType: 'application/vnd.vorlund.hidden' }),
-          });
+    const write = () => {
+      if (number % 330 === 0) return rooms.announce(room, from, 'participant-join')!;
+      if (number === 271) return share({ cloud, room, from }, 'New colleague.jpg', portrait(5));
+      return rooms.post(room, from, {
+        body,
+        ...(number === 1983 && { contentType: 'application/vnd.vorlund.hidden' }),
+      });
+    };
+    const message = write();
     // Ten at a time, every other day; three of them in the same millisecond.
     const back = count - (number === 1992 || number === 1993 ? 1991 : number);
     date(message, Date.now() - 60 * minute - Math.floor(back / 10) * 2.12 * day - (back % 10) * 2 * minute);

@@ -21,8 +21,8 @@ export function commandList(view: View, field: HTMLElement): SuggestionList<Chat
   }
 
   function checkForCommands(): void {
-    const { config, isOffline, services } = view;
-    const isOff = config?.hideCommands || config?.smsMode || isOffline || !services.session.isSignedIn;
+    const { config, isOffline } = view;
+    const isOff = config?.hideCommands || config?.smsMode || isOffline;
     const word = isOff ? undefined : commandWord(field);
     if (word === undefined) return list.close();
     void list.offer(

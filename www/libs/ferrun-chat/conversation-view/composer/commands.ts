@@ -19,6 +19,7 @@ const isHidden = ({ config }: View, id: string) =>
 /** Those that the shown conversation offers. */
 export async function getCommands(view: View, query: string): Promise<ChatCommand[]> {
   const $search = encodeURIComponent(query.replace(/\p{Surrogate}/gu, ''));
+  await view.services.session.whenSignedIn();
   const page = await view.services.hub.chat.getCommands({
     options: { query: { $skip: 0, $top: 20, $search } },
   });

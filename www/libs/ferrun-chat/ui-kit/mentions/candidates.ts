@@ -49,8 +49,9 @@ async function membersOf(members: Members): Promise<Candidate[]> {
 
 async function search(query: string): Promise<Candidate[]> {
   const { hub, session, cache, directory } = services;
-  if (hub.isOffline() || !session.isSignedIn)
+  if (hub.isOffline())
     return ((await cache.searchUsers(query)) ?? []).map((user) => ({ ...user, userId: user.principalId }));
+  await session.whenSignedIn();
   const page = await hub.admin.getUsers({
     $Skip: 0,
     $Top: mostCandidates,
