@@ -34,13 +34,8 @@ const bench: Bench = async ({ openPage }) => {
   try {
     await page.goto(`http://localhost:${servers.port}/`);
     await page.getByRole('button', { name: 'Accept' }).click();
-    for (const [label, text] of [
-      ['Enter Email or Login ID', 'ann'],
-      ['Password', 'pw1'],
-    ] as const) {
-      await page.getByLabel(label).fill(text);
-      await page.keyboard.press('Enter');
-    }
+    // The account is filled in.
+    await page.getByLabel('Enter Email or Login ID').press('Enter');
     await page.getByRole('dialog', { name: 'First Time User Walkthrough' }).press('Escape');
     const show = `kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' })`;
     const opening = await timeTo(page, show, '[data-label="Factory Reset"]');

@@ -56,6 +56,8 @@ export class ViewSetting extends View implements SettingsSource {
     LOG.i('App', 'User navigated to Settings Page');
     if (build.browser && COMMS.serverConnectionBannerShowing) this.viewDisabledReason = 'browserDisconnected';
     STATUS.fetchCalCredentials().catch(nullFunc);
+    // The usual rows don't wait for the database. A page that is asked for may be one of the extended ones.
+    if (!initMsg?.title) queueMicrotask(() => this.viewRemoved || this.buildUI());
     this.checkTime().catch(reportException);
     this.listPhones().catch(reportException);
     this.askAutoStart().catch(reportException);
