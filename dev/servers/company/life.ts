@@ -57,8 +57,8 @@ export function startLife(company: Company, every = 1000): () => void {
     answerMessages(company);
     answerOnCloud(company);
     greet();
-    if (Math.random() < 0.005) postInChannel(company);
     if (Math.random() < 0.2) changeSomebody(company);
+    if (Math.random() < 0.005) postInChannel(company);
   }, every);
   timer.unref();
   return () => clearInterval(timer);
