@@ -1,3 +1,5 @@
+import { push } from './facilities/push.ts';
+import { notices } from './facilities/notices.ts';
 import { ownLine, screenLock, statusMenu } from './facilities/status.ts';
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
@@ -21,4 +23,6 @@ export const facilities: Facility[] = [
   statusMenu,
   ownLine,
   location,
+  notices,
+  push,
 ];

@@ -1,3 +1,4 @@
+import { PUSH_HANDLER } from './cloud/push/index.ts';
 import { PHOTO } from './store/photo.ts';
 import { STATUS } from './presence/status/index.ts';
 import { bridge } from './core/bridge/index.ts';
@@ -163,6 +164,7 @@ export const globals = {
   DTMF_SEQUENCE_PLAYER,
   CHATMODEL,
   Ferrun,
+  PUSH_HANDLER,
   WZ_CHAT_VIEW,
   DAVAVA,
   DAVAVASERVICE,

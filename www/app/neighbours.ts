@@ -1,7 +1,5 @@
 import type { CallV2 } from './calls/model/call.ts';
 import type { Engine } from './softphone/front/engine.ts';
-import type { FerrunNotificationService } from './cloud/channel/notification-service.ts';
-import type { NotifyParams } from '../libs/ferrun-sdk.bundle/runtime/notify.ts';
 
 export interface MediaDevice {
   ID: string;
@@ -55,21 +53,6 @@ export interface Neighbours {
   } | null;
   /** Takes what the softphone's native stack says. */
   PSP_HANDLER: { init(): void } | null;
-  PUSH_HANDLER: {
-    updateServerSettings(): void;
-    updateWZChatPushNotificationSubscription?(): void;
-    sendTokenWithType?(type: 'APN', force: boolean): void;
-    readonly ferrunPushSetupDeferred: { state: string };
-    /** Settled when the device has its token. */
-    iOSOrAndroidPushTokenDeferred?: { promise: Promise<unknown> };
-    onWspConnected(connected: boolean): void;
-    /** Takes the token by which the server reaches the device. */
-    pushCallback?(token: object): void;
-    unregisterPush(logout: boolean): Promise<unknown>;
-    registerPspToPush(on: boolean): void;
-    /** Apple's second way to wake a softphone. */
-    isAppleVoipV2(): boolean;
-  } | null;
   /** Cameras, microphones and speakers. */
   AVDEVICEMODEL: {
     isStartUpFinished(): Promise<unknown>;
@@ -133,16 +116,6 @@ export interface Neighbours {
     onMeetEnded: Notified;
     onMeetLeft: Notified;
   } | null;
-  /** The cloud platform's pushes to a phone. */
-  CLOUD_PUSH: {
-    /** The phone's adapter, with which the channel is made. */
-    getMobileNotify(): NotifyParams;
-    /** The channel is there, and waits for the phone's token. */
-    start(service: FerrunNotificationService): void;
-    isSubscribedToPush(): boolean;
-    subscribeToPush(): Promise<unknown>;
-    unsubscribeFromPush(): Promise<unknown>;
-  } | null;
   /** Finds a client's configuration by the user's account. */
   SELF_DEPLOYMENT: {
     readonly ERROR: { readonly DEPLOYMENT_MISMATCH: unknown };
@@ -161,12 +134,10 @@ export const neighbours: Neighbours = {
   NATIVE_ENGINE: null,
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
-  PUSH_HANDLER: null,
   AVDEVICEMODEL: null,
   ZEBCREATE_MODEL: null,
   TO_WINDOW_RESOLUTION: null,
   MEETAPP_MODEL: null,
   MEET_MODEL: null,
-  CLOUD_PUSH: null,
   SELF_DEPLOYMENT: null,
 };

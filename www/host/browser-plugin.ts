@@ -1,4 +1,4 @@
-import { activeNotices } from './notices.ts';
+import { activeNotices, askForNotices } from './notices.ts';
 
 /** What only a browser offers the app. It stands on the window as `BROWSER_PLUGIN`. */
 export const browserPlugin = {
@@ -6,6 +6,9 @@ export const browserPlugin = {
   get active_notifications(): Readonly<Record<string, Notification>> {
     return activeNotices();
   },
+
+  /** Asked only when the first notice is due, the user would never see that one. */
+  askForNotices,
 
   /** Shows how much is new on the tab, and on the icon of an installed page. */
   manageBadges(count: number): void {

@@ -20,7 +20,7 @@ export const notices = {
   makeNotification(type: string, id: number, title: string, text: string, optionsText: string): void {
     const options = JSON.parse(optionsText) as NoticeOptions;
     if (!('Notification' in window)) return;
-    if (Notification.permission === 'default') askOnce();
+    askForNotices();
     // Who has the page before him sees there what has come.
     if (Notification.permission !== 'granted' || (document.hasFocus() && !options.allowForeground)) return;
 
@@ -74,9 +74,9 @@ function clear(isMeant: (key: string) => boolean): void {
   }
 }
 
-/** The first notice is what makes the question understandable; browsers want it to follow a gesture. */
-function askOnce(): void {
-  if (asked) return;
+/** Browsers want the question to follow a gesture. */
+export function askForNotices(): void {
+  if (asked || !('Notification' in window) || Notification.permission !== 'default') return;
   asked = true;
   atNextGesture(() => void Notification.requestPermission());
 }

@@ -31,6 +31,10 @@ export const buildSettings = {
   cloudDomain: 'meet.dravix.example',
   /** Where a debug page finds them instead, by name below this address. Set by servers to develop against. */
   localCloud: '',
+  /** A card in a stream that invites to a meeting at one of these is pushed to phones. */
+  meetingHosts: ['meet.dravix.example', 'meet.dev.dravix.example'],
+  /** The team that signs the iOS app for the store. */
+  storeTeamId: 'DRAVIX0001',
   /** The renderer of Adaptive Cards. Without a digest it is checked against that of the build's own copy. */
   adaptiveCards: { address: 'libs/adaptivecards.min.js', digest: '' },
   /** The map of places. Without its addresses the map is blank and finds nothing, and the pin still works. */

@@ -111,6 +111,11 @@ export class Publisher {
     });
   }
 
+  /** The company's server reaches a phone through the same push service. */
+  pushFrame(token: string, frame: string): void {
+    this.#phones.get(token)?.write(`event: frame\ndata: ${frame}\n\n`);
+  }
+
   /** Breaks all web sockets off, as a dying process would. */
   cut(): void {
     this.#broker.cut();

@@ -7,6 +7,7 @@ import type { Room } from './chat.ts';
 import { cloudOf } from './cloud.ts';
 import type { DirectoryFile } from './directory-file.ts';
 import { makeOutsiders, makePeople, type Outsider, type Person } from './people.ts';
+import type { PushRegistration } from './push.ts';
 import type { Session } from './sessions.ts';
 import type { Recording, VoiceMailType } from './mailbox.ts';
 import { Whereabouts } from './places.ts';
@@ -51,6 +52,8 @@ export interface Company {
   outsiders: Outsider[];
   accounts: Map<string, Account>;
   sessions: Set<Session>;
+  /** By client id and type. */
+  pushRegistrations: Map<string, PushRegistration>;
   calls: Map<string, Call>;
   /** The phones that are registered for a person, and what answers numbers that are nobody's. */
   phones: Map<Person, Set<Phone>>;
@@ -166,6 +169,7 @@ export function foundCompany(founding: Founding): Company {
     outsiders,
     accounts: new Map(),
     sessions: new Set(),
+    pushRegistrations: new Map(),
     calls: new Map(),
     phones: new Map(),
     machines: new Map(),

@@ -14,6 +14,8 @@ export interface Session {
   client: string;
   since: Date;
   link?: Link;
+  /** Takes the chat frames that find no link. They wait for it all the same. */
+  pushChat?(frame: string): void;
   /** The number of the message sent last. */
   sent: number;
   /** Sent, but not yet acknowledged: what a returning client gets again. */
@@ -48,7 +50,8 @@ export function send(session: Session, message: object, onArrival?: () => void):
   const text = JSON.stringify({ ...message, wspSeq: number });
   session.waiting.push({ number, text, onArrival });
   if (session.waiting.length > maxWaiting) session.waiting.shift();
-  session.link?.send(text);
+  if (session.link) session.link.send(text);
+  else if ('source' in message && message.source === 'chat') session.pushChat?.(text);
 }
 
 /** The client has everything up to this number. */

@@ -25,6 +25,7 @@ async function refresh() {
   byId('facts').textContent =
     `${people.toLocaleString('en')} people. Sign in as ${account.user}, or as anybody else, with the password ${account.password}.`;
   draw('sessions', sessions, sessionRow, 'Nobody is connected.');
+  draw('pushes', state.pushes, (text) => el('li', {}, el('small', {}, text)));
   draw('mails', mails, mailRow);
   byId('mails').parentElement.hidden = !mails.length;
   draw('troubles', troubles, troubleRow, 'All is well.');

@@ -85,6 +85,7 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
           waiting: waiting.length,
           watching: watching.size,
         })),
+        pushes: pushesShown(company),
         calls: [...company.calls.values()].map(({ parties }) =>
           parties.map((party) => partyShown(company, party)),
         ),
@@ -152,6 +153,20 @@ export function readyAccount(company: Company, host = ''): { user: string; passw
   const [first] = company.people.values();
   const ready = company.names.get(host.replace(/\.localhost$/, '')) ?? first;
   return { user: ready?.login ?? '', password: ready?.password ?? '' };
+}
+
+/** All that is registered for push, at the server and at the cloud: doubles would show. */
+function pushesShown({ pushRegistrations, cloud }: Company): string[] {
+  return [...pushRegistrations.values()].flatMap(({ person, serviceType, filter, token }) => [
+    `${person.login}, ${serviceType}: ${filter.join(' ')}`,
+    ...cloud.publisher
+      .subscriptionsOf(person.guid)
+      .filter(({ transport }) => transport !== 'websocket')
+      .map(
+        ({ subjectFilter, deviceId }) =>
+          `${deviceId === token ? 'Cloud' : 'Cloud, another token'}: ${subjectFilter}`,
+      ),
+  ]);
 }
 
 function partyShown(company: Company, party: Party): object {

@@ -1,3 +1,5 @@
+import { typeOf } from '../company/showcase/samples.ts';
+import { buildSettings } from '../../../www/start/settings.ts';
 import { never } from '../cloud/clock.ts';
 import type { Room, Rooms } from '../cloud/rooms.ts';
 import type { Grant } from '../cloud/tokens.ts';
@@ -39,6 +41,11 @@ const deeds = {
   burst({ rooms, room, by, what }) {
     for (let count = 1; count <= (Number(what) || 30); count++)
       rooms.post(room, by, { body: `Line ${count}` });
+  },
+  invite({ rooms, room, by, what }) {
+    const targetUrl = `https://${buildSettings.meetingHosts[0]}/join/4711`;
+    const card = { title: what || 'Meeting', buttons: [{ action: 'open-link', title: 'Join', targetUrl }] };
+    rooms.post(room, by, { body: JSON.stringify(card), contentType: typeOf('action-card') });
   },
   edit: (scene) => scene.rooms.edit(scene.room, newestOwn(scene), scene.by, { body: scene.what }),
   delete: (scene) => scene.rooms.remove(scene.room, newestOwn(scene)),

@@ -15,6 +15,7 @@ const deeds = [
   'remove',
   'block',
   'rename',
+  'invite',
   'hide',
   'close',
 ];

@@ -1,3 +1,4 @@
+import { pushChat } from '../company/push.ts';
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import type { Company } from '../company/company.ts';
@@ -91,6 +92,7 @@ function openSession(company: Company, person: Person, key: string, frame: Frame
   }
   if (own) company.sessions.delete(own);
   const session = makeSession(person, key, String(frame.clientType ?? ''));
+  session.pushChat = (text) => pushChat(company, session, text);
   company.sessions.add(session);
   return { session, isResumed: false };
 }
@@ -107,7 +109,8 @@ function takeOver(company: Company, key: string, link: Link, person: Person): vo
 
 function signOut(company: Company, person: Person): void {
   const isElsewhere = [...company.sessions].some((session) => session.person === person && session.link);
-  if (!isElsewhere) change(company, person, { signedIn: false });
+  const isPushed = [...company.pushRegistrations.values()].some((device) => device.person === person);
+  if (!isElsewhere && !isPushed) change(company, person, { signedIn: false });
 }
 
 function read(text: string): Frame | undefined {

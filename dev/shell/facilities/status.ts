@@ -1,8 +1,6 @@
 import { html } from 'lit/html.js';
-import type { globals } from '../../../www/app/globals.ts';
+import { app } from '../app.ts';
 import { answer, provide, shell, type Facility } from '../shell.ts';
-
-const app = globalThis as unknown as typeof globals;
 
 const state = { isLocked: false, isOnOwnLine: false, names: [] as string[], isCurrent: [] as boolean[] };
 
@@ -43,11 +41,7 @@ export const statusMenu: Facility = {
 
 function useOwnLine(isOnOwnLine: boolean): void {
   change({ isOnOwnLine });
-  answer(() =>
-    (
-      globalThis as { ANDROID_PLUGIN?: { phoneStateChanged(inUse: boolean): void } }
-    ).ANDROID_PLUGIN?.phoneStateChanged(isOnOwnLine),
-  );
+  answer(() => app.ANDROID_PLUGIN.phoneStateChanged(isOnOwnLine));
 }
 
 export const ownLine: Facility = {

@@ -1,5 +1,5 @@
 import { CHATMODEL } from '../chat/index.ts';
-import { neighbours } from '../neighbours.ts';
+import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
 import { DialogUtils } from '../widgets/dialog-utils.ts';
 import { build } from '../core/build.ts';
@@ -19,18 +19,18 @@ const PUSH_APP = 'com.vorlund.zamng';
 const UNKNOWN_HOST = '1';
 
 function onPushRegistered(token: string): void {
-  const { PUSH_HANDLER } = neighbours;
   if (build.ios) PSP.onPushRegistered(token);
-  else if (isAndroidPushEnabled() && PUSH_HANDLER?.pushCallback) {
+  else if (isAndroidPushEnabled())
     PUSH_HANDLER.pushCallback({ type: 'pushToken', env: '', appId: PUSH_APP, token });
-    slots.ANDROID_PLUGIN?.sendTokenWZTokenUpdateListener(token);
-  }
 }
 
 /** What the host shell calls on `kivo.app`, by these names. */
 export const nativeCallbacks = {
   _pushRegistered: onPushRegistered,
-  _pushRegFailed: (error: unknown): void => LOG.e('App', `Push registration failed: ${error}`),
+  _pushRegFailed(error: unknown): void {
+    LOG.e('App', `Push registration failed: ${error}`);
+    PUSH_HANDLER.onRegistrationFailed();
+  },
   _pushUnregistered: nullFunc,
   _pushUnregFailed: nullFunc,
   _localNotif: nullFunc,

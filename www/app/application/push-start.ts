@@ -1,5 +1,6 @@
 import { get as getSetting } from '../core/settings/lookup.ts';
 import { neighbours } from '../neighbours.ts';
+import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { CALLS } from '../calls/index.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
@@ -29,7 +30,7 @@ async function wakeForRegistration(): Promise<void> {
 
 async function wakeForCall(): Promise<void> {
   if (!(await slots.PLATFORM_PLUGIN?.isLaunchedForCallPushEvent())) return;
-  neighbours.PUSH_HANDLER?.registerPspToPush(true);
+  PUSH_HANDLER.registerPspToPush(true);
   try {
     await neighbours.PSP_PLUGIN?.handleCallPushEvent();
     setTimeout(lockWithoutCall, CALL_ARRIVES);

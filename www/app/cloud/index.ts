@@ -1,6 +1,7 @@
+import { getMobileTransport } from './push/subscriptions.ts';
+import { isSubscribedToPush, subscribeToPush, unsubscribeFromPush } from './push/cloud-push.ts';
 import type { Token } from '../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
 import { startChat } from '../chat/open-chat.ts';
-import { build } from '../core/build.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { authentication } from '../deploy/cloud-sign-in/authentication.ts';
@@ -29,7 +30,6 @@ import { setFerrunEnabled } from './session/switch.ts';
 import { getFerrunToken, renewOrGetToken } from './session/token.ts';
 import { broadcast, cloud, getIsEnabled, isOffline } from './state.ts';
 import { attemptSynchonization, getUser, getUserByEmail, getUserById, getUsers } from './users.ts';
-import { neighbours } from '../neighbours.ts';
 
 /** The cloud platform: the user's session there, and their conversations and streams. */
 export const Ferrun = {
@@ -116,11 +116,11 @@ export const Ferrun = {
   createWebSocketSubscriptions,
   refreshExpiredWebSocketSubscriptions: () =>
     cloud.notificationService?.refreshExpiredWebSocketSubscriptions(),
-  isSubscribedToPush: (): boolean => neighbours.CLOUD_PUSH?.isSubscribedToPush() ?? false,
-  subscribeToPush: async (): Promise<unknown> => neighbours.CLOUD_PUSH?.subscribeToPush(),
-  unsubscribeFromPush: async (): Promise<unknown> => neighbours.CLOUD_PUSH?.unsubscribeFromPush(),
+  isSubscribedToPush,
+  subscribeToPush,
+  unsubscribeFromPush,
   generateBackoffRandValues,
-  getMobileTransport: (): string => (build.ios ? 'apns' : build.android ? 'fcm' : ''),
+  getMobileTransport,
   /** An outage is counted from the lock. */
   setDeviceLocked(isLocked: boolean): void {
     cloud.isDeviceLocked = isLocked;

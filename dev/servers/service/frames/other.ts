@@ -1,3 +1,4 @@
+import { enablePushService } from '../../company/push.ts';
 import { reportAfresh, requestCallThrough } from '../../company/calls/index.ts';
 import { send } from '../../company/sessions.ts';
 import type { Frames } from './frame.ts';
@@ -22,6 +23,6 @@ export const otherFrames: Frames = {
     reportAfresh(company, session);
   },
   'fmc callThroughRequest': ({ company, session, message }) => requestCallThrough(company, session, message),
-  'push enablePushService': nothing,
+  'push enablePushService': ({ company, session, message }) => enablePushService(company, session, message),
   dump: nothing,
 };

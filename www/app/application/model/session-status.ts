@@ -1,3 +1,4 @@
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
 import { neighbours } from '../../neighbours.ts';
@@ -25,6 +26,7 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
   LOG.d('model', `handleWSPStatus << wspStatus: ${status}, message: ${code}`);
   const isConnected = status === codes.WSP_Success;
   if (PSP.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
+  else run('push', () => PUSH_HANDLER.onWspConnected(isConnected));
   if (isConnected) return onConnected(code);
   run('end of the meeting', endMeeting);
   if (status === codes.WSP_LoginFailed) recover(code);

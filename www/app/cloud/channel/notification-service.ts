@@ -1,3 +1,6 @@
+import { within } from '../../core/utils/waiting.ts';
+import { onResubscribed } from '../push/cloud-push.ts';
+import { getMobileNotify, handOverToken } from '../push/adapters.ts';
 import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
 import type { NotificationsService } from '../../../libs/ferrun-sdk.bundle/runtime/notifications.ts';
 import type { TopicFocusedNotify } from '../../../libs/ferrun-sdk.bundle/runtime/topic.ts';
@@ -6,7 +9,6 @@ import { Messenger } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
 import { logFailure } from '../failures.ts';
 import { cloudSdk } from '../sdk.ts';
 import { cloud } from '../state.ts';
@@ -20,6 +22,8 @@ declare const MqttClient: typeof Client;
 
 const LOG_TAG = 'FerrunNotificationService';
 const CLIENT_ID_LENGTH = 23;
+/** In ms. */
+const FAREWELL = 5000;
 
 /** What every broker takes as a client's id. */
 export function clientIdOf(deviceId: string): string {
@@ -51,9 +55,10 @@ export class FerrunNotificationService implements Channel {
       mqttClientFactory: (address: string, id: string) => new MqttClient(address, id),
       autoReconnect: true,
     };
-    this.notify = cloudSdk().createNotify({ websocket, ...neighbours.CLOUD_PUSH?.getMobileNotify() });
-    neighbours.CLOUD_PUSH?.start(this);
-    this.notify.asDiagnosticsObservable().subscribe(({ category, data }) => {
+    this.notify = cloudSdk().createNotify({ websocket, ...getMobileNotify() });
+    handOverToken();
+    this.notify.asDiagnosticsObservable().subscribe(({ category, type, data }) => {
+      if (category === 'MobileNotify' && type === 'Resubscribe') onResubscribed();
       if (category === 'MqttSocket' && data?.type === 'connected') this.onConnected();
       if (category === 'MqttSocket' && data?.type === 'disconnected') this.onDisconnected();
     });
@@ -81,7 +86,10 @@ export class FerrunNotificationService implements Channel {
   }
 
   async unsubscribeDevice(): Promise<void> {
-    await this.notify.unsubscribeDevice().catch(logFailure('The device’s subscriptions were not ended'));
+    // A phone that never got its token would wait for ever.
+    await within(FAREWELL, this.notify.unsubscribeDevice()).catch(
+      logFailure('The device’s subscriptions were not ended'),
+    );
     this.topicFocusedNotify.clearKnownSubscriptions();
   }
 

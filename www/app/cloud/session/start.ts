@@ -1,10 +1,12 @@
+import { build } from '../../core/build.ts';
+import { setUpCloudPush } from '../push/cloud-push.ts';
+import { push } from '../push/state.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
-import { neighbours } from '../../neighbours.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { FerrunNotificationService } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
@@ -22,6 +24,9 @@ import { renewOrGetToken } from './token.ts';
 /** In ms. What changes between a list and its subscription is in neither, so the lists wait: but not for long. */
 const SUBSCRIPTIONS_FIRST = 2000;
 
+/** In ms. So long a phone's start waits for its push token. */
+const TOKEN_FIRST = 10_000;
+
 /** Never set back: six retries in the life of the page. */
 const backoff = new Backoff();
 
@@ -32,9 +37,10 @@ export async function start(): Promise<void> {
   const { signal } = cloud.run;
   try {
     await signIn(gate, signal);
-    if (usesPush()) await neighbours.PUSH_HANDLER?.iOSOrAndroidPushTokenDeferred?.promise;
+    if (usesPush() && !build.debug) await within(TOKEN_FIRST, push.tokenIsKnown.promise).catch(nullFunc);
     signal.throwIfAborted();
     makeServices();
+    void setUpCloudPush();
     void syncAvatarWithFerrun();
     openPushedConversation();
     await within(SUBSCRIPTIONS_FIRST, createWebSocketSubscriptions()).catch(nullFunc);

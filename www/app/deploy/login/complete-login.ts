@@ -79,6 +79,7 @@ function finish(account: Account): void {
   syncDirectoryAnew(account);
   USER.getServerVersion().catch(reportException);
   if (build.android) prepareForBackground();
+  slots.BROWSER_PLUGIN?.askForNotices();
   kivo.app.showMainView();
 
   const isDeployed = settings.configRequestUrl && SETTINGS.get('accounts.name_of_account.zam.auth_provider');

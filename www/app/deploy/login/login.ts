@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { TimedOut } from '../../core/utils/waiting.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -83,14 +83,23 @@ export function doLogin(server?: string | null, user?: string | null, password?:
   };
   whatNext('spinner');
   // Pushes for the user before are none of the next one's business.
-  if (account.user_name?.value !== SETTINGS.zamUser()) {
-    neighbours.PUSH_HANDLER?.unregisterPush(false).catch(reportException);
-  }
+  const isOtherUser = account.user_name?.value !== SETTINGS.zamUser();
+  const left = isOtherUser ? PUSH_HANDLER.unregisterPush(false) : undefined;
+  const userStays = () => void left?.then(PUSH_HANDLER.registerAgain);
   void attemptLogin(credentials, {
     goOn: () => apply(config),
-    onRefused: () => whatNext('wpassword'),
-    onUnreachable: tellConnection,
-    onFailed: () => whatNext(),
+    onRefused() {
+      userStays();
+      whatNext('wpassword');
+    },
+    onUnreachable(failure) {
+      userStays();
+      void tellConnection(failure);
+    },
+    onFailed() {
+      userStays();
+      whatNext();
+    },
   });
 }
 

@@ -169,7 +169,7 @@ test.each([
 ])('a %s goes through although no server answers', async (_, logout, user, session) => {
   const { device, app, SETTINGS } = await annasDevice();
   const unreachable = () => Promise.reject(new Error('no network'));
-  Object.assign(app.neighbours, { PUSH_HANDLER: { unregisterPush: unreachable } });
+  Object.assign((await import('../../cloud/push/index.ts')).PUSH_HANDLER, { unregisterPush: unreachable });
   app.settings.sipInstanceIdUuid = leaf('uuid');
   device.stored.clear();
   device.stored.set('remember', 'true');

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { WSP } from '../socket/index.ts';
 import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts';
@@ -18,14 +18,14 @@ const GOODBYE_TIME = 750;
 
 /** Wipes the client, or only ends the user's session, and restarts. */
 export async function factoryReset(logout = false): Promise<void> {
-  const { PUSH_HANDLER } = neighbours;
+  // While the cloud still knows the user.
+  await attempt('end of push', () => PUSH_HANDLER.unregisterPush(logout));
   if (isWZAuthEnable()) await attempt('cloud sign-out', WZAUTHMODEL.logoutUser);
   kivo.logCheckpoint(alt.checkpoint.FactoryReset);
   LOG.clearLogFiles();
   LOG.d('settings', `Starting factory reset Logout=${logout}`);
   Ferrun.deleteComponentCacheDB();
   if (await qd$.getNetworkStatus()) localStorage.removeItem('wzAuthUserAuthenticated');
-  await attempt('end of push', () => PUSH_HANDLER?.unregisterPush(logout));
   WSP.sendDisconnectSession();
   await qd$.wait(GOODBYE_TIME);
 

@@ -17,12 +17,11 @@ afterEach(async () => {
 /** A device whose user wants to hear of some events. */
 async function deviceWith(platform: 'android' | 'ios', wanted: string[]) {
   client = await startClient(servers.port, platform);
-  const { SETTINGS, kivo, neighbours } = client;
+  const { SETTINGS, kivo } = client;
   const names = ['chat', 'chat_preview', 'missedcall', 'voicemail', 'incoming', 'fmc'];
   for (const name of names) SETTINGS.set(`notify.${name}`, wanted.includes(name));
   SETTINGS.set('general.use_softphone', true);
   Object.assign(kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
-  Object.assign(neighbours, { PUSH_HANDLER: { isAppleVoipV2: () => false } });
   return (type: string, enable = true) =>
     client.WSP.configurePush('t0ken', 'app', 'team', 'live', type, true, enable);
 }

@@ -1,9 +1,9 @@
+import { push } from '../../cloud/push/state.ts';
 import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { connection } from './connection.ts';
@@ -114,7 +114,7 @@ function filterFor(type: string, softphonePush: boolean): string[] | undefined {
 }
 
 function isVoipV2(): boolean {
-  return build.ios && Boolean(neighbours.PUSH_HANDLER?.isAppleVoipV2());
+  return build.ios && push.isAppleVoipV2;
 }
 
 async function findSipUserName(): Promise<void> {

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
@@ -41,13 +41,13 @@ export function resume(): void {
 }
 
 export function pause(): void {
-  neighbours.PUSH_HANDLER?.updateServerSettings();
+  PUSH_HANDLER.updateServerSettings();
   front.wasReady = false;
 }
 
 /** When the server's session is back, so is the way to the call server, as a rule. */
 export function onWspConnected(connected: boolean): void {
-  neighbours.PUSH_HANDLER?.onWspConnected(connected);
+  PUSH_HANDLER.onWspConnected(connected);
   if (!connected) return;
   LOG.i('PSP', 'onWspConnected(true)');
   if (!isUsedFor(PspUseFlags.registration)) return void enablePSPStack();

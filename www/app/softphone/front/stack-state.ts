@@ -2,7 +2,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { claimStates, messages, stackStates } from '../constants.ts';
@@ -66,7 +66,7 @@ function enter(state: number, stateArg?: number): void {
       front.wasReady = true;
       return updateRayBaumData();
     case stackStates.PSP_PushOnly:
-      return neighbours.PUSH_HANDLER?.registerPspToPush(true);
+      return PUSH_HANDLER.registerPspToPush(true);
     case stackStates.PSP_RegistrationFailed:
     case stackStates.PSP_RegistrationLost:
     case stackStates.PSP_Offline:

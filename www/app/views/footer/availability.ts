@@ -8,7 +8,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -77,5 +77,5 @@ function followWithPushes({ availabilities }: DynamicStatus): void {
   const takesChats = Boolean(availabilities?.availability?.includes('AvailableIM'));
   if (takesChats === SETTINGS.get('notify.chat')) return;
   SETTINGS.set('notify.chat', takesChats);
-  neighbours.PUSH_HANDLER?.updateServerSettings();
+  PUSH_HANDLER.updateServerSettings();
 }

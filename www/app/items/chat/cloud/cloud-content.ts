@@ -157,8 +157,10 @@ export abstract class CloudContent extends ConversationContent {
   // Its members.
 
   participantChangedHandler(participant: Participant): void {
-    if (participant.userId === ownId())
+    if (participant.userId === ownId()) {
       this.hear(() => this.updateLastReadDate(participant.lastReadMessageDate));
+      NOTIFICATIONS.clearChat(this.id, this.getIsStream() ? 'FerrunStream' : 'FerrunChat');
+    }
     this.addParticipant(participant);
   }
 

@@ -8,7 +8,6 @@ import { getUserById, nameOfUser } from '../../../cloud/users.ts';
 import { Messenger } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { Locale } from '../../../core/locale.ts';
-import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContextAction } from '../../records.ts';
 import { CloudContent } from './cloud-content.ts';
@@ -79,7 +78,6 @@ export class FerrunChatContent extends CloudContent {
   override participantChangedHandler(participant: Participant): void {
     super.participantChangedHandler(participant);
     if (participant.userId !== ownId()) return;
-    NOTIFICATIONS.clearChat(this.id, 'FerrunChat');
     Messenger.sendBroadcastMessage({ name: 'chatNotifRead', convId: this.id });
     const hidden = participant.conversationVisibility === 'HIDDEN';
     if (hidden !== this.hidden) this.updateHidden(hidden);

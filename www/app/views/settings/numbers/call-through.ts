@@ -4,7 +4,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { PUSH_HANDLER } from '../../../cloud/push/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { isCallthroughDestination } from '../../../server/user/callthrough.ts';
 import type { Destination } from '../../../server/user/destination-record.ts';
@@ -58,7 +58,7 @@ export class CallThroughSection {
   saveNotices(): void {
     if (!build.ios || this.notify.checked === isOn(NOTIFY, true)) return;
     SETTINGS.set(NOTIFY, this.notify.checked);
-    neighbours.PUSH_HANDLER?.sendTokenWithType?.('APN', true);
+    void PUSH_HANDLER.sendTokenWithType('APN', true);
   }
 }
 

@@ -2,7 +2,7 @@ import { build } from '../../../core/build.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { slots } from '../../../core/slots.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { PUSH_HANDLER } from '../../../cloud/push/index.ts';
 import { isGroupPickupCall, isRayBaumActivated } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
 import type { SettingsPage } from '../builder/page.ts';
@@ -54,6 +54,6 @@ function addNotificationOption(page: SettingsPage, { kind, label, rings }: Notic
 
 function tellPushServices(kind: string, on: boolean): void {
   slots.IOS_PLUGIN?.refreshNewSettings(kind, String(on));
-  neighbours.PUSH_HANDLER?.updateServerSettings();
-  if (kind === 'chat') neighbours.PUSH_HANDLER?.updateWZChatPushNotificationSubscription?.();
+  PUSH_HANDLER.updateServerSettings();
+  if (kind === 'chat') PUSH_HANDLER.updateWZChatPushNotificationSubscription();
 }

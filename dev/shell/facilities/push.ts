@@ -1,0 +1,135 @@
+import { html } from 'lit/html.js';
+import { app } from '../app.ts';
+import { start } from '../../../www/host/start.ts';
+import { allWritten } from '../../../www/host/text-files.ts';
+import { answer, provide, shell, type Facility } from '../shell.ts';
+
+/** What outlasts the page: the token, whether it is refused, and the push that starts the app. */
+const [TOKEN, REFUSES, TAPPED] = ['shell.pushToken', 'shell.refusesPush', 'shell.tappedPush'];
+
+interface CloudPush {
+  content?: { body?: string; conversationId?: string };
+}
+
+const state = {
+  token: '',
+  isListening: false,
+  isAsleep: false,
+  /** With it the native part would read the cloud's pushes. */
+  cloud: undefined as { token: string; tenant: string } | undefined,
+  /** The cloud's, which the system shows while the app sleeps. */
+  shown: [] as CloudPush[],
+  /** The server's frames, which wait until it wakes. */
+  queued: [] as string[],
+};
+let line: EventSource | undefined;
+
+function change(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
+  shell.changed();
+}
+
+function register(token = localStorage.getItem(TOKEN) ?? crypto.randomUUID()): void {
+  if (localStorage.getItem(REFUSES)) return answer(() => app.kivo.app._pushRegFailed('Refused'));
+  localStorage.setItem(TOKEN, token);
+  line?.close();
+  line = new EventSource(`/cloud/notifications/push?device=${token}`);
+  line.onopen = () => change({ isListening: true });
+  line.onmessage = ({ data }) => receive(data);
+  line.addEventListener('frame', ({ data }) => {
+    change({ queued: [...state.queued, data] });
+    if (!state.isAsleep) handOverQueued();
+  });
+  change({ token, isListening: false });
+  answer(() => app.kivo.app._pushRegistered(token));
+}
+
+function receive(payload: string): void {
+  if (state.isAsleep) change({ shown: [...state.shown, JSON.parse(payload)] });
+  else app.ANDROID_PLUGIN.wz_onNotificationListenerCallback?.({ getData: () => ({ payload }) });
+}
+
+function handOverQueued(): void {
+  app.PUSH_HANDLER.pushCallback({ type: 'chatMessages', messages: state.queued });
+  change({ queued: [] });
+}
+
+function sleep(): void {
+  change({ isAsleep: true });
+  app._onKivoEnterBackground();
+  app._onKivoPause();
+}
+
+function wake(): void {
+  change({ isAsleep: false, shown: [] });
+  app._onKivoEnterForeground();
+  app._onKivoResume();
+  handOverQueued();
+}
+
+function tap(payload: CloudPush): void {
+  wake();
+  app.kivo.app._push({ payload });
+}
+
+/** As if the system had ended the app before the user tapped. */
+async function startBy(payload: CloudPush): Promise<void> {
+  sessionStorage.setItem(TAPPED, JSON.stringify({ payload }));
+  await allWritten();
+  location.reload();
+}
+
+function onModelLoaded(): void {
+  const tapped = sessionStorage.getItem(TAPPED);
+  sessionStorage.removeItem(TAPPED);
+  if (tapped) answer(() => app.onStdLoad('push', ['en'], tapped, '', ''));
+  else start.onModelLoaded();
+}
+
+function refuse(refuses: boolean): void {
+  if (refuses) localStorage.setItem(REFUSES, 'true');
+  else localStorage.removeItem(REFUSES);
+  register();
+}
+
+const changeToken = () => register(crypto.randomUUID());
+
+export const push: Facility = {
+  name: 'Push',
+  platforms: ['android'],
+  install() {
+    shell.hands.push = { state, sleep, wake, tap, startBy, changeToken, refuse };
+    provide('zamPlugin', {
+      isVorlundSupportingPushOnDevice: () => true,
+      setFerrunTokenAndCloud: (token: string, tenant: string) => change({ cloud: { token, tenant } }),
+    });
+    // The line stays open after `unregisterPush`: what the servers still send is to be seen.
+    provide('Quendar', {
+      onModelLoaded,
+      setPushFeature: (isOn: boolean) => isOn && register(),
+      registerPush: () => register(),
+    });
+  },
+  panel: () => html`
+    <p>
+      ${state.token ? `Token ${state.token.slice(0, 8)}` : 'No token'}, ${state.queued.length} frames wait
+    </p>
+    <button @click=${state.isAsleep ? wake : sleep}>${state.isAsleep ? 'Wake' : 'Sleep'}</button>
+    <button @click=${changeToken}>New token</button>
+    <label>
+      <input
+        type="checkbox"
+        .checked=${Boolean(localStorage.getItem(REFUSES))}
+        @change=${(event: Event) => refuse((event.target as HTMLInputElement).checked)}
+      />
+      Refuse a token
+    </label>
+    ${state.shown.map(
+      (payload) => html`
+        <p>${payload.content?.body}</p>
+        <button @click=${() => tap(payload)}>Tap</button>
+        <button @click=${() => startBy(payload)}>End the app, then tap</button>
+      `,
+    )}
+  `,
+};

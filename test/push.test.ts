@@ -1,0 +1,164 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { chatsOn } from './chat-page.ts';
+import { cloudChatsOn } from './cloud-chats.ts';
+import { useCompany } from './company.ts';
+import { openAs, press } from './visit.ts';
+
+describe('on a phone', () => {
+  const company = useCompany({ platform: 'android', shell: true, chat: 'both', conversations: true });
+  const browser = useBrowser(company.browserArgs);
+  const ann = () => company.servers.company.names.get('ann')!;
+  const registrations = (token: string) =>
+    [...company.servers.company.pushRegistrations.values()].filter((each) => each.token === token);
+  const subscriptions = (token: string) =>
+    company.servers.company.cloud.publisher
+      .subscriptionsOf(ann().guid)
+      .filter((each) => each.deviceId === token);
+  const counts = (token: string) => () => [registrations(token).length, subscriptions(token).length];
+  const write = (from: string, where: string, what: string) =>
+    company.servers.actions.converse({ from, where, deed: 'write', what });
+
+  /** Once both know of the phone. */
+  async function tokenOf(page: Page): Promise<string> {
+    await expect.poll(() => page.evaluate('window.shell?.hands.push.state.isListening')).toBe(true);
+    await expect.poll(() => page.evaluate('Ferrun.isSubscribedToPush()')).toBe(true);
+    const token = await page.evaluate<string>('shell.hands.push.state.token');
+    await expect.poll(counts(token)).toEqual([1, 3]);
+    return token;
+  }
+
+  test('pushes come while it sleeps, open their conversation, and end with the logout', async () => {
+    const page = await openAs(company, browser, 'ann', { prepare: (early) => early.clock.install() });
+    const token = await tokenOf(page);
+    const ids = () => subscriptions(token).map(({ subscriptionId }) => subscriptionId);
+    const first = ids();
+    await cloudChatsOn(page);
+    await page.evaluate('shell.hands.push.sleep()');
+    await page.clock.fastForward(61_000);
+    const isLinked = () => [...company.servers.company.sessions].some(({ link }) => link);
+    await expect.poll(isLinked).toBe(false);
+
+    write('ann', 'bob', 'From my other device');
+    write('bob', 'Budget', 'Nobody is mentioned');
+    write('bob', 'ann', 'Wake up');
+    company.servers.actions.converse({ from: 'bob', where: 'Budget', deed: 'invite' });
+    const shown = () => page.evaluate('shell.hands.push.state.shown.map((push) => push.content.body)');
+    await expect.poll(shown).toEqual(['Wake up', expect.stringContaining('/join/')]);
+    await Promise.all([
+      page.waitForEvent('load'),
+      page.evaluate('void shell.hands.push.startBy(shell.hands.push.state.shown[0])'),
+    ]);
+    await page.locator('ferrun-chat chat-item', { hasText: 'Wake up' }).waitFor();
+    await tokenOf(page);
+    expect(ids()).toEqual(first);
+
+    await page.evaluate('shell.hands.push.changeToken()');
+    const next = await tokenOf(page);
+    expect(counts(token)()).toEqual([0, 0]);
+    expect(subscriptions(next).every((each) => each.publicationFilter?.includes(ann().guid))).toBe(true);
+
+    await page.evaluate('void SETTINGS.factoryReset(true)');
+    await expect.poll(counts(next)).toEqual([0, 0]);
+  });
+
+  test('do-not-disturb ends the cloud’s pushes, also those of the run before; a failed attempt is made again', async () => {
+    const page = await openAs(company, browser);
+    const token = await tokenOf(page);
+    const choose = (name: string) =>
+      page.evaluate(`STATUS.setCurrentStatus(STATUS.getStatuses().find(({ name }) => name === '${name}'))`);
+    await page.reload();
+    await tokenOf(page);
+    await choose('Do not disturb');
+    await expect.poll(counts(token)).toEqual([1, 0]);
+
+    company.servers.troubles.make({
+      at: 'notifications POST /subscriptions',
+      times: 1,
+      answer: { status: 400 },
+    });
+    await choose('In office');
+    await expect.poll(counts(token)).toEqual([1, 2]);
+    expect(await page.evaluate('Ferrun.isSubscribedToPush()')).toBe(false);
+    await choose('On the road');
+    await tokenOf(page);
+  });
+
+  test('without a token cloud chat starts all the same, and a later token sets push up', async () => {
+    const prepare = (early: Page) => early.addInitScript(`localStorage.setItem('shell.refusesPush', 'true')`);
+    const page = await openAs(company, browser, 'ann', { prepare });
+    await cloudChatsOn(page);
+    await page.evaluate('shell.hands.push.refuse(false)');
+    await tokenOf(page);
+  });
+});
+
+describe('on a phone whose chat is the server’s', () => {
+  const company = useCompany({ platform: 'android', shell: true });
+  const browser = useBrowser(company.browserArgs);
+
+  test('what came by push and again over the link stands once, and its notice opens it', async () => {
+    const { company: known, actions } = company.servers;
+    const page = await openAs(company, browser, 'ann', { prepare: (early) => early.clock.install() });
+    const state = (path: string) => () => page.evaluate(`shell.hands.${path}`);
+    await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
+    await expect.poll(() => known.pushRegistrations.size).toBe(1);
+    await expect.poll(state('push.state.isListening')).toBe(true);
+    await page.evaluate('shell.hands.push.sleep()');
+    await page.clock.fastForward(61_000);
+    await expect.poll(() => [...known.sessions].some(({ link }) => link)).toBe(false);
+
+    actions.write({ from: 'bob', to: 'ann', text: 'Lunch?' });
+    await expect.poll(state('push.state.queued.join().includes("Lunch?")')).toBe(true);
+    await page.evaluate('shell.hands.push.state.queued.unshift("{no JSON"); shell.hands.push.wake()');
+    await expect.poll(() => [...known.sessions].some(({ link }) => link)).toBe(true);
+    actions.write({ from: 'bob', to: 'ann', text: 'At noon' });
+    await expect.poll(state('notices.state.standing.map(({ text }) => text)')).toEqual(['At noon']);
+    expect(await page.evaluate('shell.callsOf("zamPlugin.makeNotification").length')).toBe(2);
+
+    await page.evaluate('shell.hands.notices.activate(shell.hands.notices.state.standing[0])');
+    await expect.poll(chatsOn(page).texts).toEqual(['Lunch?', 'At noon']);
+  });
+});
+
+describe('in the browser', () => {
+  const company = useCompany();
+  const browser = useBrowser(company.browserArgs);
+
+  /** Runs in the page: a browser without a screen shows no notices, and its page is always in front. */
+  function playNotices(): void {
+    const standing = new Set<object>();
+    class Notification extends EventTarget {
+      static permission = 'default';
+      static requestPermission = async () => (Notification.permission = 'granted');
+      constructor(title: string, options: object) {
+        super();
+        standing.add(Object.assign(this, { title }, options));
+      }
+      close = () => standing.delete(this);
+    }
+    Object.assign(window, { Notification, standing });
+    document.hasFocus = () => false;
+  }
+
+  test('a message raises a notice, a click on it opens the conversation, and reading takes it away', async () => {
+    const page = await openAs(company, browser, 'ann', {
+      prepare: (early) => early.addInitScript(playNotices),
+    });
+    await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
+    await press(page.getByRole('menuitem', { name: 'Contacts' }));
+    const standing = () => page.evaluate('[...standing].map(({ title, body }) => `${title}: ${body}`)');
+    const { actions } = company.servers;
+    actions.write({ from: 'bob', to: 'ann', text: '<b>Lunch?</b>' });
+    actions.write({ from: 'dev', to: 'ann', text: 'Coffee?' });
+    await expect.poll(standing).toEqual(['Bob Hale: <b>Lunch?</b>', 'Dev Patel: Coffee?']);
+    await expect.poll(() => page.title()).toMatch(/^\(\d+\) /);
+
+    const chats = chatsOn(page);
+    await page.evaluate('[...standing][0].onclick()');
+    await chats.bubble('Lunch?').waitFor();
+    await press(chats.row('Dev Patel'));
+    await expect.poll(standing).toEqual([]);
+  });
+});

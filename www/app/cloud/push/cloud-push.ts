@@ -1,0 +1,69 @@
+import { LOG } from '../../core/log.ts';
+import { get as getSetting } from '../../core/settings/lookup.ts';
+import { STATUS } from '../../presence/status/index.ts';
+import { logFailure } from '../failures.ts';
+import { usesPush } from '../session/authenticate.ts';
+import { cloud, getIsEnabled, ownId } from '../state.ts';
+import { push, TAG } from './state.ts';
+import { makePushSubscriptions, removePushSubscriptions } from './subscriptions.ts';
+
+// Whether the cloud platform pushes chat to this phone.
+
+let isSetUp = false;
+let isSubscribed = false;
+/** What was asked for last. Unknown after a failure, and at the start: an earlier run may have left some. */
+let asked: boolean | undefined;
+let lastChange: Promise<unknown> = Promise.resolve();
+
+export function isSubscribedToPush(): boolean {
+  return isSubscribed;
+}
+
+/** Once, when the phone has its token and chat is on the cloud: either may come first. */
+export async function setUpCloudPush(): Promise<void> {
+  if (isSetUp || !usesPush() || !push.ordinary.token || !getIsEnabled()) return;
+  LOG.i(TAG, 'Triggered ferrun push setup');
+  isSetUp = true;
+  await followWishes();
+  push.cloudIsSetUp.resolve();
+}
+
+/** Pushes come unless the chat option is off or the user is not to be disturbed. It never rejects. */
+export async function followWishes(): Promise<void> {
+  await STATUS.getCurrentStatusSetDeferred().promise;
+  if (!isSetUp || !getIsEnabled() || push.hasLeft) return;
+  const isWanted = Boolean(getSetting('notify.chat')) && !STATUS.isDND();
+  if (isWanted !== asked) await change(isWanted).catch(logFailure('The cloud’s pushes were not switched'));
+}
+
+/** The SDK has moved them to a new token, which a change at the same time may have missed. */
+export function onResubscribed(): void {
+  asked = undefined;
+  void followWishes();
+}
+
+export function subscribeToPush(): Promise<void> {
+  return change(true);
+}
+
+export async function unsubscribeFromPush(): Promise<void> {
+  if (cloud.servicesGate.settled) await change(false);
+  else LOG.d(TAG, 'push unsubscription not required if the ferrun start up is not succeeded');
+}
+
+export async function endCloudPush(): Promise<void> {
+  if (usesPush() && push.ordinary.token && getIsEnabled() && ownId()) await unsubscribeFromPush();
+}
+
+/** One at a time, so that the last wish holds. */
+function change(isWanted: boolean): Promise<void> {
+  asked = isWanted;
+  const changed = lastChange.then(async () => {
+    await cloud.servicesGate.promise;
+    await (isWanted ? makePushSubscriptions : removePushSubscriptions)(cloud.notificationService!);
+    isSubscribed = isWanted;
+    LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
+  });
+  lastChange = changed.catch(() => (asked = undefined));
+  return changed;
+}
