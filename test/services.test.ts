@@ -94,7 +94,7 @@ test('the server takes every operation', async () => {
     updateFeatureAccess: [{ calstatusEnabled: true }],
     getGroupInfo: [],
     getGroupInfoForTN8820: ['t1', '2001'],
-    updateGroupPresence: [true, '2001', '700'],
+    updateGroupPresence: [true, company.servers.company.names.get('ann')!.extension, '2900'],
     updateGlobalGroupPresence: [true],
     getWhiteListMembers: [],
     addWhiteListMembers: [['bob@uc.test']],

@@ -156,7 +156,8 @@ test('a push brings chat and nothing else', async () => {
 
 test('what nobody knows, and a model that fails, stop nothing', async () => {
   const fail = () => Promise.reject(new Error('down'));
-  Object.assign((await import('../../presence/places/index.ts')).LOCATIONS, { fetchCorpLocations: fail });
+  const { LOCATIONS } = await import('../../presence/places/index.ts');
+  Object.assign(LOCATIONS, models({ LOCATIONS: { fetchCorpLocations: fail } }).LOCATIONS);
   Object.assign((await import('../../calls/index.ts')).CALLS, {
     handleCallNotification: () => JSON.parse('?'),
   });

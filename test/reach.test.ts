@@ -1,0 +1,267 @@
+import type { Page } from 'playwright-core';
+import { afterEach, describe, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
+import { allLegs } from '../dev/servers/company/calls/records.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { refusal } from './lists.ts';
+import { settingsOf } from './settings-page.ts';
+import { openAs, press } from './visit.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const toggle = (page: Page, name: string) => page.getByRole('switch', { name });
+const isOn = (page: Page, name: string, checked = true) =>
+  page.getByRole('switch', { name, checked, disabled: false }).waitFor();
+
+async function show(page: Page, pageName: string): Promise<void> {
+  // The app's first page would take its place.
+  await expect.poll(() => page.evaluate('kivo.app.pages.currentPage')).toBeTruthy();
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: '${pageName}' })`);
+}
+
+describe('in the browser', () => {
+  const company = useCompany();
+  const browser = useBrowser(company.browserArgs);
+  const person = (login: string) => company.servers.company.names.get(login)!;
+  const account = (login: string) => accountOf(company.servers.company, person(login));
+  afterEach(() => company.servers.troubles.end());
+
+  test('a schedule sets the status with the app closed; a discarded or refused one leaves nothing', async () => {
+    const { actions, troubles, arrivals } = company.servers;
+    actions.moveClock({ to: '2030-01-05T06:00:00Z' });
+    const page = await openAs(company, browser, 'ann', { timezoneId: 'Europe/Berlin', locale: 'en-US' });
+    const ann = settingsOf(page);
+    await show(page, 'manageStatus');
+    await ann.tab('Time Settings');
+
+    // The page is left before the server has answered.
+    const answer = troubles.make({ at: 'addStatusAlarm', hold: true });
+    await press(button(page, 'New'));
+    await press(ann.button('Cancel'));
+    await ann.answer('Discard');
+    await page.locator('.sched-clock').waitFor({ state: 'detached' });
+    answer();
+    await expect
+      .poll(() => [arrivals.of('removeStatusAlarm').length, account('ann').alarms])
+      .toEqual([1, []]);
+
+    await press(button(page, 'New'));
+    await press(page.locator('.sched-clock', { hasText: ':' }));
+    for (const name of ['Minute', 'AM/PM']) await page.getByRole('spinbutton', { name }).press('Home');
+    for (const key of ['Home', 'PageUp', 'PageUp', 'ArrowUp'])
+      await page.getByRole('spinbutton', { name: 'Hour' }).press(key);
+    await ann.answer('Save');
+    for (const name of ['Saturday', 'Sunday']) await press(page.getByRole('checkbox', { name }));
+    await ann.choose('Status', 'Busy');
+    troubles.make({ at: 'editStatusAlarm', times: 2, answer: refusal() });
+    await press(ann.button('Done'));
+    await ann.hears('could not be changed');
+    troubles.end();
+    await press(ann.button('Done'));
+    await page.locator('.sched-clock').waitFor({ state: 'detached' });
+
+    troubles.make({ at: 'editStatusAlarm', times: 1, answer: refusal() });
+    await press(toggle(page, 'Weekdays at'));
+    await ann.hears('could not be changed');
+    await isOn(page, 'Weekdays at', false);
+    await press(toggle(page, 'Weekdays at'));
+    await expect
+      .poll(() => account('ann').alarms)
+      .toMatchObject([{ hour: 8, min: 0, daysToTrigger: 62, statusId: 3, activeFlag: true }]);
+
+    await page.close();
+    actions.moveClock({ to: '2030-01-07T06:50:00Z' });
+    expect(person('ann').now.statusId).not.toBe(3);
+    actions.moveClock({ minutes: 20 });
+    expect(person('ann').now.statusId).toBe(3);
+  });
+
+  test('a place from the map sets the status on arriving and on leaving, until the user signs out', async () => {
+    const geolocation = { latitude: 52.52, longitude: 13.405 };
+    const page = await openAs(company, browser, 'elin', { geolocation, permissions: ['geolocation'] });
+    const elin = settingsOf(page);
+    await show(page, 'manageStatus');
+    await elin.tab('Locations');
+    await isOn(page, 'Berlin office', false);
+    await press(button(page, 'New'));
+    await page.getByLabel('Enter Location Name').fill('Customer');
+    await press(elin.button('Select Location'));
+    const search = page.getByPlaceholder('Enter a place');
+    await expect.poll(() => search.inputValue()).toBe('Berlin, Germany');
+    await search.fill('ham');
+    await press(page.getByRole('option', { name: /^Hamburg/ }));
+    await expect.poll(() => search.inputValue()).toBe('Hamburg, Germany');
+    // The frame loads again, and keeps the pin.
+    const reloaded = page.waitForResponse(/reverse\?lat=53\.551/);
+    company.servers.actions.setPlace({ name: 'Lyon office', lat: 45.76, lng: 4.83 });
+    await reloaded;
+    await press(elin.button('Done'));
+    await search.waitFor({ state: 'detached' });
+    await elin.choose('When I arrive', 'Busy');
+    await elin.choose('When I leave', 'On the road');
+    await press(elin.button('Done'));
+    await isOn(page, 'Customer');
+
+    // Back and forth: the watch may begin only now, and its first position is no crossing.
+    const goTo = (latitude: number, longitude: number) =>
+      page.context().setGeolocation({ latitude, longitude });
+    let isThere = false;
+    const commute = async () => {
+      isThere = !isThere;
+      await goTo(isThere ? 53.551 : 53.6, 9.994);
+      return person('elin').now.statusId;
+    };
+    await expect.poll(commute, { interval: 300 }).toBe(2);
+    await expect.poll(commute, { interval: 300 }).toBe(3);
+
+    const requestsAfterSignOut = await page.evaluate(`{
+      let count = 0;
+      const { fetch } = window;
+      resetForNewLogin();
+      window.fetch = (...given) => (count++, fetch(...given));
+      for (const latitude of [53.551, 53.6, 53.551]) zamPlugin.moveTo({ latitude, longitude: 9.994 });
+      count;
+    }`);
+    expect(requestsAfterSignOut).toBe(0);
+  });
+
+  test('Ann hides, Bob asks, she accepts; showing her presence again resets the list', async () => {
+    const { actions } = company.servers;
+    const [page, bob] = await Promise.all([openAs(company, browser), openAs(company, browser, 'bob')]);
+    const ann = settingsOf(page);
+    const openPrivacy = () => ann.open().then(() => ann.go('Presence Privacy'));
+    await show(bob, 'contacts');
+    await settingsOf(bob).tab('Corporate');
+    const seen = (text: RegExp) => settingsOf(bob).row('Ann Reed').filter({ hasText: text });
+    await openPrivacy();
+    await press(button(page, 'Skip'));
+    await press(toggle(page, 'Show Presence'));
+    await page.getByText('No Contacts in Presence Allowed List').waitFor();
+    await seen(/Status Unknown/).waitFor();
+
+    await seen(/Status Unknown/).click({ button: 'right' });
+    await press(bob.getByRole('menuitem', { name: /Request/ }));
+    for (const from of ['dev', 'farid']) actions.askForPresence({ from, to: 'ann' });
+    await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(3);
+    await show(page, 'notifications');
+    await press(page.locator('.line', { hasText: 'Bob Hale' }).getByRole('button', { name: /Accept/ }));
+    await seen(/In office|Busy/).waitFor();
+
+    // One answer of the server's names both.
+    await openPrivacy();
+    await press(ann.button('Add Contacts'));
+    for (const name of ['Dev Patel', 'Farid Amini']) {
+      await page.locator('.whiteList-content input').fill(name);
+      await press(page.locator('.whiteList-content').getByRole('option', { name }));
+    }
+    await press(ann.button('Done'));
+    await expect.poll(() => ann.names(ann.pane)).toEqual(['Bob Hale', 'Dev Patel', 'Farid Amini']);
+    await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(0);
+    await page.locator('.whiteList input').fill('v p');
+    await expect.poll(() => ann.names(ann.pane)).toEqual(['Dev Patel']);
+    await ann.fromPaneMenu('Delete');
+    await ann.mark(ann.pane, 'Bob Hale');
+    await ann.done(ann.pane);
+    await ann.answer('OK');
+    await seen(/Status Unknown/).waitFor();
+
+    await press(toggle(page, 'Show Presence'));
+    await ann.answer('OK');
+    await isOn(page, 'Show Presence');
+    expect(account('ann').allowed.size).toBe(0);
+    actions.setPrivacy({ on: false });
+    await ann.sections.getByRole('button', { name: 'Presence Privacy' }).waitFor({ state: 'detached' });
+  });
+
+  test.each(['9.6.1.0', '9.2.0.50'])(
+    'on release %s a group rings only who is present, and keeps each choice',
+    async (version) => {
+      const { actions, troubles } = company.servers;
+      actions.setCompany({ version });
+      for (const group of ['2900', '2901', '2902'])
+        actions.setMember({ person: 'dev', group, isMember: true });
+      actions.changePerson({ person: 'dev', now: { statusId: 1, phone: 'idle' } });
+      const presence = () =>
+        company.servers.company.ringGroups.map(({ members }) => members.get(person('dev'))!.isPresent);
+      const ringsDev = (group: string) => {
+        actions.callGroup({ group });
+        const legs = allLegs(company.servers.company);
+        actions.hangUp({ session: legs[0]!.session });
+        expect(allLegs(company.servers.company)).toEqual([]);
+        return legs.some(({ party }) => party.person === person('dev'));
+      };
+      const page = await openAs(company, browser, 'dev');
+      await show(page, 'ringgroup');
+      await press(toggle(page, 'Sales'));
+      await isOn(page, 'Sales', false);
+      troubles.make({ at: 'updateGroupPresence', times: 1, answer: refusal() });
+      await press(toggle(page, 'Support'));
+      await settingsOf(page).hears('Unable to update group presence');
+      await isOn(page, 'Support');
+
+      await press(toggle(page, 'Ring Groups'));
+      await expect.poll(presence).toEqual([false, false, false]);
+      expect(ringsDev('2900')).toBe(false);
+      await page.evaluate('RINGGROUP.startSync()');
+      await press(button(page, 'Dev Patel').first());
+      await press(
+        page.getByRole('dialog', { name: 'Dev Patel' }).getByRole('switch', { name: 'Ring Groups' }),
+      );
+      await expect.poll(presence).toEqual([true, false, true]);
+      await page.locator('.ring-group').getByText('PRESENT').waitFor();
+      expect([ringsDev('2901'), ringsDev('2900')]).toEqual([false, true]);
+    },
+  );
+
+  test('a call server with one hunt group has one switch', async () => {
+    company.servers.actions.setCompany({ version: '9.7.0.0', callServer: 'KOLBREK_Q8820' });
+    const page = await openAs(company, browser, 'farid');
+    await show(page, 'ringgroup');
+    await press(toggle(page, 'Enable Hunt Group'));
+    await isOn(page, 'Enable Hunt Group', false);
+    expect(company.servers.company.ringGroups[2]!.members.get(person('farid'))!.isPresent).toBe(false);
+  });
+});
+
+describe('on a phone', () => {
+  const company = useCompany({ platform: 'android', shell: true });
+  const browser = useBrowser(company.browserArgs);
+
+  test('places wait for the permission in the background, and survive services that are off', async () => {
+    const page = await openAs(company, browser);
+    const ann = settingsOf(page);
+    const resume = (changes: object) =>
+      page.evaluate(
+        `shell.hands.location.change(${JSON.stringify(changes)}), kivo.app.sendBroadcastMessage({ name: 'appResumed' })`,
+      );
+    await page.evaluate(`shell.hands.location.change({ allows: 'FINE' })`);
+    await show(page, 'manageStatus');
+    await ann.tab('Locations');
+    await ann.answer('OK');
+    await ann.hears('Allow all the time');
+    await resume({ holds: 'BACKGROUND' });
+    await press(page.getByText('London office'));
+    await ann.choose('When I arrive', 'Busy');
+    await press(ann.button('Done'));
+    await press(toggle(page, 'London office'));
+    const watched = () =>
+      page.evaluate(`JSON.parse(shell.callsOf('zamPlugin.updateServiceGeofences').at(-1)[2])`);
+    await expect.poll(watched).toMatchObject([{ id: 10_002, radius: 152.4, enter: 3 }]);
+    await page.evaluate('shell.hands.location.goTo(50, 0), shell.hands.location.goTo(51.507, -0.128)');
+    await expect.poll(() => company.servers.company.names.get('ann')!.now.statusId).toBe(3);
+
+    await page.evaluate(`LOCATIONS.addLocation({ name: 'Home', latitude: 1, longitude: 2, enable: true })`);
+    await resume({ areServicesOn: false });
+    await ann.hears('Please enable location services');
+    await page.evaluate(`LOCATIONS.addLocation({ name: 'Gym', latitude: 1, longitude: 3 })`);
+    await resume({ areServicesOn: true });
+    await isOn(page, 'Home');
+    await press(button(page, 'Edit'));
+    await press(page.locator('.locations .slide-delete-box').first());
+    await ann.done(page.locator('.locations'));
+    await ann.answer('OK');
+    await expect
+      .poll(() => page.evaluate('STORAGE.getPersonalLocations().then(Object.keys)'))
+      .toHaveLength(1);
+  });
+});
