@@ -41,6 +41,7 @@ const scripts = [
   'messages',
   'settings',
   'showcase',
+  'reach',
   'location',
   'conversations',
   'trouble',
