@@ -14,12 +14,12 @@ type Habit = (company: Company, person: Person) => void;
 const habits: Habit[] = [
   (company, person) => change(company, person, { away: !person.now.away }),
   (company, person) => change(company, person, { away: false, signedIn: true, phone: 'idle' }),
-  (company, person) => change(company, person, { calendar: person.now.calendar ? undefined : 2 }),
 ];
 
-/** These put a colleague out of reach. */
+/** These make a colleague busy, or put them out of reach. */
 const absences: Habit[] = [
   (company, person) => change(company, person, { statusId: pick(Math.random, [1, 1, 2, 3, 4]) }),
+  (company, person) => change(company, person, { calendar: person.now.calendar ? undefined : 2 }),
   pretendCall,
 ];
 
