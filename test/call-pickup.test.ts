@@ -18,8 +18,9 @@ test('a colleague’s call is announced without taking the focus, and is ignored
   const ann = callScreens(page);
   await switchSoftphoneOn(page);
   await expect.poll(() => [...all.sessions].some(({ services }) => services.has('callNotif'))).toBe(true);
-  // The banner stays for as long as the test needs it.
+  // The banner comes at once, and stays for as long as the test needs it.
   await page.evaluate(`{
+    USER.account.notificationDelayTime = 0;
     const deliver = PICKUPCALL.onGroupPickupCallDelivered;
     PICKUPCALL.onGroupPickupCallDelivered = (event) => deliver({ ...event, notificationVisibleTime: '600' });
   }`);

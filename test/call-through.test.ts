@@ -16,8 +16,6 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
   const ann = callScreens(page);
   await expect.poll(() => [...all.sessions].some(({ services }) => services.has('callNotif'))).toBe(true);
   await page.evaluate(`{
-    window.dialled = [];
-    PLATFORM_PLUGIN.makePhoneCall = async (number) => dialled.push(number);
     PLATFORM_PLUGIN.hasMicPermission = async () => true;
     CALLTHROUGH_HANDLER.updateCallthroughNumber('${person('ann').mobile}', '${person('ann').mobile}', '', 506);
   }`);
@@ -25,7 +23,13 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
     page.evaluate(
       `PHONE_UI.makePhoneCall('${number}', null, false, undefined, false, {}, USER.destinations.at(-1))`,
     );
-  const dialled = () => page.evaluate('dialled.length');
+  const dialled = () => page.evaluate(`shell.callsOf('zamPlugin.makeCall').length`);
+  const dialler = page.getByRole('status', { name: 'The phone’s dialler' });
+  const dialIn = async () => {
+    await dialler.getByText('+49305550', { exact: true }).waitFor();
+    await press(dialler.getByRole('button', { name: 'Back to the app' }));
+    actions.dialIn({ person: 'ann' });
+  };
   const waiting = page.getByText('Call in progress, please wait');
   const dismiss = (text: string) =>
     press(page.getByRole('alertdialog').filter({ hasText: text }).getByRole('button', { name: 'OK' }));
@@ -44,9 +48,9 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
     actions.push({ to: 'ann', message: { source: 'fmc', service: 'callThroughSuccessResponse', message } });
   }
   await page.evaluate('WSP.sendCallthroughRequest = ask; WSP.sendCallthroughRequest(held)');
-  await expect.poll(() => page.evaluate('dialled')).toEqual(['+49305550']);
-  expect(accountOf(all, person('ann')).callThrough?.number).toBe('+442079460123');
-  actions.dialIn({ person: 'ann' });
+  await expect.poll(() => accountOf(all, person('ann')).callThrough?.number).toBe('+442079460123');
+  await dialIn();
+  expect(await dialled()).toBe(1);
   const [, outsider] = legsOf(all, person('ann'))[0]!.party.call.parties;
   actions.answer({ session: outsider!.legs[0]!.session });
   await expect.poll(() => outsider!.digits).toBe('12#');
@@ -55,8 +59,7 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
 
   actions.changePerson({ person: 'bob', now: { phone: 'in a call' } });
   await call('2002');
-  await expect.poll(dialled).toBe(2);
-  actions.dialIn({ person: 'ann' });
+  await dialIn();
   await dismiss('The other party may be busy');
   await expect.poll(() => all.calls.size).toBe(0);
 

@@ -15,6 +15,10 @@ const browser = useBrowser(company.browserArgs);
 const annHerself = () => company.servers.company.names.get('ann')!;
 const annsLegs = () =>
   legsOf(company.servers.company, annHerself()).map(({ phone, state }) => `${phone.number} ${state}`);
+const talksTo = () =>
+  legsOf(company.servers.company, annHerself())
+    .filter(({ state }) => state === 'talking')
+    .map(({ party }) => party.peer.number);
 
 /** Each call with the parts that it has: "HYBRID" for the server's and the softphone's. */
 const hasCalls = (page: Page, ...kinds: string[]) =>
@@ -30,7 +34,7 @@ afterEach(() => company.servers.actions.setCompany({ sipNumbers: 'extension', re
 
 test(
   'one call rings on both phones, moves between them and outlives the link',
-  { timeout: 240_000 },
+  { timeout: 300_000 },
   async () => {
     const { actions } = company.servers;
     const [ann, bob] = await Promise.all([open('ann'), open('bob')]);
@@ -69,6 +73,19 @@ test(
       await Promise.all([ann.gone(), bob.gone()]);
       await expect.poll(() => history.length).toBe(entries + 1);
     }
+
+    // Two at once, from numbers that end alike.
+    actions.setCompany({ sipNumbers: 'extension' });
+    for (const number of ['12345', '52345']) actions.callIn({ to: 'ann', number });
+    await hasCalls(ann.page, 'HYBRID', 'HYBRID');
+    await ann.ringing.getByText('52345').waitFor();
+    await ann.answer();
+    await expect.poll(talksTo).toEqual(['52345']);
+    await press(ann.row('12345'));
+    await ann.use(ann.button('Accept'));
+    await expect.poll(talksTo).toEqual(['12345']);
+    for (const { session } of legsOf(company.servers.company, annHerself())) actions.hangUp({ session });
+    await ann.gone();
 
     actions.setCompany({ sipNumbers: 'anonymous' });
     const calls = [

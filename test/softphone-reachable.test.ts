@@ -14,12 +14,14 @@ const until = (page: Page, question: string, answer: unknown = true) =>
   expect.poll(() => page.evaluate(question), { message: question }).toEqual(answer);
 const registered = () => [...company.servers.company.phones.values()].flatMap((phones) => [...phones]).length;
 
+const threeLogins = { timeout: 240_000 };
+
 afterEach(() => {
   company.servers.actions.setCompany({ longestRegistration: 3600 });
   company.servers.actions.setLineGone({ person: 'ann', gone: false });
 });
 
-test('two windows hand the line over; a reload keeps it; a line that is removed switches off', async () => {
+test('two windows hand the line over; a reload keeps it; a removed line is off', threeLogins, async () => {
   const { actions } = company.servers;
   const open = () => openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
   const [first, second] = await Promise.all([open(), open()]);
@@ -41,7 +43,8 @@ test('two windows hand the line over; a reload keeps it; a line that is removed 
   await second.evaluate('SETTINGS.save()');
   await second.reload();
   await logIn(second, 'ann');
-  await until(second, 'window.PSP?.isPSPReady()');
+  await second.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+  await until(second, 'PSP.isPSPReady()');
   await expect.poll(registered).toBe(1);
   actions.call({ from: 'bob', to: 'ann' });
   await until(second, 'CALLS.currentPspCalls.length', 1);
@@ -58,7 +61,7 @@ test('two windows hand the line over; a reload keeps it; a line that is removed 
 
 test('while the page’s timers stand still it renews, comes back after a cut, and rings', async () => {
   const { actions, arrivals } = company.servers;
-  actions.setCompany({ longestRegistration: 10 });
+  actions.setCompany({ longestRegistration: 4 });
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });
   await switchSoftphoneOn(page);
   await page.evaluate(`{
@@ -78,7 +81,7 @@ test('while the page’s timers stand still it renews, comes back after a cut, a
     await expect.poll(renewals).toBeGreaterThan(before);
     await expect.poll(registered).toBe(1);
   }
-  // On a slow machine ten seconds may run out between two renewals: the call comes after a longer one.
+  // On a slow machine four seconds may run out between two renewals: the call comes after a longer one.
   actions.setCompany({ longestRegistration: 3600 });
   const before = renewals();
   await expect.poll(() => renewals() > before && registered()).toBe(1);

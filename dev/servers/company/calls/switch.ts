@@ -178,10 +178,13 @@ function refusalOf(company: Company, caller: Identity, { person, number }: Ident
   return isFree && person !== caller.person ? undefined : 'DestinationBusy';
 }
 
-/** Only a client shows a second call, and only one rings at a time. */
+/** Only a client shows a second call. One rings at a time, and two for somebody whose softphone is registered. */
 function mayKnock(company: Company, person: Person): boolean {
   const legs = legsOf(company, person);
-  return isReal(company, person) && legs.length > 0 && legs.length < MOST_CALLS && legs.every(isConnected);
+  if (!isReal(company, person) || !legs.length || legs.length >= MOST_CALLS) return false;
+  const waiting = new Set(legs.filter((leg) => !isConnected(leg)).map(({ party }) => party));
+  const isSecondRing = waiting.size === 1 && [...waiting].every(({ dialled }) => dialled === undefined);
+  return !waiting.size || (isSecondRing && Boolean(company.phones.get(person)?.size));
 }
 
 /** Picks up a leg that rings. The party's other phones stop ringing, or hand the call off. */

@@ -16,7 +16,7 @@ beforeEach(() => {
   stage.USER.destinations = [desk, line];
   stage.USER.activeSipPhoneDest = line;
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => void vi.useRealTimers().restoreAllMocks());
 
 function pspCall(displayNumber: string, more: Partial<PspCall> = {}): PspCall {
   const told = { markLocallyHeld() {}, updateRemoteInformationFromCTI() {} };
@@ -48,6 +48,7 @@ const cases: [psp: string, cti: string, rule: number | undefined, more?: Partial
   ['2900/', '2002/', 1, { remoteNumberOrigin: '2900' }],
   ['2002/', '/', 2, { dialedNumber: '2002' }],
   ['2002/', '2004/', 3, { dialedNumber: '2002' }],
+  ['0305550/', '5550/', 4],
   ['72002/', '2002/', 5, { presenceContact: { pni: '7' } as CallV2['contact'] }],
   ['+49305552002/Bob Hale', '2002/Bob Hale', 6],
   ['2900/', '2002/', 7, { groupNumber: '2900' }],
@@ -55,7 +56,8 @@ const cases: [psp: string, cti: string, rule: number | undefined, more?: Partial
   ['*40/Conference leader', '2002/Bob', 9, conference],
   ['2004/Dev', '2002/Bob', 10, { ...conference, confParticipants: [party] }],
   ['+49305552002/B.HALE', '2002/Bob Hale', 11],
-  ['03055512345/a', '55512345/b', 13],
+  ['2002/a', '712002/b', 12],
+  ['04066612345/a', '66612345/b', 13],
   ['20*01/a', '20701/b', 15],
   ['12345/a', '52345/b', 16],
   ['111345/a', '222345/b', 16],
@@ -79,11 +81,14 @@ const cases: [psp: string, cti: string, rule: number | undefined, more?: Partial
 ];
 
 test.each(cases)('%s on the softphone and %s at the server: rule %s', async (psp, cti, rule, more, kind) => {
-  const [{ CallV2 }, { pairOf }, { findPartner }] = await Promise.all([
+  const [{ CallV2 }, { pairOf }, { findPartner }, { DIALER }] = await Promise.all([
     import('../model/call.ts'),
     import('./pair.ts'),
     import('./partner.ts'),
+    import('../dial/dialer.ts'),
   ]);
+  vi.spyOn(DIALER, 'quickTransformNumber').mockImplementation((number) => number.replace(/^555/, '030555'));
+  vi.spyOn(DIALER, 'getPeerPrefixes').mockReturnValue({ north: '71' });
   Object.assign(stage.USER.account, kind && { pbxType: kind });
   const [[pspNumber, pspLabel], [displayNumber, displayLabel]] = [psp.split('/'), cti.split('/')];
   const fields = { displayNumber, displayLabel, direction: 2, debugDestination: line };
