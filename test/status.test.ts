@@ -156,3 +156,35 @@ describe('on a Mac, under the one-number service', () => {
     ]);
   });
 });
+
+describe('on Android', () => {
+  const company = useCompany({ platform: 'android', shell: true });
+  const browser = useBrowser(company.browserArgs);
+
+  test('a call on the phone’s own line sets a status, and its end brings the old one back', async () => {
+    const ann = await openAs(company, browser);
+    const shows = (status: string) => ann.locator('.own-user', { hasText: status }).waitFor();
+    await expect
+      .poll(() => ann.evaluate('STATUS.getStatuses().length && STATUS.getCurrentStatus()'))
+      .toBeTruthy();
+    await ann.evaluate('settings.nativePhoneBusy = true, STATUS.getPhoneBusyStatus()');
+    await ann.evaluate('shell.hands.ownLine.use(true)');
+    await shows('Call in progress');
+    await expect.poll(() => ann.evaluate('STATUS.isDND()')).toBe(true);
+    await ann.evaluate('shell.hands.ownLine.use(false)');
+    await shows('In office');
+  });
+
+  test('a hold on the picture offers the statuses, and leaves the page where it is', async () => {
+    const ann = await openAs(company, browser);
+    const currentPage = () => ann.evaluate('kivo.app.pages.currentPage');
+    const home = await currentPage();
+    await button(ann, 'Ann Reed').hover();
+    await ann.mouse.down();
+    await ann.getByRole('dialog', { name: 'Availability' }).waitFor();
+    await ann.mouse.up();
+    await press(ann.getByRole('option', { name: 'On the road' }));
+    await ann.locator('.own-user', { hasText: 'On the road' }).waitFor();
+    expect(await currentPage()).toBe(home);
+  });
+});

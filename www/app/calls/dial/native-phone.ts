@@ -38,7 +38,8 @@ function takeReport(reported: boolean): void {
   if (now === inUse) return;
   LOG.i(TAG, `onPhoneStateChange() native phone is ${now ? 'in use' : 'idle'}`);
   inUse = now;
-  if (PSP.supported()) PSP.onPhoneInUse(now);
+  // Android's busy status hangs on this too, and needs no softphone.
+  if (PSP.supported() || build.android) PSP.onPhoneInUse(now);
   if ((build.android || build.ios) && DAVAVA.isEnabled()) DAVAVASERVICE.blockVoip(now);
   handleDeviceStateChange();
   Messenger.sendBroadcastMessage({

@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -17,6 +17,7 @@ import type { ContextAction } from '../../widgets/context-menu.ts';
 import { icon } from '../../widgets/icon.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
+import { openEditor } from '../parts/list-buttons.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { drawEmptyPage } from '../stand-in.ts';
 import { isScheduled, removeStatuses } from './removal.ts';
@@ -32,8 +33,7 @@ export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean 
   frame.myStatusList.ariaLabel = Locale.S.Statuses;
   drawEmptyPage(frame.empty, 'presence', Locale.S.NoStatuses, '');
 
-  const edit = (item?: DynamicStatus) =>
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus', msg: { item } });
+  const edit = (item?: DynamicStatus) => openEditor('createstatus', { item });
   const chooser = new Chooser<DynamicStatus>(frame.myStatusList, []);
   chooser.alwaysSelect = true;
   chooser.allowClick = () => !mode.isActive;

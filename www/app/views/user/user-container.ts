@@ -154,7 +154,7 @@ export class UserContainer {
   private setUpEventHandlers(): void {
     const { wrapper, circlesCont } = this;
     if (!METRICS.STATIC_LAYOUT) {
-      handlePress(circlesCont, () => showPage('settings'));
+      handleClick(circlesCont, () => showPage('settings'));
       handleEvent(circlesCont, 'hold', chooseStatus);
       return;
     }
