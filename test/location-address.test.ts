@@ -165,6 +165,89 @@ test('in a virtual environment the address outlasts a reload, and is renewed whe
   expect(await field('City').inputValue()).toBe('Spring');
 });
 
+test('a renewal that is answered after a save does not bring the old address back', async () => {
+  const { actions, troubles, arrivals } = company.servers;
+  actions.setLocationQuirk({ quirk: 'short references' });
+  const { page, button, enter } = await openBare('RedSky', { virtualEnv: true });
+  await button('Add').click();
+  await enter('12 Main St', 'Home');
+  await button('Save').click();
+  await button('Edit').click();
+  await enter('5 Park Ln', 'Hotel');
+
+  actions.setLocationQuirk({});
+  const before = arrivals.of(saves.RedSky).length;
+  const release = troubles.make({ at: saves.RedSky, hold: true, times: 1 });
+  await page.clock.fastForward('01:30');
+  await hurried(page, () => arrivals.of(saves.RedSky).length).toBe(before + 1);
+  await button('Save').click();
+  await expect.poll(() => now(page)).toContain('5 Park Ln');
+  release();
+  await expect.poll(() => arrivals.of(saves.RedSky)[before]!.status).toBe(200);
+
+  await button('Edit').click();
+  await enter('5 Park Rd', 'Inn');
+  await button('Save').click();
+  await expect.poll(() => now(page)).toContain('5 Park Rd');
+  expect((await told(page)).at(-2)).toContain('5 Park Ln');
+});
+
+test('Intrado: the user’s own words outlast its next answers, and equal addresses are listed once', async () => {
+  const { actions } = company.servers;
+  world().network = 'home';
+  const { page, button, enter, textOf } = await openBare('Intrado');
+  await button('Add').click();
+  await enter('12 Main St', 'Home');
+  actions.setLocationQuirk({ quirk: 'no city' });
+  await button('Save').click();
+  await textOf('mark').toBe('Springfield');
+  await button('Done').click();
+
+  await page.evaluate(`{
+    const users = JSON.parse(localStorage['RayBaum-Locations']);
+    const [saved] = Object.values(users);
+    Object.values(saved)[0].locationName = 'My flat';
+    for (const id of ['a', 'b']) saved[id] = { emergencyLocationId: id, street: '1 Main St' };
+    localStorage['RayBaum-Locations'] = JSON.stringify(users);
+  }`);
+  const comeBack = async () => {
+    actions.moveComputer({ to: 'hotel' });
+    await button('Add').waitFor();
+    actions.moveComputer({ to: 'home' });
+  };
+  await comeBack();
+  await textOf('.raybaum-current .raybaum-name').toBe('My flat');
+  await page.clock.fastForward('07:00');
+  await comeBack();
+  await textOf('.raybaum-current .raybaum-name').toBe('Home');
+
+  for (const left of ['1 Main St', '']) {
+    await button('Delete 1 Main St').click();
+    await textOf('.raybaum-list p').toBe(left);
+  }
+});
+
+test('LIS: entries are deleted at the service, and copied with the keyboard', async () => {
+  const { page, root, button, field, textOf } = await openBare('LIS');
+  const mend = company.servers.troubles.make({ at: 'DELETE /eljs/address-book/:id', cut: true });
+  await button(/^Delete Warehouse/).click();
+  await textOf('[role=alert] p').toBe('Failed to delete location');
+  mend();
+  await button(/^Delete Warehouse/).click();
+  await button(/^Delete Warehouse/).waitFor({ state: 'detached' });
+  await textOf('[role=alert]').toBe('');
+
+  await button('Edit').click();
+  await root.getByRole('combobox', { name: 'Copy from' }).press('ArrowDown');
+  await root.getByRole('listbox').waitFor();
+  await page.keyboard.press('r');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => field('Number and street').inputValue()).toBe('9 King St');
+  await button('Save').click();
+  await expect.poll(() => now(page)).toContain('9 King St');
+  expect(company.servers.arrivals.of(saves.LIS).at(-1)!.body).toContain('emergency_location_id');
+});
+
 test('the administrator makes Ann’s desktop a virtual one, and takes that back', async () => {
   const { actions } = company.servers;
   const page = await openApp(browser);

@@ -37,8 +37,19 @@ test('the location follows Ann through her day, and goes with her emergency call
   await alert(page).waitFor();
 
   actions.setLocationService({ provider: 'Intrado' });
-  actions.moveComputer({ to: 'third floor' });
+  actions.moveComputer({ to: 'second floor' });
   await expect.poll(() => page.evaluate('localStorage.rayBaumLocation')).toMatch(/^erl-/);
+
+  // A store that has no room for the reference doesn't keep it from the call.
+  await page.evaluate(`{
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, text) {
+      if (key === 'rayBaumLocation') throw new Error('full');
+      setItem.call(this, key, text);
+    };
+  }`);
+  actions.moveComputer({ to: 'third floor' });
+  await expect.poll(() => page.evaluate('RAYBAUM.getLocationDetails()')).toContain('Third floor');
   expect(await dial(page, '911')).toBe(third);
 
   troubles.make({ at: 'intrado', silent: true });

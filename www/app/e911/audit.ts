@@ -5,8 +5,9 @@ import { SERVICES } from '../server/services/index.ts';
 import { USER } from '../server/user/index.ts';
 import { auditRecord, isComplete } from './audit-record.ts';
 import { isVirtual } from './configuration.ts';
-import { LOCATION_KEY, TAG, type AuditEvent } from './constants.ts';
+import { TAG, type AuditEvent } from './constants.ts';
 import { helper } from './helper-launch.ts';
+import { locationReference } from './reference.ts';
 
 /** After an event that many clients share, their records arrive spread over so many ms. */
 const SPREAD = 2000;
@@ -28,7 +29,7 @@ function send(event: AuditEvent): void {
     isPhone,
     isVirtual: isVirtual(USER.account),
     helper,
-    reference: localStorage.getItem(LOCATION_KEY),
+    reference: locationReference() ?? null,
   });
   if (!isComplete(record, isPhone)) {
     return LOG.d(TAG, `raybaumAuditLog- unable to send request: ${JSON.stringify(record)}`);

@@ -4,15 +4,20 @@ import { networkId } from './helper/network.ts';
 import { log } from './log.ts';
 import { ProvisionCode } from './model/constants.ts';
 import type { EmergencyLocation, SetLocationResult } from './model/records.ts';
-import { isExpired, type Finding, type Provider } from './providers/provider.ts';
+import { isExpired, type Finding, type Provider, type Provisioned } from './providers/provider.ts';
 import { state } from './state.ts';
+
+type Answer = Awaited<ReturnType<Provider['requestLocation']>>;
 
 /** The one road to the configured provider. One request is out at a time, and only the newest counts. */
 class LocationService {
   #request: AbortController | undefined;
+  /** Those that are running. */
   #saves = 0;
+  #savesBegun = 0;
+  #publishedSave = 0;
 
-  /** A save has ended a request and brought no location in its place. */
+  /** After a save that published nothing, the provider must be asked again. */
   readonly requestWanted$ = new Subject<void>();
   /** A location was kept that did not become the current one. */
   readonly savedChanged$ = new Subject<void>();
@@ -21,54 +26,48 @@ class LocationService {
     return Boolean(this.#request) || this.#saves > 0;
   }
 
-  /** Whether its answer counted. A request that was overtaken neither answers nor fails. */
-  async requestLocation(): Promise<boolean> {
-    const { provider } = state;
-    if (!provider) return false;
-    this.#endRequest();
-    const request = (this.#request = new AbortController());
-    const { signal } = request;
-    current.situation.addEventListener('abort', () => this.#endRequest(), { signal });
-    try {
-      const finding = await provider.requestLocation(signal);
-      if (signal.aborted) return false;
-      if (finding === 'not asked') return true;
-      if (finding && isExpired(finding)) throw new Error('The location has expired');
-      if (finding) provider.saved.saveLocation(finding.location, networkId(state.currentNetwork$.value));
-      publish(provider, finding, signal);
-      return true;
-    } catch (failure) {
-      if (signal.aborted) return false;
-      current.publish(undefined, signal);
-      throw failure;
-    } finally {
-      if (this.#request === request) this.#endRequest();
-    }
+  /** Whether its answer counted. */
+  requestLocation(): Promise<boolean> {
+    return this.#ask((provider, signal) => provider.requestLocation(signal));
+  }
+
+  /** A virtual desktop has no network to ask about: saving the same address again brings a new reference. */
+  renewLocation({ location }: Finding): Promise<boolean> {
+    return this.#ask(async (provider) => {
+      const finding = acceptedIn(await provider.setLocation(location));
+      if (!finding) throw new Error('The stored address was refused');
+      return finding;
+    });
   }
 
   /** Only an address that the provider has accepted, with a reference that lasts, is kept and published. */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
-    const { provider, isVirtualEnv } = state;
+    const { provider } = state;
     if (!provider) throw new Error('No provider is configured');
     const { situation } = current;
-    const network = networkId(state.currentNetwork$.value);
+    const network = presentNetworkId();
+    const turn = ++this.#savesBegun;
     let owesRequest = this.#endRequest();
     this.#saves++;
     try {
-      const { finding, ...result } = await provider.setLocation(entered);
-      if (result.provisionCode === undefined) throw new Error('The result is unknown');
-      if (result.provisionCode > ProvisionCode.Corrected) return result;
-      if (!finding || isExpired(finding)) throw new Error('The answer has no reference');
-      provider.saved.saveLocation(finding.location, network);
-      if (situation.aborted) {
+      const provisioned = await provider.setLocation(entered);
+      const { provisionCode, addressList = [] } = provisioned;
+      const finding = acceptedIn(provisioned);
+      if (!finding) return { provisionCode, addressList };
+      // The page was closed on this save, and the user has made another since.
+      const isOvertaken = turn < this.#publishedSave;
+      if (!isOvertaken) provider.saved.saveLocation(finding.location, network);
+      if (situation.aborted || isOvertaken) {
         this.savedChanged$.next();
+        // Back on that network, what the provider has said of it meanwhile may be from before the save.
+        if (network === presentNetworkId()) this.requestWanted$.next();
       } else {
         owesRequest = false;
+        this.#publishedSave = turn;
         this.#endRequest();
-        if (isVirtualEnv) provider.saved.saveVirtualLocation(finding.answer);
-        publish(provider, finding, situation);
+        take(provider, finding, situation);
       }
-      return { ...result, location: finding.location };
+      return { provisionCode, location: finding.location };
     } finally {
       this.#saves--;
       if (owesRequest && !situation.aborted) this.requestWanted$.next();
@@ -85,6 +84,31 @@ class LocationService {
     if (state.provider) publish(state.provider, this.storedFinding(), current.situation);
   }
 
+  /** A question that was overtaken, by another or by a save, neither answers nor fails. */
+  async #ask(question: (provider: Provider, signal: AbortSignal) => Promise<Answer>): Promise<boolean> {
+    const { provider } = state;
+    if (!provider) return false;
+    this.#endRequest();
+    const request = (this.#request = new AbortController());
+    const { signal } = request;
+    current.situation.addEventListener('abort', () => this.#endRequest(), { signal });
+    try {
+      const finding = await question(provider, signal);
+      if (signal.aborted) return false;
+      if (finding === 'not asked') return true;
+      if (finding && isExpired(finding)) throw new Error('The location has expired');
+      if (finding) provider.saved.saveLocation(finding.location, presentNetworkId());
+      take(provider, finding, signal);
+      return true;
+    } catch (failure) {
+      if (signal.aborted) return false;
+      current.publish(undefined, signal);
+      throw failure;
+    } finally {
+      if (this.#request === request) this.#endRequest();
+    }
+  }
+
   /** Whether one was running. */
   #endRequest(): boolean {
     const request = this.#request;
@@ -92,6 +116,21 @@ class LocationService {
     request?.abort();
     return Boolean(request);
   }
+}
+
+const presentNetworkId = () => networkId(state.currentNetwork$.value);
+
+/** Nothing for an address that was refused. An answer that is neither a refusal nor of any use is a failure. */
+function acceptedIn({ provisionCode, finding }: Provisioned): Finding | undefined {
+  if (provisionCode === undefined) throw new Error('The result is unknown');
+  if (provisionCode > ProvisionCode.Corrected) return undefined;
+  if (!finding || isExpired(finding)) throw new Error('The answer has no reference');
+  return finding;
+}
+
+function take(provider: Provider, finding: Finding | undefined, asked: AbortSignal): void {
+  if (finding && state.isVirtualEnv) provider.saved.saveVirtualLocation(finding.answer);
+  publish(provider, finding, asked);
 }
 
 function publish({ token }: Provider, finding: Finding | undefined, asked: AbortSignal): void {

@@ -1,4 +1,3 @@
-import { timeOf } from './model/outside.ts';
 import { store } from './saved.ts';
 
 const renewalTime = 5 * 60_000;
@@ -7,6 +6,8 @@ const renewalTime = 5 * 60_000;
 export class LocationToken {
   #key: string;
   #expiryKey: string;
+  /** Not read back from the store: that may be full, or cleared by another window. */
+  #expires = Infinity;
 
   constructor(key: string) {
     this.#key = key;
@@ -14,17 +15,18 @@ export class LocationToken {
   }
 
   save(reference: string, expires: number): void {
+    this.#expires = expires;
     store(this.#key, reference);
     store(this.#expiryKey, new Date(expires).toISOString());
   }
 
   clear(): void {
+    this.#expires = Infinity;
     localStorage.removeItem(this.#key);
     localStorage.removeItem(this.#expiryKey);
   }
 
   isExpiring(): boolean {
-    if (!localStorage.getItem(this.#key)) return false;
-    return Date.now() + renewalTime > timeOf(localStorage.getItem(this.#expiryKey));
+    return Date.now() + renewalTime > this.#expires;
   }
 }

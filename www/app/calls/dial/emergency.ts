@@ -4,12 +4,13 @@ import { IS_DESKTOP_CLIENT, isIpad } from '../../core/platform.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { RAYBAUM } from '../../e911/index.ts';
+import { locationReference } from '../../e911/reference.ts';
 import { neighbours } from '../../neighbours.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG, type Dialable, type DialOptions } from './constants.ts';
 import { dialNative } from './native-phone.ts';
-import { RAYBAUM } from '../../e911/index.ts';
 
 const BUILT_IN = ['000', '110', '112', '118', '119', '911', '999', '08450928081'];
 /** These read the user's location back to them. */
@@ -44,7 +45,7 @@ export function dialEmergencyNatively(number: string): void {
 export function prepareEmergencyCall(options: DialOptions): void {
   LOG.e(TAG, 'makePhoneCall() this is an emergency call!');
   LOG.w(TAG, 'makePhoneCall() no native dialer available for the emergency call - executing it via SIP');
-  options.geolocation = localStorage.getItem('rayBaumLocation') ?? undefined;
+  options.geolocation = locationReference();
   options.geolocationOrgId = USER.account.heldOrdId;
 }
 

@@ -4,6 +4,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { locationReference } from '../../e911/reference.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -77,7 +78,7 @@ export function configure(force = false): boolean {
 /** Phones send the emergency location with each such call; the others keep their stack told. */
 export function updateRayBaumData(): void {
   if (!build.win10 && !build.osx && !isUsingWebPSP()) return;
-  const location = localStorage.getItem('rayBaumLocation') ?? '';
+  const location = locationReference() ?? '';
   const organisation = USER.account.heldOrdId ?? '';
   LOG.i('RayBaum', `updateRayBaumData() location: ${location}, organisation: ${organisation}`);
   if (isPSPActive()) engine()?.sendLocation(location, organisation);

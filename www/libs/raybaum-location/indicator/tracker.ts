@@ -4,7 +4,7 @@ import { helper } from '../helper/connection.ts';
 import { placeOf, type NetworkConnection } from '../helper/network.ts';
 import { locationService } from '../location-service.ts';
 import { log } from '../log.ts';
-import { LocationScreen, ProvisionCode } from '../model/constants.ts';
+import { LocationScreen } from '../model/constants.ts';
 import { messageOf } from '../model/outside.ts';
 import type { LocationError } from '../model/records.ts';
 import { isExpired, ProviderError } from '../providers/provider.ts';
@@ -115,20 +115,11 @@ export class Tracker {
     void (state.isVirtualEnv ? this.#renew() : this.request());
   }
 
-  /** A virtual desktop has no network to ask about: saving the same address again brings a new reference. */
   async #renew(): Promise<void> {
     const stored = locationService.storedFinding();
-    if (!stored) return;
-    const { situation } = current;
     try {
-      const { provisionCode = ProvisionCode.InvalidAddress } = await locationService.setLocation(
-        stored.location,
-      );
-      if (provisionCode > ProvisionCode.Corrected) throw new Error('The stored address was refused');
-      if (!situation.aborted) this.#succeed();
+      if (stored && (await locationService.renewLocation(stored))) this.#succeed();
     } catch (failure) {
-      if (situation.aborted) return;
-      current.withdraw();
       this.#fail(failure);
     }
   }

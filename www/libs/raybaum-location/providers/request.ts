@@ -54,6 +54,8 @@ export async function send(url: string, request: ProviderRequest): Promise<strin
     throw failure;
   } finally {
     clearTimeout(timer);
+    // Takes the listener off the caller's signal, which lasts for all the retries.
+    running.abort();
   }
 }
 

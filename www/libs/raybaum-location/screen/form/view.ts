@@ -1,3 +1,4 @@
+import { pickBy } from 'es-toolkit';
 import { html, type TemplateResult } from 'lit/html.js';
 import type { EmergencyLocation } from '../../model/records.ts';
 import { t } from '../../texts.ts';
@@ -49,7 +50,7 @@ function corrected(form: FormState, location: EmergencyLocation, page: FormPage)
         <h3>${t('redSky.correctedAddress')}</h3>
         <div class="raybaum-card">${addressView(location, form.values)}</div>
       </section>
-      ${entered(form)}
+      ${entered(form, location)}
     </div>
     <div class="raybaum-buttons">
       <button type="button" class="button highlight" @click=${page.close}>${t('done')}</button>
@@ -92,10 +93,12 @@ function suggestions(
   </form>`;
 }
 
-function entered({ values }: FormState): TemplateResult {
+/** What the provider's address lacks can only be marked on this side. */
+function entered({ values }: FormState, answered: EmergencyLocation = values): TemplateResult {
+  const kept = pickBy(values, (_, field) => Boolean(answered[field]));
   return html`<section>
     <h3>${t('userEnteredAddress')}</h3>
-    <div class="raybaum-card plain">${addressView(values)}</div>
+    <div class="raybaum-card plain">${addressView(values, kept)}</div>
   </section>`;
 }
 
