@@ -62,9 +62,10 @@ export function callContact(
   contact: Person | null,
   phone?: { number?: string } | null,
   options: object = {},
+  forcePrompt = false,
 ): unknown {
   const number = getNumberToCall(contact ?? {}, phone);
-  return number && PHONE_UI.makePhoneCall(number, contact, false, undefined, false, options);
+  return number && PHONE_UI.makePhoneCall(number, contact, forcePrompt, undefined, false, options);
 }
 
 /** Opens the device's mail program. */

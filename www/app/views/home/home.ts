@@ -31,6 +31,7 @@ function compactHome(view: JSView): void {
   block.hidden = true;
   ce('h2', 'presenceTitle', SharePresenceWith, block);
   const list = entryList(view, block, SharePresenceWith);
+  list.frame.classList.add('presence-outer');
   const show = (requests: readonly HomeEntry[]) => {
     list.show(requests);
     block.hidden = requests.length === 0;
