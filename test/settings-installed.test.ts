@@ -71,16 +71,19 @@ test('a password that the server demands is set before anything else, and is ask
   const { actions } = company.servers;
   actions.setCompany({ version: '9.7.0.0' });
   actions.demandNewPassword({ person: 'bob' });
-  const page = await openAs(company, browser, 'bob');
+  const page = await openAs(company, browser, 'bob', { keepsTour: true });
+  const tour = page.getByRole('dialog', { name: 'First Time User Walkthrough' });
   const dialog = page.getByRole('dialog', { name: 'Change Password' });
   await dialog.getByText('Please set a new password before you proceed.').waitFor();
   await dialog.getByLabel('Current Password').fill('pw1');
   await page.keyboard.press('Escape');
   await dialog.getByLabel('New Password', { exact: true }).fill('summer-26');
   await dialog.getByLabel('Confirm New Password').fill('summer-26');
+  expect(await tour.count()).toBe(0);
   await page.keyboard.press('Enter');
   await dialog.waitFor({ state: 'detached' });
   expect(company.servers.company.names.get('bob')!.password).toBe('summer-26');
+  await tour.waitFor();
 
   await page.reload();
   await expect.poll(() => page.evaluate('globalThis.kivo?.app?.loginSuccess')).toBe(true);

@@ -5,6 +5,11 @@ import { ModalDialog } from '../../widgets/modal-dialog.ts';
 
 let open: ModalDialog | undefined;
 
+/** Ends once the server has the password that it has demanded; at once where it demands none. */
+export async function passwordIsSettled(): Promise<void> {
+  await open?.dismissed().catch(nullFunc);
+}
+
 /** The server wants another password before the user goes on: there is no way round this dialog. */
 export function openUpdatePasswordDialog(): void {
   if (open) return;

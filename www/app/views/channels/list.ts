@@ -65,6 +65,8 @@ class ChannelList {
   constructor(view: JSView, { action, category, preselectBinderId, isShown = false }: ChannelListInit) {
     this.view = view;
     this.category = action === DAVAVA.SHOW_CATEGORY_CHANNELS ? category : undefined;
+    // A category that the search has found by its name would show none of its channels.
+    if (this.category) this.query = '';
     this.wanted = preselectBinderId;
     const { container } = this.category ? stdHeader(view, { title: this.category.name }) : view;
     const frame = ViewUtils.initElement(container, templates.davavaChannels);

@@ -1,10 +1,8 @@
-import { isRayBaumActivated, isWalkthroughShownForBasicUser } from '../../server/user/gates.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
-import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { reportException } from '../../core/namespace.ts';
+import { passwordIsSettled } from '../../deploy/login/update-password.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
@@ -22,9 +20,9 @@ export async function firstViewInit(menuIsReady: Promise<void>): Promise<void> {
   showFirstPage();
   if (!kivo.app.hasStartRequest) checkDaily().catch(reportException);
   verifyDeployment().catch(reportException);
-  showEmergencyTour();
   if (isBasicUser()) return;
-  setTimeout(showDesktopFtue, build.browser && settings.ftueComplete ? FTUE_DELAY : 0);
+  const delay = build.browser && settings.ftueComplete ? FTUE_DELAY : 0;
+  setTimeout(() => showFirstSteps().catch(reportException), delay);
   tellUpdated();
 }
 
@@ -38,25 +36,17 @@ function showFirstPage(): void {
   }
 }
 
-/** What came with the emergency location, for those who have one. */
-function showEmergencyTour(): void {
-  if (!IS_DESKTOP_CLIENT || settings.ftueComplete || !isMinServer('9.4')) return;
-  if (isRayBaumActivated() || build.win10 || isWalkthroughShownForBasicUser()) showTour('9_4');
-}
-
 /** The first steps: for newcomers, and once more after the update that changed most. */
-function showDesktopFtue(): void {
+async function showFirstSteps(): Promise<void> {
+  await passwordIsSettled();
   if (!SETTINGS.get('seenWalkthrough.9_7')) {
     SETTINGS.set('seenWalkthrough.9_7', true);
     setSeen(false);
   }
-  if (!settings.ftueComplete) showTour('ftue');
-}
-
-function showTour(key: string): void {
-  void WALKTHROUGHS.show(key)
-    ?.dismissed()
-    .then(() => setSeen(true));
+  const tour = settings.ftueComplete ? undefined : WALKTHROUGHS.show('ftue');
+  if (!tour) return;
+  await tour.dismissed();
+  setSeen(true);
 }
 
 function setSeen(isSeen: boolean): void {

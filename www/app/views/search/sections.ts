@@ -177,7 +177,7 @@ async function findCategories(text: string): Promise<SearchRow[]> {
   );
   return found.map((category) => ({
     key: `category ${category.id}`,
-    makeItem: () => makeContent(category, 'CATEGORY', 'LINE'),
+    makeItem: () => makeContent(category, 'CATEGORY', 'CATEGORY'),
     select: () => showCategory(category),
   }));
 }
