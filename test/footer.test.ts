@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
@@ -6,7 +6,7 @@ import { tile } from './tiles.ts';
 import { openAs, press } from './visit.ts';
 import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
-const company = useCompany({ people: 20, softphones: true });
+const company = useCompany({ people: 20, softphones: true, channels: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
@@ -38,4 +38,18 @@ test('a call ends the tour; the footer mutes it, and switches the softphone and 
   await press(page.getByRole('switch', { name: 'Softphone', checked: true, disabled: false }));
   await page.getByRole('status').filter({ hasText: 'Disabled' }).waitFor();
   await page.getByRole('switch', { name: 'Softphone', checked: false, disabled: false }).waitFor();
+});
+
+test('a guest comes in, and changes their password in the footer', async () => {
+  company.servers.actions.setLicence({ person: 'dev', licence: 'guest' });
+  const page = await openAs(company, browser, 'dev');
+  await press(page.getByRole('contentinfo').getByRole('button', { name: 'Settings' }));
+  await page.getByText('Server Version').waitFor();
+  await press(page.getByRole('tab', { name: 'Change Password' }));
+  await page.getByLabel('Current Password').fill('pw1');
+  await page.getByLabel('New Password', { exact: true }).fill('summer-26');
+  await page.getByLabel('Confirm New Password').fill('summer-26');
+  await page.keyboard.press('Enter');
+  await page.locator('.guest-popup').waitFor({ state: 'detached' });
+  expect(company.servers.company.names.get('dev')!.password).toBe('summer-26');
 });

@@ -17,6 +17,7 @@ export function viewdavavahome(
   const excuse = createDiv(view.container, 'channels-excuse');
   const lists = createDiv(view.container, 'channels-home');
   let list: View | undefined;
+  let hasLists = false;
   let isExpired = false;
   let isWaiting = !isTelephonyOnlyMode() && !DAVAVA.isSyncSuccess();
   /** A page of its own is; a tab is told. */
@@ -29,7 +30,9 @@ export function viewdavavahome(
     lists.hidden = reason !== '';
     excuse.hidden = !lists.hidden;
     if (reason) return drawEmptyPage(excuse, 'no-network', reason, '');
-    if (list) return;
+    if (hasLists) return;
+    // The list's first request tells of the token at once, which leads here again.
+    hasLists = true;
     list = view.loadSubView(
       'davavachannels',
       { preselectBinderId, isShown },

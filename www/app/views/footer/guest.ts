@@ -13,7 +13,8 @@ import { Popup } from '../../widgets/popup.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
 
-const POPUP_H = 360;
+/** In pixels: the password form with its rules and its button. */
+const POPUP_H = 480;
 
 export const copyright = (): string => format(Locale.S.CopyrightText, new Date().getFullYear());
 

@@ -12,7 +12,8 @@ let shownAt = -Infinity;
 export function showChatUpdateOnNetwork(title: string): void {
   const { Chat, Home, Inbox, WaitForChatRefreshAfterNetworkReconnect: text } = Locale.S;
   if (![Chat, Home, Inbox].includes(title)) return;
-  const pause = build.android || build.ios ? PAUSE_ON_PHONES : 0;
+  // One that still shows says it all.
+  const pause = build.android || build.ios ? PAUSE_ON_PHONES : NOTICE;
   if (Date.now() - shownAt < pause) return;
   shownAt = Date.now();
   DialogUtils.autoDismissToast(text, NOTICE);

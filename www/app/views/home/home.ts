@@ -88,6 +88,8 @@ class Home {
     // Once the stack of pages has settled.
     if (layoutChanges.includes(name)) this.layout.delay(0);
     if (name === 'showPageComplete') this.placeTiles();
+    // What the user has just added is to be seen.
+    if (name === 'forceOpen' && this.embedded) this.moveTo(restingPosition(this.heights));
     if (name === 'hideNotifications' || name === 'showNotifications') {
       setClass(this.frame.page, 'notif-hide-notifs', name === 'hideNotifications' && this.embedded);
     }

@@ -91,6 +91,7 @@ function chatEntries(chats: readonly ConversationContent[]): HomeEntry[] {
     key: chatKey(chat.id, chat.isFerrun),
     time: timeOf(chat.getLastActivityTime()),
     makeRow: () => new LineContainer(chat),
+    refresh: (row) => row.updateContent(chat),
     matches: (_text, query) => team.findsAnybody(query, chat.contacts),
   }));
 }

@@ -13,7 +13,6 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView, View } from '../../core/view/view.ts';
 import type { PresenceEvent } from '../../items/records.ts';
-import { Ferrun } from '../../cloud/index.ts';
 import { watchInView } from '../../presence/in-view.ts';
 import type { ShortcutEntry } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
@@ -130,9 +129,7 @@ class ShortcutsBar {
         return this.onKeystoreChange(message.isEditor);
       case 'redisplayShortcuts':
         this.editing.endWaiting();
-        return this.check(message.convId);
-      case Ferrun.CHANGE_MESSAGE:
-        return this.check(message.type === Ferrun.STREAM_NAME_CHANGED ? message.convId : undefined);
+        return this.check();
       default:
         if (concernsTiles(message)) this.check();
     }
@@ -144,20 +141,20 @@ class ShortcutsBar {
     else this.editing.wait();
   }
 
-  /** Brings the tiles up to date; that of the given stream is made anew in any case. */
-  private check(convId?: string): void {
+  /** Brings the tiles up to date. */
+  private check(): void {
     if (!SHORTCUTS.isSyncDone()) return;
     const check = ++this.checks;
     refreshNames();
     SHORTCUTS.validateShortcuts()
       .then((entries) => {
         const isWanted = check === this.checks && !this.view.signal.aborted && this.editing.mode !== 'saving';
-        if (isWanted) this.show(entries, convId);
+        if (isWanted) this.show(entries);
       })
       .catch(reportException);
   }
 
-  private show(entries: readonly ShortcutEntry[], convId?: string): void {
+  private show(entries: readonly ShortcutEntry[]): void {
     const { grid, editing } = this;
     const before = editing.storedTiles;
     const isUnchanged =
@@ -169,8 +166,7 @@ class ShortcutsBar {
     const tiles = entries.map((entry) => {
       const tile = byKey.get(entry.key);
       byKey.delete(entry.key);
-      const isStale = convId !== undefined && entry.value.convId === convId;
-      return tile?.shows(entry) && !isStale ? Object.assign(tile, { entry }) : new Tile(entry, options);
+      return tile?.shows(entry) ? Object.assign(tile, { entry }) : new Tile(entry, options);
     });
     if (tiles.length !== before.length || tiles.some((tile, place) => tile !== before[place])) {
       editing.revert();

@@ -67,6 +67,12 @@ function containerOf(
 const lookOf = ({ value, editable, invalid }: ShortcutEntry) =>
   JSON.stringify([{ ...value, index: 0 }, editable !== false, invalid]);
 
+/** Streams and channels are renamed in place. */
+function nameOf(target: unknown): unknown {
+  const { name, binder } = (target ?? {}) as { name?: string } & Partial<ChannelRecord>;
+  return binder?.name ?? name;
+}
+
 /** One shortcut on the bar. One that can't be shown has a tile all the same, which keeps its place. */
 export class Tile {
   readonly element = ce('li', 'sc-outer');
@@ -76,11 +82,13 @@ export class Tile {
   /** What the user has made of it, and not saved yet. */
   edited: ShortcutValue | undefined;
   private readonly look: string;
+  private readonly targetName: unknown;
 
   constructor(entry: ShortcutEntry, options: ItemOptions) {
     this.entry = entry;
     this.look = lookOf(entry);
     this.target = targetOf(entry);
+    this.targetName = nameOf(this.target);
     const canShow = !entry.invalid && (entry.value.version ?? 0) <= API_VER;
     this.container = canShow ? this.draw({ ...options, shortcutEditable: !this.isLocked }) : undefined;
     this.element.role = 'option';
@@ -137,7 +145,8 @@ export class Tile {
 
   /** Whether it would look the same if it were made anew for the entry. */
   shows(entry: ShortcutEntry): boolean {
-    return this.stands(entry) && this.target === targetOf(entry);
+    const target = targetOf(entry);
+    return this.stands(entry) && this.target === target && this.targetName === nameOf(target);
   }
 
   /** Without a value, back to what is stored. */
