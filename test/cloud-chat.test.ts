@@ -149,13 +149,14 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   actions.forgetSubscriptions({ person: 'farid' });
   actions.revokeCloudTokens();
   act('grace', 'Beta', 'close');
+  act('kim', 'farid', 'close');
   act('grace', 'Gamma', 'add', 'farid');
   act('grace', 'Alpha 2', 'rename', 'Alpha 3');
   act('farid', 'Alpha 3', 'read');
   act('farid', 'grace', 'hide');
   act('jonas', 'farid', 'write', 'While you were away');
   reopen();
-  await expect.poll(passTime).toBe('Alpha 3,Gamma*,Jonas Weber*,Kim Tanaka');
+  await expect.poll(passTime).toBe('Alpha 3,Gamma*,Jonas Weber*');
 
   await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
   actions.switchCloud({ person: 'farid', on: false });

@@ -1,3 +1,4 @@
+import { range } from 'es-toolkit';
 import { never } from '../cloud/clock.ts';
 import type { Message, Room } from '../cloud/rooms.ts';
 import type { Grant } from '../cloud/tokens.ts';
@@ -114,7 +115,7 @@ const smallTalk = [
   'Did the customer answer?',
 ];
 
-/** Fills the first dozen's lists, and Ann's with one of every kind. */
+/** Fills the first dozen's lists with some of every kind. */
 export function seedLists({ cloud, people }: Company, more: number): void {
   const { rooms } = cloud;
   const everybody = [...people.values()].filter(({ isOffCloud }) => !isOffCloud).map(grantFor);
@@ -141,14 +142,23 @@ export function seedLists({ cloud, people }: Company, more: number): void {
   for (const [place, person] of team.entries()) {
     for (const step of [2, 3, 5]) {
       const other = team[(place + step) % team.length]!;
-      if (other !== person) say(chat(other, person), other, undefined, step === 2 ? person : undefined);
+      // Ann's second unread one is Bob's.
+      const isUnread = step === 2 || (step === 3 && person !== ann);
+      if (other !== person) say(chat(other, person), other, undefined, isUnread ? person : undefined);
     }
   }
-  const last = team.at(-1)!;
-  const hidden = chat(last, ann);
-  say(hidden, last);
-  hidden.members.get(ann.userId)!.conversationVisibility = 'HIDDEN';
-  chat(bob, ann, last);
+  const circles = (size: number) =>
+    range(0, team.length, size).map(
+      (first) => range(first, first + size).map((place) => team[place % team.length]) as [Grant, ...Grant[]],
+    );
+  for (const group of circles(3)) say(chat(...group), group[0]);
+  for (const group of circles(4)) {
+    const hidden = chat(...group);
+    say(hidden, group[0]);
+    for (const member of hidden.members.values()) member.conversationVisibility = 'HIDDEN';
+  }
+  // Only who has begun it sees it, while it is empty.
+  chat(team.at(-1)!, ...team.slice(0, -1));
 
   // One whom only the platform knows, and one whom nobody does.
   const guest = { ...ann, userId: '5eed0000-0000-4000-9000-000000000001' };

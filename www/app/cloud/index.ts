@@ -76,6 +76,7 @@ export const Ferrun = {
   getClientCacheConversation: tables.getClientCacheConversation,
   getUnreadCount: tables.getUnreadCount,
   getConvId: async () => (isOffline() ? undefined : tables.everything().map(({ id }) => id)),
+  getConvRawObjs: () => Object.fromEntries(tables.conversations),
   isStream: (id: string): boolean => tables.streams.has(id),
   isStreamByConvId,
   FerrunStreamQuery,

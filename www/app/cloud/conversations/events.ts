@@ -2,7 +2,6 @@ import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Wish } from '../channel/notification-service.ts';
@@ -123,7 +122,7 @@ function tellOfDeletion(conversation: CloudContent): void {
   tables.keep(conversation);
   broadcast(constants.CHAT_MESSAGE_DELETED, { convId: conversation.id, isStream });
   updateBadge('quillo');
-  NOTIFICATIONS.clearChat(conversation.id, isStream ? 'FerrunStream' : 'FerrunChat');
+  conversation.clearNotice();
 }
 
 /** Others learn that a user with the smallest licence reads nothing here. */

@@ -11,7 +11,7 @@ import { TAG } from '../constants.ts';
 import { Backoff, generateBackoffRandValues, isRetryable, logFailure } from '../failures.ts';
 import { cloud, isOffline, ownId, whenReady } from '../state.ts';
 import { RetryWindow } from './decisions.ts';
-import { mergePages, pruneStreams } from './merge.ts';
+import { mergePages, prune } from './merge.ts';
 import { conversations, streams } from './tables.ts';
 
 const PAGE_SIZE = 100;
@@ -63,7 +63,7 @@ class List<Item> {
         client.getUserConversations({ userId: principal(), ...next, ...query }),
       );
       retryWindow.noteSuccess();
-      if (ofStreams) pruneStreams(listed, askedAt);
+      await prune(ofStreams, listed, askedAt);
     } catch (failure) {
       this.onFailure(failure, isRetry);
     }

@@ -4,25 +4,35 @@ import { roof } from '../../core/roof.ts';
 import { cloudSdk } from '../sdk.ts';
 import { TAG } from '../constants.ts';
 import { itemsOf, readListed, type ConversationRecord } from './records.ts';
-import { announceChanges, cached, enter, hasLeftSince, keep, remove, streams } from './tables.ts';
+import {
+  announceChanges,
+  cached,
+  conversations,
+  enter,
+  fetchConversation,
+  hasLeftSince,
+  keep,
+  remove,
+  streams,
+} from './tables.ts';
 
 type AskForPage = (next: object) => Promise<ItemCollection<any>>;
 
 /** Merges each page of a list as it comes. Gives the ids that it has listed. */
 export async function mergePages(ofStreams: boolean, ask: AskForPage): Promise<Set<string>> {
   const listed = new Set<string>();
-  const conversations: unknown[] = [];
+  const raw: unknown[] = [];
   for (let next: object | undefined = {}; next;) {
     const askedAt = performance.now();
     const page = await ask(next);
     const items = itemsOf(page);
     const records = items.flatMap((item) => readListed(item) ?? []).filter(({ name }) => name !== 'General');
     for (const { conversationId } of records) listed.add(conversationId);
-    conversations.push(...items.map((item) => item.conversation ?? item));
+    raw.push(...items.map((item) => item.conversation ?? item));
     if (records.filter((record) => merge(record, askedAt)).length > 0) announceChanges(ofStreams);
     next = items.length > 0 ? cloudSdk().Utils.getOdataNext(page) : undefined;
   }
-  roof.WZ_CHAT_VIEW.handleConversationToDbInput(conversations);
+  roof.WZ_CHAT_VIEW.handleConversationToDbInput(raw);
   return listed;
 }
 
@@ -31,16 +41,33 @@ function merge(record: ConversationRecord, askedAt: number): boolean {
   const { conversationId: id } = record;
   if (hasLeftSince(id, askedAt)) return false;
   const known = cached(id);
+  const wasUnread = known?.getUnread();
   if (known && !known.updateConversation(record, askedAt)) return false;
+  if (known && wasUnread && !known.getUnread()) known.clearNotice();
   keep(known ?? enter(record));
   return true;
 }
 
-/** Drops the streams that a whole list lacks, but none of which there was news meanwhile. An empty list proves nothing. */
-export function pruneStreams(listed: ReadonlySet<string>, askedAt: number): void {
-  const gone = [...streams.values()].filter(({ id, heardAt }) => !listed.has(id) && heardAt < askedAt);
-  if (listed.size === 0 || gone.length === 0) return;
-  LOG.i(TAG, `Removing streams from cache that were not in response: ${gone.map(({ id }) => id).join(', ')}`);
-  for (const { id } of gone) remove(id);
-  announceChanges(true);
+/**
+ * Drops what a whole list lacks, but none of which there was news meanwhile. An empty list proves nothing, and
+ * conversations shift between pages as people write: of these the service is asked whether they are gone.
+ */
+export async function prune(ofStreams: boolean, listed: ReadonlySet<string>, askedAt: number): Promise<void> {
+  const held = [...(ofStreams ? streams : conversations).values()];
+  const missing = held.filter(({ id, heardAt }) => !listed.has(id) && heardAt < askedAt);
+  const isProven = ofStreams && listed.size > 0;
+  for (const { id } of missing) {
+    if (!isProven && !(await isGone(id))) continue;
+    LOG.i(TAG, `Removing ${id} from cache: it was not in the response`);
+    remove(id);
+  }
+  if (missing.some(({ id }) => !cached(id))) announceChanges(ofStreams);
+}
+
+/** Without an answer it stays, until the next list. */
+function isGone(id: string): Promise<boolean> {
+  return fetchConversation(id).then(
+    (record) => record === undefined,
+    () => false,
+  );
 }

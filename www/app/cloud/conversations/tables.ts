@@ -82,6 +82,7 @@ export function remove(id: string): void {
   conversations.delete(id);
   streams.delete(id);
   keep(conversation);
+  conversation.clearNotice();
   roof.WZ_CHAT_VIEW.removeBinding(id);
   broadcast(constants.CHAT_CLOSED, { convId: id });
 }

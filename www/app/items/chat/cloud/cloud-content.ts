@@ -154,12 +154,16 @@ export abstract class CloudContent extends ConversationContent {
     NOTIFICATIONS.notifyChat(this.id, title, content.getMessageText(), true, isStream);
   }
 
+  clearNotice(): void {
+    NOTIFICATIONS.clearChat(this.id, this.getIsStream() ? 'FerrunStream' : 'FerrunChat');
+  }
+
   // Its members.
 
   participantChangedHandler(participant: Participant): void {
     if (participant.userId === ownId()) {
       this.hear(() => this.updateLastReadDate(participant.lastReadMessageDate));
-      NOTIFICATIONS.clearChat(this.id, this.getIsStream() ? 'FerrunStream' : 'FerrunChat');
+      this.clearNotice();
     }
     this.addParticipant(participant);
   }
