@@ -27,6 +27,9 @@ test('a Mac saves and records for the element, and shows the lists as they were 
     { name: 'plan.txt', data: '/wABAg==' },
   ]);
   await ann.dismiss('"plan.txt" has finished');
+  await page.evaluate('shell.hands.chatFiles.maySave = false');
+  await ann.element.evaluate((element, file) => Object(element).downloadAttachmentOverride(file), request);
+  await ann.dismiss('We need access to your Downloads Folder');
   const recorded = await ann.element.evaluate(async (element) => {
     Object(element).recordStartOverride();
     const clip = await new Promise<Blob>((take) => Object(element).recordEndOverride(take));

@@ -1,9 +1,11 @@
 import { html } from 'lit/html.js';
+import { build } from '../../../www/app/core/build.ts';
+import type { permissions } from '../../../www/host/permissions.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
 /** What journeys and the panel switch, and what was saved, in Base64. */
 const hands = {
-  isLocationEnabled: true,
+  maySave: true,
   files: [] as { name: string; data: string }[],
 };
 
@@ -23,22 +25,40 @@ export const chatFiles: Facility = {
       startRecording: (hear: (event: object) => void) =>
         answer(() => hear({ type: 'audioLevel', value: 0.5 })),
       stopRecording: (take: (event: object) => void) => answer(() => take({ value: recording() })),
-      isLocationEnabled: () => hands.isLocationEnabled,
     });
+    guardStorage();
+    if (build.osx) provide('OSX_PLUGIN', { manageBadges() {}, previewPdf });
   },
   panel: () =>
     html`<label>
-        <input
-          type="checkbox"
-          .checked=${hands.isLocationEnabled}
-          @change=${() => (hands.isLocationEnabled = !hands.isLocationEnabled)}
-        />
-        Location services
+        <input type="checkbox" .checked=${hands.maySave} @change=${() => (hands.maySave = !hands.maySave)} />
+        Files may be saved
       </label>
       <ol>
         ${hands.files.map(({ name }) => html`<li>${name}</li>`)}
       </ol>`,
 };
+
+/** The app asks for the storage before it saves. */
+function guardStorage(): void {
+  const others = { ...(globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin };
+  const isRefused = (names: string[]) => !hands.maySave && names.some((name) => name.endsWith('_STORAGE'));
+  provide('zamPlugin', {
+    hasPermissions: (names: string[]) => !isRefused(names) && others.hasPermissions(names),
+    requestUserPermissions(names: string[], code: number) {
+      if (!isRefused(names)) return others.requestUserPermissions(names, code);
+      const refusals = names.map(() => false);
+      return answer(() => page.kivo.permissionsCallback(code, refusals));
+    },
+  });
+}
+
+/** A window of the browser plays the system's viewer. */
+function previewPdf(data: string | null): void {
+  if (!data) return;
+  const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+  open(URL.createObjectURL(new Blob([bytes], { type: 'application/pdf' })));
+}
 
 /** Half a second as a WAV file: 8000 samples of one byte a second. */
 function silence(): Uint8Array {
