@@ -162,3 +162,32 @@ describe('in the browser', () => {
     await expect.poll(standing).toEqual([]);
   });
 });
+
+describe('on Windows', () => {
+  const company = useCompany({ platform: 'win10', shell: true, chat: 'cloud' });
+  const browser = useBrowser(company.browserArgs);
+
+  test('cloud messages are one notice, which shrinks as they are read and opens what is left', async () => {
+    const { converse } = company.servers.actions;
+    const ann = await cloudChatsOn(await openAs(company, browser));
+    const { page } = ann;
+    const { publisher } = company.servers.company.cloud;
+    const { guid } = company.servers.company.names.get('ann')!;
+    await expect.poll(() => publisher.subscriptionsOf(guid).length).toBeGreaterThan(2);
+    const standing = () =>
+      page.evaluate('shell.hands.notices.state.standing.map(({ title, text }) => `${title}: ${text}`)');
+    await page.evaluate('_onKivoEnterBackground()');
+    converse({ from: 'bob', where: 'ann', deed: 'write', what: 'Lunch?' });
+    await expect.poll(standing).toEqual(['Bob Hale: Lunch?']);
+    converse({ from: 'bob', where: 'ann', deed: 'write', what: 'At noon' });
+    converse({ from: 'dev', where: 'ann', deed: 'write', what: 'Coffee?' });
+    await expect.poll(standing).toEqual(['Bob Hale and Dev Patel: 3 new chat messages']);
+    expect(await page.evaluate('shell.hands.notices.state.isFlashing')).toBe(true);
+
+    converse({ from: 'ann', where: 'dev', deed: 'read' });
+    await expect.poll(standing).toEqual(['Bob Hale: 2 new chat messages']);
+    await page.evaluate('_onKivoEnterForeground()');
+    await page.evaluate('shell.hands.notices.activate(shell.hands.notices.state.standing[0])');
+    await ann.message('At noon').waitFor();
+  });
+});

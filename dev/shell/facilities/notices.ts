@@ -4,12 +4,20 @@ import type { Kind } from '../../../www/app/device/notices/kinds.ts';
 import { app } from '../app.ts';
 import { answer, provide, shell, type Facility } from '../shell.ts';
 
+/** What a notice says that stands for several. */
+interface Collated {
+  collatedType: Kind;
+  collatedId: string | number;
+  collatedTitle: string;
+  collatedText: string;
+}
+
 interface Notice {
   type: Kind;
   id: number;
   title: string;
   text: string;
-  options: { convId?: string | number; isStream?: boolean };
+  options: { convId?: string | number; isStream?: boolean } & Partial<Collated>;
 }
 
 const state = { standing: [] as Notice[], isFlashing: false, isVibrating: false };
@@ -25,11 +33,20 @@ function clearNotification(type: string, id: number): void {
   change({ standing: state.standing.filter((notice) => !isMeant(notice)) });
 }
 
-function activate({ type, id, options: { convId, isStream } }: Notice): void {
+/** Windows has one notice for each kind, which sums up all that it stands for. */
+function makeNotification(type: Kind, id: number, title: string, text: string, optionsText: string): void {
+  const options: Notice['options'] = JSON.parse(optionsText);
+  const { collatedType = type, collatedTitle = title, collatedText = text } = options;
+  clearNotification(collatedType, build.win10 ? NaN : id);
+  const notice = { type: collatedType, id, title: collatedTitle, text: collatedText, options };
+  change({ standing: [...state.standing, notice] });
+}
+
+function activate({ type, id, options: { convId, isStream, collatedId } }: Notice): void {
   clearNotification(type, id);
   answer(() => {
     if (build.android) app.kivo.app._onLocalNotifAction({ type, convId, isStream });
-    else app.NOTIFICATIONS.handleNotifyActivated({ type, convId, notifyId: convId ?? 'none' });
+    else app.NOTIFICATIONS.handleNotifyActivated({ type, convId, notifyId: collatedId ?? id });
   });
 }
 
@@ -39,10 +56,7 @@ export const notices: Facility = {
     shell.hands.notices = { state, activate };
     const clearAll = () => change({ standing: [] });
     provide('zamPlugin', {
-      makeNotification(type: Kind, id: number, title: string, text: string, options: string) {
-        clearNotification(type, id);
-        change({ standing: [...state.standing, { type, id, title, text, options: JSON.parse(options) }] });
-      },
+      makeNotification,
       clearNotification,
       purgeNotifications: clearAll,
       clearAllNotifications: clearAll,

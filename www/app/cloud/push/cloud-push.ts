@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
+import { within } from '../../core/utils/waiting.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { logFailure } from '../failures.ts';
 import { usesPush } from '../session/authenticate.ts';
@@ -8,6 +9,9 @@ import { push, TAG } from './state.ts';
 import { makePushSubscriptions, removePushSubscriptions } from './subscriptions.ts';
 
 // Whether the cloud platform pushes chat to this phone.
+
+/** In ms. All changes wait behind one that gets no answer. */
+const PATIENCE = 30_000;
 
 let isSetUp = false;
 let isSubscribed = false;
@@ -19,9 +23,9 @@ export function isSubscribedToPush(): boolean {
   return isSubscribed;
 }
 
-/** Once, when the phone has its token and chat is on the cloud: either may come first. */
+/** When the phone has its token and chat is on the cloud: either may come first, and chat may come back. */
 export async function setUpCloudPush(): Promise<void> {
-  if (isSetUp || !usesPush() || !push.ordinary.token || !getIsEnabled()) return;
+  if (!usesPush() || !push.ordinary.token || !getIsEnabled()) return;
   LOG.i(TAG, 'Triggered ferrun push setup');
   isSetUp = true;
   await followWishes();
@@ -60,7 +64,8 @@ function change(isWanted: boolean): Promise<void> {
   asked = isWanted;
   const changed = lastChange.then(async () => {
     await cloud.servicesGate.promise;
-    await (isWanted ? makePushSubscriptions : removePushSubscriptions)(cloud.notificationService!);
+    const apply = isWanted ? makePushSubscriptions : removePushSubscriptions;
+    await within(PATIENCE, apply(cloud.notificationService!));
     isSubscribed = isWanted;
     LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
   });

@@ -1,4 +1,3 @@
-import { within } from '../../core/utils/waiting.ts';
 import { escapeRegExp } from 'es-toolkit';
 import type { Subscription } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
 import type { SubscriptionResource } from '../../../libs/ferrun-sdk.bundle/runtime/topic.ts';
@@ -13,9 +12,6 @@ interface Kind {
   resources: SubscriptionResource[];
   test: string;
 }
-
-/** In ms. All changes wait behind one that gets no answer. */
-const PATIENCE = 30_000;
 
 /** What an iPhone shows until the app has read the push. */
 const appleTexts = {
@@ -65,10 +61,7 @@ export async function makePushSubscriptions(service: Service): Promise<void> {
     const subjectFilter = builderOf(topicFocusedNotify, resources).createSubjectFilter();
     const held = [...others].find((subscription) => subscription.subjectFilter === subjectFilter);
     if (held && others.delete(held))
-      return within(
-        PATIENCE,
-        notify.updateSubscription({ subscriptionId: held.subscriptionId, body: { expiryDateTime } }),
-      );
+      return notify.updateSubscription({ subscriptionId: held.subscriptionId, body: { expiryDateTime } });
     return notify.subscribe({
       topic: topicFocusedNotify.topic,
       transport,

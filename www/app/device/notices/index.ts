@@ -113,7 +113,9 @@ function handleNotifyActivated({
   LOG.d(TAG, `handleNotifyActivated() notifyId: ${notifyId}, type: ${type}`);
   const kinds = Object.values(NotificationType);
   const kind = kinds.find((each) => traitsOf(each).single === type) ?? type;
-  const id = traitsOf(kind).isChat ? notifyId || convId : undefined;
+  // The shell knows a cloud conversation's notice by a number that the plugin has made of its id.
+  const named = notifyId === 'none' ? notifyId : convId || notifyId;
+  const id = traitsOf(kind).isChat ? named : undefined;
   // A notice for several conversations leads to their list.
   if (id === 'none') remove(kind);
   roof.App.onLocalNotifAction({ type: kind, ...(id && id !== 'none' && { convId: idOfChat(kind, id) }) });

@@ -111,7 +111,7 @@ test.each([
     { type: 'chat', convId: 7 },
   ],
   [
-    { type: 'WZChat-single', convId: 'c-1' },
+    { type: 'WZChat-single', notifyId: 96583, convId: 'c-1' },
     { type: 'FerrunChat', convId: 'c-1' },
   ],
   [{ type: 'chat', notifyId: 'none' }, { type: 'chat' }],

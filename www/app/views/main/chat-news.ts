@@ -46,6 +46,8 @@ export function handleChatNotificationClick(view: MainView, request: Message): v
   const { convId, participants, isFerrun: ferrun, isStream, fromPush, payload } = request;
   LOG.d('Main', `handleChatNotificationClick(${convId})`);
   slots.PLATFORM_PLUGIN?.clearFlashTaskbar();
+  // A notice may outlive its conversation. Only a push tells of one that the lists don't have yet.
+  if (ferrun && convId && !fromPush && Ferrun.isSyncDone() && !Ferrun.getConversation(convId, true)) return;
   if (ViewFactory.messageMatchesPage({ view: SubViewName.Chat, chatConvId: convId }, view.activePage())) {
     if (!build.win10) Messenger.sendBroadcastMessage({ name: 'clearNotifications' });
     tellPageShown();
