@@ -1,6 +1,8 @@
 /** Pixel sizes that both the stylesheet and the screens' own calculations use. */
 export const sizes = {
   headerH: 63,
+  /** Of the desktop's bar and headers. */
+  topBarH: 56,
   headerIconSize: 24,
   statusBarH: 20,
   inCallBannerH: 44,

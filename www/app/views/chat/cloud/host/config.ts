@@ -2,6 +2,7 @@ import type { ChatViewConfig, HeaderButton } from '../../../../../libs/ferrun-ch
 import { sizes } from '../../../../../styles/sizes.ts';
 import { Locale } from '../../../../core/locale.ts';
 import { get as getSetting } from '../../../../core/settings/lookup.ts';
+import { METRICS } from '../../../../core/view/metrics.ts';
 import { isMeetingAppActivated } from '../../../../server/user/rights.ts';
 import { hasInfoPanel } from './elements.ts';
 
@@ -40,7 +41,7 @@ export function firstConfig(): ChatViewConfig {
     reverseMentionSearchNames: Boolean(getSetting('reverseNameOrdering')),
     enableIndexDb: true,
     fullScreenInChat: true,
-    headerHeight: sizes.headerH,
+    headerHeight: METRICS.STATIC_LAYOUT ? sizes.topBarH : sizes.headerH,
     headerFontSize: TITLE_SIZE,
     headerIconSize: sizes.headerIconSize,
     indexDbConversationLimit: 15,
