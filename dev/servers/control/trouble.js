@@ -12,8 +12,10 @@ function showFields() {
   }
 }
 
+const AUDIO = 'GET /kvt/fs/voicemail/message.mp3';
+
 const badAudio = (type, body) => ({
-  at: 'GET /kvt/fs/voicemail/message.mp3',
+  at: AUDIO,
   answer: { headers: { 'Content-Type': type }, body },
 });
 
@@ -26,6 +28,7 @@ const kinds = {
     const status = Number(form.status.value);
     return { answer: { status, body: JSON.stringify({ code: status, message: 'Refused on purpose' }) } };
   },
+  'audio-slow': () => ({ at: AUDIO, trickle: Number(form.delay.value) }),
   'audio-empty': () => badAudio('audio/mpeg', ''),
   'audio-page': () => badAudio('text/html', '<p>Please log in</p>'),
   'audio-noise': () => badAudio('audio/mpeg', 'These bytes are no sound.'),
@@ -47,9 +50,10 @@ form.addEventListener('submit', (event) => {
 });
 byId('drop').addEventListener('click', () => act('dropLinks'));
 
-export function troubleRow({ number, trouble: { at, delay, silent, cut, hold }, left }) {
+export function troubleRow({ number, trouble: { at, delay, silent, cut, hold, trickle }, left }) {
   const words = [
     delay && `${delay} ms late`,
+    trickle && `Trickles in for ${trickle} ms`,
     silent && 'No answer',
     cut && 'Connections break',
     hold && 'Answers wait',

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import { generate } from 'selfsigned';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { Arrivals } from './arrivals.ts';
@@ -98,7 +99,8 @@ export async function openFront(options: FrontOptions) {
     if (trouble?.cut) return void response.destroy();
     const answer = trouble?.answer ?? (await finish(operation));
     arrival.status = answer.status ?? 200;
-    write(response, answer);
+    if (trouble?.trickle) await writeSlowly(response, answer, trouble.trickle);
+    else write(response, answer);
   }
 
   function find(incoming: Incoming): { server?: Server; operation?: Operation } {
@@ -201,6 +203,18 @@ function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
 
 function write(response: ServerResponse, { status = 200, headers, body }: Answer): void {
   response.writeHead(status, headers).end(body);
+}
+
+async function writeSlowly(response: ServerResponse, answer: Answer, duration: number): Promise<void> {
+  const bytes = Buffer.from(answer.body ?? '');
+  const pieces = 20;
+  const size = Math.ceil(bytes.length / pieces);
+  response.writeHead(answer.status ?? 200, { ...answer.headers, 'Content-Length': bytes.length });
+  for (let start = 0; start < bytes.length && !response.destroyed; start += size) {
+    response.write(bytes.subarray(start, start + size));
+    await pause(duration / pieces);
+  }
+  response.end();
 }
 
 function failure(error: unknown): Answer {

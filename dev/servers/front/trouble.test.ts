@@ -47,6 +47,14 @@ test('answers come late, not at all, or the connection breaks', async () => {
   expect((await keystore()).status).toBe(200);
 });
 
+test('an answer that trickles in says its length first, and arrives whole', async () => {
+  const body = 'x'.repeat(1001);
+  company.troubles.make({ at: 'service', trickle: 40, answer: { body } });
+  const reply = await fetch(`http://127.0.0.1:${company.port}/kvt/rest/api/v1/keystore`);
+  expect(reply.headers.get('Content-Length')).toBe('1001');
+  expect(await reply.text()).toBe(body);
+});
+
 test('a stopped server breaks all links, and comes back under its old address', async () => {
   const device = await new Device(company.port).start();
   await company.stop();

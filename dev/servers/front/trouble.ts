@@ -15,6 +15,8 @@ export interface Trouble {
   silent?: boolean;
   /** The connection breaks off. */
   cut?: boolean;
+  /** Milliseconds over which the body of an HTTP answer trickles in, after its length was announced. */
+  trickle?: number;
   /** This comes in place of the real answer. */
   answer?: Answer;
   /** At the cloud: the work is done and published, and only its answer meets the trouble. */
@@ -76,14 +78,14 @@ export class Troubles {
   private async strike(
     names: string[],
     isAfter: boolean,
-  ): Promise<Pick<Trouble, 'silent' | 'cut' | 'answer'> | undefined> {
+  ): Promise<Pick<Trouble, 'silent' | 'cut' | 'answer' | 'trickle'> | undefined> {
     const hits = ({ at, after = false }: Trouble) => after === isAfter && (!at || names.includes(at));
     for (const entry of this.running.filter(({ trouble }) => hits(trouble))) {
       const { trouble } = entry;
       if (--entry.left < 1) this.remove(entry);
       if (trouble.delay) await pause(trouble.delay);
       if (trouble.hold) await entry.over;
-      if (trouble.silent || trouble.cut || trouble.answer) return trouble;
+      if (trouble.silent || trouble.cut || trouble.answer || trouble.trickle) return trouble;
     }
     return undefined;
   }
