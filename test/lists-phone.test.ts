@@ -10,9 +10,6 @@ const browser = useBrowser(company.browserArgs);
 test('a colleague goes into the phone’s address book, without the number that she keeps private', async () => {
   const page = await openAs(company, browser);
   const ann = listsOf(page);
-  await page.evaluate(
-    'void (PLATFORM_PLUGIN.hasContactsPermission = async () => true, zamPlugin.hasPermissions = () => true)',
-  );
   await ann.go('Contacts');
   await ann.row('Lunch').waitFor();
   await press(ann.row('Lunch'));

@@ -1,6 +1,7 @@
 import { html } from 'lit/html.js';
 import type { AddressBookEntry } from '../../../www/app/device/plugin/device-contact.ts';
 import type { ContactFull } from '../../../www/app/store/contacts/types.ts';
+import type { permissions } from '../../../www/host/permissions.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
 const KEY = 'shell.addressBook';
@@ -36,8 +37,12 @@ export const addressBook: Facility = {
   name: 'Address book',
   platforms: ['android'],
   install() {
+    const { hasPermissions } = (globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin;
     shell.hands.addressBook = { entries };
     provide('zamPlugin', {
+      // The browser host has no address book, and refuses it.
+      hasPermissions: (names: string[]) =>
+        hasPermissions(names.filter((name) => !name.endsWith('_CONTACTS'))),
       writeContact,
       readContacts: () => answer(() => page.kivo.readContacts(entries())),
       readContact: (id: string) =>

@@ -6,19 +6,27 @@ import { format, nullFunc } from '../../../core/namespace.ts';
 import { isUnpublished } from '../../../core/text/unpublished-numbers.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { addContactToDeviceContacts, type NewContact } from '../../../items/person/add-to-device.ts';
+import { ContactContent } from '../../../items/person/contact-content.ts';
 import { sharingActions } from '../../../items/person/context-actions.ts';
 import type { ContextAction } from '../../../items/records.ts';
 import { tellNotSaved, UpdateShortcutDialog } from '../../../items/shortcut/update-dialog.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { SHORTCUTS } from '../../../shortcuts/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
+import { CustomContextMenuOptions } from '../../../widgets/context-menu-options.ts';
 import { autoDismissToast } from '../../../widgets/notices.ts';
 import { showToast } from '../../../widgets/toasts.ts';
 import { PageActions } from '../../parts/page-actions.ts';
 import type { CardInit } from './page.ts';
-import { ContactContent } from '../../../items/person/contact-content.ts';
 
 const hasAddressBook = () => !build.browser && !build.win10;
+
+const changes = ['menuItemsRefresh', 'shortcutsChanged', 'networkStateChanged'];
+
+function needingNetwork(action: ContextAction): ContextAction {
+  const isRemoval = action.optionType === CustomContextMenuOptions.removePresence;
+  return isRemoval ? { ...action, disabled: kivo.app.setViewDisabled() } : action;
+}
 
 /** The card's menu, which follows the address book, the shortcuts and who sees whose presence. */
 export function offerActions(view: JSView, area: HTMLElement, whose: CardInit): void {
@@ -43,12 +51,12 @@ export function offerActions(view: JSView, area: HTMLElement, whose: CardInit): 
   const actions = () => [
     ...(hasAddressBook() ? [toAddressBook()] : []),
     ...(isTelephonyOnlyMode() ? [] : [toShortcuts()]),
-    ...sharingActions(new ContactContent(whose.contact ?? null)),
+    ...sharingActions(new ContactContent(whose.contact ?? null)).map(needingNetwork),
   ];
 
   const menu = new PageActions(view, { actions, area });
   menu.show();
-  for (const name of ['menuItemsRefresh', 'shortcutsChanged']) on(name, () => menu.update(), view.signal);
+  for (const name of changes) on(name, () => menu.update(), view.signal);
   if (hasAddressBook()) lookIntoAddressBook().catch(nullFunc);
 }
 

@@ -1,4 +1,5 @@
 import { html } from 'lit/html.js';
+import type { Message } from '../../../core/bus.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -15,6 +16,10 @@ import { sources, type Activity } from './activity-sources.ts';
 import type { CardInit } from './page.ts';
 
 const changes = ['callLogsUpdated', 'vmListUpdated', 'chatNotif', 'newChatMessage'];
+
+/** Of what the user writes, and of what is written on the cloud, only the two chat models tell. */
+const isChange = ({ name, type }: Message) =>
+  changes.includes(name) || (type === 'msg' && (name === 'chatsmodel' || name === 'ferrun'));
 
 /** So many rows are there at once; the others follow after so many ms. */
 const FIRST_ROWS = 50;
@@ -59,10 +64,11 @@ export function viewcontactActivity(view: JSView, whose: CardInit): void {
     if (row) shown[[...list.children].indexOf(row)]?.open?.();
   });
   view.signal.addEventListener('abort', () => rest.cancel());
-  view.handleMessage(({ name, show }) => {
+  view.handleMessage((message) => {
+    const { name, show } = message;
     if (name === 'showHideTab') isOpen = show;
     if (name === 'showHideTab' && show) kivo.logCheckpoint(alt.checkpoint.ViewContactActivity);
-    isStale ||= changes.includes(name);
+    isStale ||= isChange(message);
     if (!isOpen || !isStale) return;
     isStale = false;
     round++;
