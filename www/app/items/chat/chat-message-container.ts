@@ -75,10 +75,13 @@ export class ChatMessageContainer {
       this.cont,
       html`${incoming ? html`<div class="bubble-picture" aria-hidden="true"></div>` : nothing}
         <div class="bubble">
-          ${incoming && content.getIsGroupChat() ? sender : nothing}${this.text}
-          <span class="bubble-time numbers">
-            ${content.getMessageTimestamp()}${state === 'DELIVERED' ? delivered : nothing}
-          </span>
+          ${incoming && content.getIsGroupChat() ? sender : nothing}
+          <div class="bubble-body">
+            ${this.text}
+            <span class="bubble-time numbers">
+              ${content.getMessageTimestamp()}${state === 'DELIVERED' ? delivered : nothing}
+            </span>
+          </div>
         </div>
         ${state === 'FAILED' ? this.resendButton() : nothing}`,
     );
@@ -134,7 +137,9 @@ export class ChatMessageContainer {
     handleEvent(picture, 'contextmenu', (event) =>
       this.showMenu(event, content.getCommunicationActionFunctions(), content.getContextualActionFunctions()),
     );
-    handleEvent(this.text.parentElement, 'contextmenu', (event) => this.showMenu(event, this.textActions()));
+    handleEvent(this.text.closest('.bubble'), 'contextmenu', (event) =>
+      this.showMenu(event, this.textActions()),
+    );
   }
 
   private textActions(): ContextAction[] {
