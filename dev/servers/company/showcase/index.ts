@@ -17,7 +17,8 @@ export interface Showcase {
 }
 
 export function seedShowcase({ cloud, people }: Company): Showcase {
-  const members = [...people.values()].slice(0, 12).map(grantFor);
+  const onCloud = [...people.values()].filter(({ isOffCloud }) => !isOffCloud);
+  const members = onCloud.slice(0, 12).map(grantFor);
   hireBot(cloud);
 
   /** Gives the stage on which the nth member speaks. What is said there is spread over the last hour. */

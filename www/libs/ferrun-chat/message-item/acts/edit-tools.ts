@@ -1,5 +1,4 @@
 import { nothing } from 'lit';
-import { isMobile } from '../../helpers/device.ts';
 import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
 import type { ChatItem } from '../chat-item.ts';
 
@@ -30,7 +29,6 @@ export function attachEditTools(owner: ChatItem, { element, signal, hasRoomFor }
     /** Sees each key before the box does. True keeps Enter from saving and Escape from cancelling. */
     takesKey: (event: KeyboardEvent) => helper.takesKey(event),
     mentionList: () => helper.list.element,
-    // A phone's keyboard has its own.
-    emojiButton: () => (isMobile() || owner.settings.config?.hideEmojis ? nothing : helper.emoji.template()),
+    emojiButton: () => (owner.settings.config?.hideEmojis ? nothing : helper.emoji.template()),
   };
 }

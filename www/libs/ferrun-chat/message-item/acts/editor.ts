@@ -63,6 +63,8 @@ export class Editor {
     openEditors.delete(view);
     ended.abort();
     this.#owner.detectChanges();
+    // A mouse that rests on the message will not enter it again.
+    if (matchMedia('(hover: hover)').matches && this.#owner.matches(':hover')) this.#owner.options.open();
     if (!hadFocus) return;
     if (opener instanceof HTMLElement && opener.matches('textarea, [contenteditable]')) opener.focus();
     else this.#owner.focus();

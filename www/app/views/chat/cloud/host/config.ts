@@ -34,12 +34,22 @@ const TITLE_SIZE = 20;
 
 export const localeOf = (appLanguage = ''): string => locales.get(appLanguage) ?? 'en';
 
+/** Without a font for them, reactions would be empty boxes. Such a font ignores the ink, which is black here. */
+function drawsEmoji(): boolean {
+  const side = 16;
+  const context = new OffscreenCanvas(side, side).getContext('2d', { willReadFrequently: true })!;
+  context.font = `${side}px sans-serif`;
+  context.fillText('\u{1F44D}', 0, side);
+  return context.getImageData(0, 0, side, side).data.some((value, at) => at % 4 === 0 && value > 127);
+}
+
 export function firstConfig(): ChatViewConfig {
   return {
     showHeader: true,
     maxRecordingTime: 15_000,
     reverseMentionSearchNames: Boolean(getSetting('reverseNameOrdering')),
     enableIndexDb: true,
+    enableTwemoji: !drawsEmoji(),
     fullScreenInChat: true,
     headerHeight: METRICS.STATIC_LAYOUT ? sizes.topBarH : sizes.headerH,
     headerFontSize: TITLE_SIZE,
