@@ -146,6 +146,18 @@ test('one clip plays at a time, a video plays after a failed download, and files
   await expect.poll(() => player.evaluate((audio) => audio.paused)).toBe(true);
 });
 
+test('a place shows its map, and the drawn tile where there is none to be had', async () => {
+  const room = newStream();
+  const body = { coords: { latitude: 52.5, longitude: 13.36 } };
+  company.servers.actions.postRaw({ ...where(room), contentType: typeOf('location'), body });
+  const page = await open('ann', room);
+  await page.locator('.map-drawn').contentFrame().locator('.map-pin').waitFor();
+
+  await assign(page, { hostOffline: true });
+  await page.locator('.map-frame').waitFor({ state: 'detached' });
+  await page.getByText('52.50000, 13.36000').waitFor();
+});
+
 test('an Adaptive Card is drawn under the page’s policy and changes when it is answered; a changed renderer never runs', async () => {
   const room = streamWith('holiday card');
   const link = {

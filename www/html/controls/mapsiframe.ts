@@ -1,7 +1,7 @@
 // The map's own page, in a frame of the app: the app's bundle stays without the map library.
 import { isPosition, type Position } from '../../app/presence/places/geofences.ts';
 import { isFrom, tell, type FromFrame, type ToFrame } from '../../app/views/places/map-messages.ts';
-import { PinMap } from './pin-map.ts';
+import { PinMap, type PinMapOptions } from './pin-map.ts';
 import { PlaceService } from './place-service.ts';
 
 const given = new URLSearchParams(location.hash.slice(1));
@@ -9,18 +9,36 @@ const setting = (name: string): string => given.get(name) ?? '';
 const say = (message: FromFrame): void => tell(parent, message);
 
 const service = new PlaceService(setting('places'), setting('key'));
+const canvas = document.getElementById('maindiv')!;
 let map: PinMap | undefined;
 
-function createMap(): void {
+function drawMap(options: Partial<PinMapOptions>): PinMap {
   document.getElementById('credit')!.textContent = setting('credit');
-  map ??= new PinMap(document.getElementById('maindiv')!, {
+  return new PinMap(canvas, {
     tiles: setting('tiles').replace('{key}', encodeURIComponent(setting('key'))),
     zoomIn: setting('zoomIn'),
     zoomOut: setting('zoomOut'),
+    ...options,
+  });
+}
+
+function createMap(): void {
+  map ??= drawMap({
     onTap: (position) => say({ message: 'locationclick', ...position }),
     onPinTap: (position) => say({ message: 'pinclick', ...position }),
   });
   say({ message: 'doneinit' });
+}
+
+/** For a chat's card: the address names the place, and nothing is picked. */
+function showPlace(place: Position): void {
+  canvas.classList.add('map-in-list');
+  drawMap({
+    zoom: Number(setting('zoom')),
+    fullScreen: setting('fullScreen'),
+    isInList: true,
+    onFirstTile: () => say({ message: 'mapdrawn' }),
+  }).setPin(place);
 }
 
 async function findAddress({ lat, lng }: Position): Promise<void> {
@@ -68,5 +86,9 @@ function hear(said: ToFrame): unknown {
   }
 }
 
-window.addEventListener('message', (event) => isFrom(parent, event) && hear(event.data));
-say({ message: 'getMapHeight' });
+const place = { lat: parseFloat(setting('lat')), lng: parseFloat(setting('lng')) };
+if (given.has('lat') && isPosition(place)) showPlace(place);
+else {
+  window.addEventListener('message', (event) => isFrom(parent, event) && hear(event.data));
+  say({ message: 'getMapHeight' });
+}

@@ -10,7 +10,7 @@ export interface Prediction {
 type Outcome<Value> = { result: 'success'; value: Value } | { result: 'fail'; value: string };
 
 export type FromFrame =
-  | { message: 'getMapHeight' | 'doneinit' }
+  | { message: 'getMapHeight' | 'doneinit' | 'mapdrawn' }
   | ({ message: 'locationclick' | 'pinclick' } & Position)
   | { message: 'addressreturned'; result: 'success'; value: string }
   | { message: 'addressreturned'; result: 'noresults' }

@@ -1,4 +1,5 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
 import type { Place } from '../message-item/content/links.ts';
 import { maps } from '../services/maps.ts';
 import { t } from '../services/texts.ts';
@@ -24,20 +25,21 @@ export function locationCard(place: Place, { isMine, isOffline, show }: Location
   </app-location-card>`;
 }
 
-/** Where there is no map to be had, a drawn tile holds the pin and says where it stands. */
+/** Until the map has come, and where none is to be had, a drawn tile holds the pin and says where it stands. */
 export function map(place: Place, isOffline: boolean | undefined) {
   const coordinates = `${place.latitude.toFixed(5)}, ${place.longitude.toFixed(5)}`;
-  const address = isOffline ? undefined : maps.frameFor?.(place, zoom);
-  if (address)
-    return html`<iframe
-      class="map-tile"
-      title=${coordinates}
-      tabindex="-1"
-      loading="lazy"
-      allowfullscreen
-      src=${address}
-    ></iframe>`;
+  const address = isOffline ? undefined : maps.frameFor(place, zoom);
+  const frame = html`<iframe
+    class="map-frame"
+    title=${coordinates}
+    tabindex="-1"
+    loading="lazy"
+    allowfullscreen
+    src=${address}
+  ></iframe>`;
+  // A new frame for each place: one whose address changes only after the "#" would not load again.
   return html`<div class="map-tile">
     <span class="map-pin"></span><span class="map-label">${coordinates}</span>
+    ${address ? keyed(address, frame) : nothing}
   </div>`;
 }

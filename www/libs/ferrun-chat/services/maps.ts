@@ -1,7 +1,33 @@
+import { build } from '../../../app/core/build.ts';
+import { isFrom } from '../../../app/views/places/map-messages.ts';
 import type { Place } from '../message-item/content/links.ts';
+import { t } from './texts.ts';
 
-/** Where cards get their maps from. Until somebody provides it, they draw a tile with the pin and the coordinates. */
-export const maps: {
-  /** The address of a page that shows the place with its marker; none while there is no map to be had. */
-  frameFor?: (place: Place, zoom: number) => string | undefined;
-} = {};
+/** Where cards get their maps from: the map's own page, in a frame. */
+export const maps = {
+  /** The address of a page that shows the place with its pin. None without a map service or its key. */
+  frameFor({ latitude, longitude }: Place, zoom: number): string | undefined {
+    const { tiles, key, credit } = build.settings.maps;
+    if (!tiles || !key) return undefined;
+    const given = new URLSearchParams({
+      tiles,
+      key,
+      credit,
+      lat: String(latitude),
+      lng: String(longitude),
+      zoom: String(zoom),
+      zoomIn: t('wz_chat.zoomIn'),
+      zoomOut: t('wz_chat.zoomOut'),
+      fullScreen: t('wz_chat.fullScreen'),
+    });
+    window.addEventListener('message', revealMap);
+    return `html/controls/mapsiframe.html#${given}`;
+  },
+};
+
+/** A frame stays unseen until it says that it has a map to show: its script or its tiles may never come. */
+function revealMap(event: MessageEvent): void {
+  if (event.data?.message !== 'mapdrawn') return;
+  for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe.map-frame'))
+    if (isFrom(frame.contentWindow, event)) frame.classList.add('map-drawn');
+}

@@ -91,3 +91,14 @@ test('an Adaptive Card loses what has an address that we would not open or load'
     actions: [open('https://x.test/'), submit],
   });
 });
+
+test('an Adaptive Card’s ids can’t be the page’s, and its toggles still find them', () => {
+  const card = (id: string) => ({
+    body: [{ type: 'TextBlock', id }],
+    actions: [
+      { type: 'Action.ToggleVisibility', targetElements: [id, { elementId: id }] },
+      { type: 'Action.Submit', data: { body: { id: 'order-7' } } },
+    ],
+  });
+  expect(withSafeAddresses(card('cordova'))).toStrictEqual(card('adaptive-card:cordova'));
+});

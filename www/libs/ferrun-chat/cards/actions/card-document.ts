@@ -4,6 +4,9 @@ import { linkAddress } from './addresses.ts';
 
 /** Fields of an Adaptive Card that hold a picture's address, or a record with one. */
 const pictureFields = new Set(['backgroundImage', 'iconUrl', 'poster']);
+/** The renderer gives a card's ids to its elements, where they could stand in for the page's own, or for its globals. */
+const idFields = new Set(['id', 'elementId', 'targetElements']);
+const idPrefix = 'adaptive-card:';
 
 /**
  * An Adaptive Card without the actions, pictures and media whose addresses we would not open or load. The renderer
@@ -12,6 +15,7 @@ const pictureFields = new Set(['backgroundImage', 'iconUrl', 'poster']);
 export function withSafeAddresses(value: unknown, field = ''): unknown {
   if (Array.isArray(value))
     return value.map((entry) => withSafeAddresses(entry, field)).filter((entry) => entry !== undefined);
+  if (typeof value === 'string' && idFields.has(field)) return idPrefix + value;
   if (!isRecord(value)) return pictureFields.has(field) ? pictureAddress(value) : value;
   if ('url' in value && !addressOf(value, field)) return undefined;
 
