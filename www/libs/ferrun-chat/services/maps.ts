@@ -1,5 +1,4 @@
 import { build } from '../../../app/core/build.ts';
-import { isFrom } from '../../../app/views/places/map-messages.ts';
 import type { Place } from '../message-item/content/links.ts';
 import { t } from './texts.ts';
 
@@ -29,5 +28,5 @@ export const maps = {
 function revealMap(event: MessageEvent): void {
   if (event.data?.message !== 'mapdrawn') return;
   for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe.map-frame'))
-    if (isFrom(frame.contentWindow, event)) frame.classList.add('map-drawn');
+    if (frame.contentWindow === event.source) frame.classList.add('map-drawn');
 }
