@@ -181,3 +181,34 @@ test('a burst shows whole, and somebody who is removed keeps the messages and lo
   await page.getByRole('textbox', { name: 'Type a message' }).waitFor({ state: 'detached' });
   expect(await shownLines(page)).toEqual(before);
 });
+
+test('an old cache never sets the last-read date back, and every line that is read says so', async () => {
+  const [room, other] = [newStream(), newStream()];
+  const page = await opened('ann', room);
+  const own = () => room.members.get(grant('ann').userId)!;
+  await page.getByRole('textbox', { name: 'Type a message' }).click();
+  await expect.poll(() => own().lastReadMessageDate).toBe(room.messages[0]!.createdOn);
+  await assign(page, { conversationId: other.record.conversationId });
+  post(other, 'bob', 'Elsewhere');
+  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Elsewhere']);
+
+  // She answers and reads on at another device, while this one only caches the messages.
+  const answer = post(room, 'ann', 'Answer');
+  await expect.poll(() => Date.now()).toBeGreaterThan(Date.parse(answer.createdOn));
+  own().lastReadMessageDate = post(room, 'bob', 'Thanks').createdOn;
+  post(other, 'bob', 'Behind them');
+  await expect.poll(() => shownLines(page)).toContain('Behind them');
+  await assign(page, { conversationId: room.record.conversationId });
+  await expect.poll(() => shownLines(page)).toEqual(stored(room));
+  for (const text of ['One', 'Two']) await write(page, text);
+  await expect.poll(() => room.messages.length).toBe(5);
+  await expect.poll(() => own().lastReadMessageDate).toBe(room.messages[4]!.createdOn);
+  const told = company.servers.arrivals
+    .of('chat PUT /conversations/:/participants/:')
+    .map(({ body }) => body);
+  expect(told.join()).toContain(room.messages[4]!.createdOn);
+  expect(told.join()).not.toContain(answer.createdOn);
+
+  company.servers.actions.converse({ from: 'bob', where: room.record.name!, deed: 'read' });
+  await expect.poll(() => page.locator('chat-item:has(.read)').count()).toBe(3);
+});

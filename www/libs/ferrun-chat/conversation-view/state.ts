@@ -121,6 +121,11 @@ export abstract class View {
     return this.services.hub.isOffline();
   }
 
+  /** The placeholder stands over the list. After a failed load it must not hide what the user has written. */
+  get isCovered(): boolean {
+    return this.contentLoading || (this.loading && !(this.error && this.messages.length));
+  }
+
   get sdkError(): boolean {
     const { hub, session } = this.services;
     return session.ready$.value === 'failed' || (hub.ready$.value === 'failed' && !this.isOffline);

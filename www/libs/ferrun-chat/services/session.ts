@@ -1,4 +1,4 @@
-import { filter, firstValueFrom, Subject } from 'rxjs';
+import { filter, firstValueFrom, merge, Subject } from 'rxjs';
 import { build } from '../../../app/core/build.ts';
 import type { Claims, Token } from '../../ferrun-sdk.bundle/authentication/records.ts';
 import type { ChatDatabaseService } from './cache/index.ts';
@@ -122,6 +122,16 @@ export class ChatAuthService {
   /** With a token, and so with the hub's clients. */
   get isSignedIn(): boolean {
     return this.ready$.value === 'ready' && !this.offlineLogin && Boolean(this.#hub.chat);
+  }
+
+  /** Waits for a start that is under way, and says whether the user is known then. */
+  async knowsUser(): Promise<boolean> {
+    const starts$ = merge(
+      this.ready$.pipe(filter((state) => state !== 'waiting')),
+      this.#hub.ready$.pipe(filter((state) => state === 'failed')),
+    );
+    if (!this.userId) await firstValueFrom(starts$);
+    return Boolean(this.userId);
   }
 
   /** Outlasts a start without a network. */

@@ -49,7 +49,7 @@ export function banners(view: View) {
       isOffline &&
       banner('offline', 'no-network', t('wz_chat.deviceOfflineFunctionalityLimited')),
     view.noDbConversation && banner('offline', 'no-network', t('wz_chat.conversationNotCached')),
-    !view.loading && !view.contentLoading && unreadBanner(view),
+    !view.isCovered && unreadBanner(view),
     notices.info && banner('info', 'info', notices.info),
     notices.warning && banner('error-one-time', 'icon-caution', notices.warning),
   ];

@@ -39,7 +39,7 @@ export function layout(view: View, itemView: ItemView, settings: ItemSettings) {
     ${view.config?.showHeader ? header(view) : nothing}
     <div class="chat-body">
       ${banners(view)} ${messageList(view, itemView, settings)}
-      ${view.loading || view.contentLoading ? placeholder(view) : exit(view)}
+      ${view.isCovered ? placeholder(view) : exit(view)}
     </div>
     ${view.readOnly || view.previewMode ? nothing : html`<div class="chat-footer">${footer(view)}</div>`}
     ${view.selectMessagesMode ? nothing : typingLine(view)} ${view.dragging ? dropOverlay(view) : nothing}

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
+import { keyed } from 'lit/directives/keyed.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { chatDate } from '../../helpers/dates.ts';
 import '../../message-item/chat-item.ts';
@@ -45,9 +46,14 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
   };
 
   // A record is its row's key: its id changes when it is sent, and tags and ids of notices can stand twice.
-  const rows = repeat(messages, (message) => message, entry);
-  const isEmptySearch = isSearch && !messages.length && !view.contentLoading && !view.error;
-  return html`<div class="maincontent" tabindex="0" ?inert=${view.contentLoading || view.loading}>
+  // `repeat` leaves a marker behind for each row that goes: they all go with the conversation.
+  const rows = keyed(
+    view.id,
+    repeat(messages, (message) => message, entry),
+  );
+  const isEmptySearch =
+    isSearch && !messages.length && !view.contentLoading && !view.error && !view.isOffline;
+  return html`<div class="maincontent" tabindex="0" ?inert=${view.isCovered}>
       <div
         class="chat-log"
         role="log"

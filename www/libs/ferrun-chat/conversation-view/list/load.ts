@@ -6,6 +6,7 @@ import { log } from '../../services/log.ts';
 import { setIndexDb } from '../config.ts';
 import type { ConversationLoadType } from '../contract.ts';
 import { updateHasUnreadMessage } from '../live/reading.ts';
+import { clearRemoteTyping } from '../live/typing.ts';
 import { activateSelectMessagesMode } from '../selection.ts';
 import { noConversation, type View } from '../state.ts';
 import { loadParticipantsFromDatabase, loadRecordAndMembers } from './members.ts';
@@ -50,7 +51,7 @@ function clear(view: View): void {
   view.isLargeParticipantLoad = view.focusedOnLoad = false;
   view.lastReadMessageDate = view.dbLastReadMessageDate = undefined;
   view.unread = undefined;
-  view.remoteTyping.clear();
+  for (const userId of view.remoteTyping.keys()) clearRemoteTyping(view, userId);
 }
 
 /** Begins an attempt to fill the list, which overtakes the one before. Unless it is a reload, the list starts empty. */

@@ -1,6 +1,6 @@
 import { contentTypes } from '../../records/content-types.ts';
 import { getAttachmentContentType } from '../../records/message-utils.ts';
-import { isConfirmed, itemsOf, type Message } from '../../records/message.ts';
+import { isConfirmed, itemsOf, timeOf, type Message } from '../../records/message.ts';
 import { indicatorMessageOf, readersOf } from '../live/read-state.ts';
 import type { View } from '../state.ts';
 import { arrange } from './merge.ts';
@@ -71,6 +71,11 @@ export const newestOf = ({ messages }: View): Message | undefined => messages.fi
 export const findShown = ({ messages }: View, id: string | undefined): Message | undefined =>
   messages.findLast(({ messageId }) => messageId === id);
 
-/** After the members or their last-read dates have changed. */
-export const redrawReadIndicators = (view: View): void =>
-  view.touch(view.messages.findLast((message) => message.wzCompChat_lastMessageToCheckForRead));
+/** After the members or their last-read dates have changed. Nobody's reading has changed up to `since`. */
+export function redrawReadIndicators(view: View, since = -Infinity): void {
+  const { userId } = view.services.session;
+  for (const message of view.messages) {
+    const hasTicks = message.createdBy === userId && timeOf(message.createdOn) > since;
+    if (hasTicks || message.wzCompChat_lastMessageToCheckForRead) view.touch(message);
+  }
+}

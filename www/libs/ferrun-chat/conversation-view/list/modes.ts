@@ -102,7 +102,8 @@ async function showMessage(view: View, messageId: string): Promise<void> {
   await item?.closest('chat-item')?.updateComplete;
   if (!view.scrolling.scrollToMessage(messageId)) return;
   // The eye needs to be told which one it is.
-  const tinted = [0, 0.4].map((offset) => ({ backgroundColor: 'var(--row-hover)', offset }));
+  const backgroundColor = 'color-mix(in srgb, var(--primary) 20%, transparent)';
+  const tinted = [0, 0.4].map((offset) => ({ backgroundColor, offset }));
   item?.animate(tinted, 2000);
 }
 

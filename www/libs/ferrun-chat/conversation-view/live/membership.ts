@@ -1,4 +1,4 @@
-import type { Conversation } from '../../records/message.ts';
+import { timeOf, type Conversation } from '../../records/message.ts';
 import type { ParticipantChange } from '../../services/hub/routing.ts';
 import { log } from '../../services/log.ts';
 import { reloadConversation } from '../list/load.ts';
@@ -12,7 +12,10 @@ export function onParticipantChanged(view: View, { method, ...member }: Particip
   const isUser = member.userId === session.userId;
   const known = view.participants.find(({ userId }) => userId === member.userId);
   if (isUser && member.status === 'BLOCKED') setReadOnly(view, `${where} User was blocked`);
-  redrawReadIndicators(view);
+  redrawReadIndicators(
+    view,
+    Math.min(timeOf(known?.lastReadMessageDate), timeOf(member.lastReadMessageDate)),
+  );
   if (known) return void Object.assign(known, member);
 
   log.info(`${where} New participant`, member.userId);
@@ -31,9 +34,10 @@ export function onParticipantRemoved(view: View, { userId }: { userId: string })
   const where = 'chat.component.onParticipantRemoved():';
   if (userId === view.services.session.userId) setReadOnly(view, `${where} You were removed`);
   else log.info(`${where} User was removed`, userId, view.id);
+  countMembers(view, -1);
+  if (!view.participants.some((member) => member.userId === userId)) return;
   view.participants = view.participants.filter((member) => member.userId !== userId);
   redrawReadIndicators(view);
-  countMembers(view, -1);
   participantEvent(view);
 }
 

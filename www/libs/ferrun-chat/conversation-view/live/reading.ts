@@ -31,9 +31,11 @@ export function updateHasUnreadMessage(view: View): void {
   const own = messages.findLast(
     (message) => isConfirmed(message) && message.createdBy === view.services.session.userId,
   );
-  if (own && !isNothingRead(date) && timeOf(own.createdOn) > timeOf(date)) return markRead(view, own);
+  const hasAnswered = own && !isNothingRead(date) && timeOf(own.createdOn) > timeOf(date);
+  // The service may be further than the cache knows: telling it this date would set it back.
+  if (hasAnswered && view.lastRead !== 'unknown') return markRead(view, own);
 
-  view.unread = unreadOf(messages, date, Boolean(paging.older?.next));
+  view.unread = unreadOf(messages, hasAnswered ? own.createdOn : date, Boolean(paging.older?.next));
   if (view.unread) moveMark(view, 'wzCompChat_firstUnread', view.unread.first);
 }
 
@@ -75,6 +77,8 @@ export function takeServiceDate(view: View, own: Participant | undefined): void 
   if (date && timeOf(date) !== timeOf(shown)) {
     clearFirstUnread(view);
     setAndStoreLastReadMessageDate(view, date);
+    // What the user read in the cache lay behind what they had read elsewhere, and has set the service back.
+    if (view.lastRead === 'marked') void view.services.conversations.updateLastRead(view.id, date);
   }
   if (own) view.lastRead = 'known';
   if (own?.lastReadMessageDate)

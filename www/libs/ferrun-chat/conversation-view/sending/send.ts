@@ -34,12 +34,11 @@ const waitsOffline = (view: View) => ({ isPending: view.isOffline && view.offlin
 /** Every road out of the view. Rejects when the message stays behind as failed. */
 export async function sendMessage(view: View, content: Content, conversationId = view.id): Promise<void> {
   const { outbox, session } = view.services;
-  if (!conversationId) {
+  if (!conversationId || !(session.userId || (await session.knowsUser()))) {
     const problem = 'chat.component.sendMessage(): Unable to send message since chat is not yet loaded';
     log.error(problem);
     throw new Error(problem);
   }
-  if (!session.userId) await session.whenSignedIn();
   if (conversationId === view.id) {
     void goToLatest(view);
     view.scrolling.scrollToBottom();
@@ -68,6 +67,8 @@ async function wordsOf(view: View, draft: Draft, conversationId: string): Promis
   const { composer, sendOverride } = view;
   const { input, quote } = draft;
   if (keywords.has(input)) return void keywords.get(input)!(view);
+  // A message without a sender can't be kept.
+  if (!(await view.services.session.knowsUser())) return void composer.giveBack(conversationId, draft);
   let text: string;
   try {
     text = removeTrailingNewLine(sendOverride ? await sendOverride(input) : input);
