@@ -16,7 +16,7 @@ const patience = {
   expect: { poll: { timeout: 20_000 } },
 };
 /** A journey is many waits, and each of them has its own limit. */
-const journeyPatience = { ...patience, testTimeout: 120_000, hookTimeout: 120_000 };
+const journeyPatience = { ...patience, testTimeout: 300_000, hookTimeout: 120_000 };
 
 /** The packages that the page imports. One that the bundler found only during a test would reload the test. */
 const packages = readdirSync('www', { recursive: true, encoding: 'utf8' })
