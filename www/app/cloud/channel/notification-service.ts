@@ -118,7 +118,7 @@ export class FerrunNotificationService implements Channel {
     this.connected.resolve();
     // The service may have forgotten them.
     this.renewAll();
-    this.outage.end();
+    this.outage.end(true);
   }
 
   private onDisconnected(): void {

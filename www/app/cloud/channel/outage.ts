@@ -23,12 +23,12 @@ export class Outage {
     this.since = Math.min(this.since, time);
   }
 
-  /** Changes arrive again. */
-  end(): void {
+  /** Changes arrive again. The user hears of it only when the connection itself was gone. */
+  end(wasDisconnected = false): void {
     if (this.since === Infinity) return;
     this.countSleep();
     if (!cloud.enabledFlag) return;
-    Messenger.sendBroadcastMessage({ name: 'showChatUpdateOnNetwork' });
+    if (wasDisconnected) Messenger.sendBroadcastMessage({ name: 'showChatUpdateOnNetwork' });
     roof.WZ_CHAT_VIEW.setReloadConversationInput(true);
     this.waiting.abort();
     this.waiting = new AbortController();
