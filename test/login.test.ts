@@ -44,11 +44,11 @@ test('a name and a password lead into the app, and nothing but the right ones', 
   await password.press('Enter');
   await person(page, 'Ann Reed').waitFor();
 
-  const needed = ['GetAccountInfo', 'GetVersion', 'GetServerInfo', 'GetFeaturesV2', 'GetDestinations'];
-  const asked = company.servers.arrivals.all.map(({ name }) => name.toLowerCase());
-  const places = needed.map((name) => asked.indexOf(name.toLowerCase()));
-  expect(places).toEqual([...places].sort((a, b) => a - b));
-  expect(places).not.toContain(-1);
+  // The requests of one step leave together, and arrive in any order.
+  const steps = [['getaccountinfo'], ['getversion', 'getserverinfo'], ['getfeaturesv2', 'getdestinations']];
+  const asked = new Set(company.servers.arrivals.all.map(({ name }) => name.toLowerCase()));
+  const order = [...asked].map((name) => steps.findIndex((step) => step.includes(name)));
+  expect(order.filter((step) => step >= 0)).toEqual([0, 1, 1, 2, 2]);
 });
 
 test('two browsers side by side have each their own user', async () => {
