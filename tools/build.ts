@@ -4,7 +4,8 @@ import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'vite';
 import { locationScript, pageScripts, startScripts, workerScripts, type Bundle } from './bundles.ts';
 import { copyMessageAssets, rendererDigest } from './message-assets.ts';
-import { writeChatAssets } from './chat-assets.ts';
+import { writeChatPictures } from './chat-assets.ts';
+import { writeLibraryTexts } from './library-texts.ts';
 import { generate } from './generate.ts';
 import { writeSounds } from './sounds/index.ts';
 import { writeTables } from './tables.ts';
@@ -29,10 +30,8 @@ export async function buildPage(): Promise<void> {
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
     copyMessageAssets(out),
-    writeChatAssets(join(out, 'assets')),
-    cp('www/libs/raybaum-location/assets/i18n/raybaum', join(out, 'assets/i18n/raybaum'), {
-      recursive: true,
-    }),
+    writeChatPictures(join(out, 'assets/images/wz-chat')),
+    writeLibraryTexts(join(out, 'assets/i18n')),
     writePage(),
     buildFramedPages(),
     buildEditor('dist/editor'),

@@ -11,7 +11,7 @@ const texts = {
 };
 
 test('a language is laid over English, in the English order', () => {
-  const table = overEnglish({ S: { Zoom: 'Zoomen', About: 'Info' }, DaysShort: ['So'] });
+  const table = overEnglish({ S: { Zoom: 'Zoomen', About: 'Info' }, lists: { DaysShort: ['So'] } });
   expect([table.S.About, table.S.Accept, table.S.Zoom]).toEqual(['Info', en.S.Accept, 'Zoomen']);
   expect([table.DaysShort, table.DaysFull]).toEqual([['So'], en.DaysFull]);
   expect(Object.keys(table.S)).toEqual(Object.keys(en.S));

@@ -2,7 +2,8 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LocaleTable } from '../www/app/core/locale.ts';
 import { en } from '../www/lang/en.ts';
-import { translations, type Translation } from '../www/lang/translations.ts';
+import type { Translation } from '../www/lang/translation.ts';
+import { translations } from '../www/lang/translations.ts';
 
 /** Writes the language table files that the app loads at its start. */
 export async function writeTables(folder: string): Promise<void> {
@@ -11,14 +12,17 @@ export async function writeTables(folder: string): Promise<void> {
     writeFile(join(folder, `base.${code.replace('_', '.')}.locale`), file);
   await Promise.all([
     write('en', referenceFile(en, new Date())),
-    ...Object.entries(translations).map(([code, translation]) =>
-      write(code, translationFile(overEnglish(translation))),
-    ),
+    ...'da de es es_mx fi fr fr_ca it nl no pl pt pt_br ru sv zh zh_tw'
+      .split(' ')
+      .map((code) => write(code, translationFile(overEnglish(translations[code] ?? {})))),
   ]);
 }
 
 /** A language's whole table, in the order of the English one. */
-export function overEnglish({ S, ...lists }: Translation): LocaleTable {
+export function overEnglish({
+  lists,
+  S,
+}: Partial<Pick<Translation, 'lists'>> & { S?: Partial<LocaleTable['S']> }): LocaleTable {
   return { ...en, ...lists, S: { ...en.S, ...S } };
 }
 

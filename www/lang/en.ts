@@ -1,4 +1,5 @@
 import { buildSettings } from '../start/settings.ts';
+import { guideLinks } from './guides.ts';
 
 /** Texts that table files of other releases lack. The others stand in the order that all those files share. */
 const further = {
@@ -61,6 +62,8 @@ const further = {
   DeployuCodeHint: 'Your administrator gives you a key, a link or a QR code to begin with.',
   DeployuPinHint: 'This key is protected. Your administrator knows its PIN.',
 };
+
+export type FurtherKey = keyof typeof further;
 
 /**
  * The English table: the reference for every other language.
@@ -544,12 +547,7 @@ export const en = {
     DiscardSched: 'Do you want to discard this schedule?',
     Disclaimer: '\n\n\n\n\n\n\n\nNote:',
     Documentation: 'Documentation',
-    DocumentationDesktop: `${buildSettings.guides}UG/en/Dravix/Dravix%208.1/Dravix_Client_QRG_PC_MAC_WEB_8.1_en.pdf`,
-    DocumentationMac: `${buildSettings.guides}mac/{0}.{1}/en_US/index.html`,
-    DocumentationMobile: `${buildSettings.guides}mobile/{0}.{1}/en_US/index.html`,
-    DocumentationSfB: `${buildSettings.guides}sfb/9.2/en_US/index.html`,
-    DocumentationWeb: `${buildSettings.guides}web/{0}.{1}/en_US/index.html`,
-    DocumentationWindows: `${buildSettings.guides}windows/{0}.{1}/en_US/index.html`,
+    ...guideLinks('en_US', { folder: 'en', ending: 'en' }),
     Done: 'Done',
     DoNotDisturb: 'Do Not Disturb',
     DoNotShowAgain: 'Do not show again',

@@ -7,6 +7,7 @@ import type { LocaleTable, TextKey } from '../app/core/locale.ts';
 import { readTable } from '../app/core/text/table-file.ts';
 import { locales } from '../start/record.ts';
 import { en } from './en.ts';
+import { translations } from './translations.ts';
 
 /** Screens know these texts again by comparing them, so within one place no two may be equal. */
 const neighbours: Record<string, TextKey[]> = {
@@ -73,19 +74,27 @@ describe.each(locales)('the table of %s', (code) => {
     table = readTable(await readFile(join(folder, `base.${code.replace('_', '.')}.locale`), 'utf8'));
   });
 
-  /** What callers rely on in a text, whatever its language. */
-  const frames = ({ S }: LocaleTable) =>
-    Object.entries(S).map(([key, text]) => ({
-      key,
-      placeholders: text.match(/\{\d\}/g)?.sort() ?? [],
-      lineBreaks: text.split('\n').length - 1,
-      blankBefore: text.startsWith(' '),
-      blankAfter: text.endsWith(' '),
-      empty: !text.trim(),
-    }));
+  const { same = [], spacedOtherwise = [], S: worded = {} } = translations[code] ?? {};
+  const keysWhere = (holds: (text: string, english: string) => boolean) =>
+    (Object.keys(en.S) as TextKey[]).filter((key) => holds(table.S[key], en.S[key]));
 
-  test('has the English keys in their order, and their placeholders, line breaks and edge blanks', () => {
-    expect(frames(table)).toEqual(frames(en));
+  test('has the English keys in their order, each with a text and the English placeholders', () => {
+    const placeholders = (text: string) => String(text.match(/\{\d\}/g)?.sort());
+    expect(Object.keys(table.S)).toEqual(Object.keys(en.S));
+    expect(keysWhere((text, english) => !text.trim() && !!english.trim())).toEqual([]);
+    expect(keysWhere((text, english) => placeholders(text) !== placeholders(english))).toEqual([]);
+  });
+
+  test('has the English line breaks and edge blanks, but where it says otherwise', () => {
+    const spacing = (text: string) =>
+      String([text.split('\n').length, text.startsWith(' '), text.endsWith(' ')]);
+    const differing = keysWhere((text, english) => spacing(text) !== spacing(english));
+    expect(differing.sort()).toEqual(spacedOtherwise.toSorted());
+  });
+
+  test('passes no English text off as translated', () => {
+    expect(keysWhere((text, english) => text === english).filter((key) => key in worded)).toEqual([]);
+    expect(same.filter((key) => key in worded)).toEqual([]);
   });
 
   test('has a name for each day and month', () => {

@@ -2,7 +2,7 @@ import { Translations } from '../../elements/translations.ts';
 
 export const version = '6.2.31';
 
-/** The build makes the English files of every `texts.en.json` in the library. */
+/** The build writes these files from the `lang` folder. */
 export const translations = new Translations([
   { prefix: 'assets/i18n/wz-chat/', suffix: `.json?cache=${version}` },
   { prefix: 'assets/i18n/wz-catalogue/', suffix: '.json?cache=5.1.58' },

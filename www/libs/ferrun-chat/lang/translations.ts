@@ -1,0 +1,4 @@
+import type { ChatTexts } from './en.ts';
+
+/** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
+export const translations: Record<string, ChatTexts> = {};

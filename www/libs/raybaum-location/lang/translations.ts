@@ -1,0 +1,7 @@
+import type { LocationTexts } from './en.ts';
+import { texts as es } from './es.ts';
+
+/** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
+export const translations: Record<string, LocationTexts> = {
+  es,
+};
