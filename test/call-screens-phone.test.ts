@@ -88,10 +88,8 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await expect.poll(watchesEar).toBe(false);
   await page.setViewportSize({ width: 420, height: 700 });
   await expect.poll(gaps).toEqual([0, 0, 0]);
-  await ann.use(ann.button('More'));
-  await video.waitFor({ state: 'hidden' });
-  await page.evaluate('kivo.app.onBack()');
-  await video.waitFor();
+  // It lies below the page, which lets it through.
+  await page.locator('body.transparent-background').waitFor();
 
   await press(page.getByRole('button', { name: 'Minimize Call' }));
   await video.waitFor({ state: 'hidden' });

@@ -19,6 +19,7 @@ import { sipServer } from './sip/server.ts';
 import { locationServers } from './location/index.ts';
 import { collaborationServer } from './collaboration/server.ts';
 import { seedChannels } from './company/channels-life.ts';
+import { meetingsApp } from './meetings-app/server.ts';
 import { mapsServer } from './maps/maps.ts';
 import { startAlarms } from './service/alarms.ts';
 
@@ -68,6 +69,10 @@ const plainRecord =
         tiles: `${origin}/maps/tiles/{z}/{x}/{y}.svg?key={key}`,
         places: `${origin}/maps/places/`,
       },
+      meetingsApp: {
+        ...buildSettings.meetingsApp,
+        addresses: { live: `${origin}/meetings/`, dev: `${origin}/meetings/` },
+      },
       localCloud: `${origin}/cloud/`,
       authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
     },
@@ -111,6 +116,7 @@ export async function startCompany({
   const front = await openFront({
     servers: [
       controlServer({ company, arrivals, troubles, actions }),
+      meetingsApp(company),
       sipServer(company, arrivals, troubles),
       ...locationServers(company),
       serviceServer(company, arrivals, troubles),

@@ -8,6 +8,9 @@ import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
 import { addressBook } from './facilities/address-book.ts';
 import { chatFiles } from './facilities/chat-files.ts';
+import { collaboration } from './facilities/collaboration/index.ts';
+import { nativeLayers } from './facilities/layers.ts';
+import { outsideApps } from './facilities/outside-apps.ts';
 import { location } from './facilities/location.ts';
 
 /** In the order in which they are installed and shown. */
@@ -15,6 +18,9 @@ export const facilities: Facility[] = [
   // The record of calls comes first: the others take members over from it.
   bridge,
   callScreen,
+  nativeLayers,
+  collaboration,
+  outsideApps,
   dialler,
   addressBook,
   desktopOptions,

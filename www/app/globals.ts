@@ -93,6 +93,7 @@ import { setupDialInVoicemail, setupKarvelVoicemail } from './views/voicemail/se
 import { Ferrun } from './cloud/index.ts';
 import { WZ_CHAT_VIEW } from './views/chat/cloud/host/index.ts';
 import { RAYBAUM } from './e911/index.ts';
+import { MEETAPP_MODEL } from './meet/app-launch/launch.ts';
 import { DAVAVA } from './meet/channels/index.ts';
 import { DAVAVAJSSDK } from './meet/channels/live-feed.ts';
 import { DAVAVACOMMS } from './meet/service/comms.ts';
@@ -166,6 +167,7 @@ export const globals = {
   Ferrun,
   PUSH_HANDLER,
   WZ_CHAT_VIEW,
+  MEETAPP_MODEL,
   DAVAVA,
   DAVAVASERVICE,
   DAVAVACOMMS,

@@ -71,21 +71,6 @@ export interface Neighbours {
   } | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
-  /** The app for meetings. */
-  MEETAPP_MODEL: {
-    startMeet(
-      meeting:
-        | { type: 'home' }
-        | { type: 'adhoc' | 'scheduled'; conversationId: string }
-        | { joinLink: string }
-        | {
-            type: 'adhoc' | 'screenshare';
-            participantsGuid: string;
-            participantsEmail: string;
-            invitePrompt?: boolean;
-          },
-    ): unknown;
-  } | null;
   MEET_MODEL: {
     setCaptureNextCall(captures: boolean, isOutgoing: boolean, number: string): void;
     getMeetCallDtmf(): string;
@@ -137,7 +122,6 @@ export const neighbours: Neighbours = {
   AVDEVICEMODEL: null,
   ZEBCREATE_MODEL: null,
   TO_WINDOW_RESOLUTION: null,
-  MEETAPP_MODEL: null,
   MEET_MODEL: null,
   SELF_DEPLOYMENT: null,
 };

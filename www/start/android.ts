@@ -5,6 +5,8 @@ publish(
   buildRecord({
     android: true,
     pspEnabled: true,
+    davavaEnabled: true,
+    canOverlayUi: true,
     platformCanClearCookies: true,
     os: 'ANDROID',
     metrics: JSON.stringify(phoneLayout),

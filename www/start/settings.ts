@@ -53,6 +53,19 @@ export const buildSettings = {
   },
   /** The organisation at the collaboration service, until the server has named its own. */
   davavaOrgId: 'P0000000000000000000000',
+  /** By this the collaboration service knows its native SDK in the phones' shells. */
+  davavaSdkSecret: 'Vx7qLm2KpR4',
+  /** The cloud's app for meetings, for all and for the development tenant. */
+  meetingsApp: {
+    /** Each ends in "/". */
+    addresses: { live: 'https://meet.dravix.example/', dev: 'https://meet.dev.dravix.example/' },
+    /** Its registered names at the cloud platform: on desktops, and on phones. */
+    clientIds: {
+      live: '4d9e27c1a0b85f36e7c2d41b98a6f053',
+      dev: '7a31c5e8f2064d9bb1e05c7d3a8f6e42',
+      phone: 'c6f80b2d5e714a39a4d7193e0cb5f268',
+    },
+  },
   /** The page of the outside app that the menu may lead to. */
   ringCentralApp: 'https://ringcentral.example/',
   /** The service on a desktop that tells which network the computer is on. */

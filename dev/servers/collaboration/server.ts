@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
+import { buildSettings } from '../../../www/start/settings.ts';
 import { enter, holderOf, type Collaboration } from '../company/channels.ts';
 import { findPerson, type Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
 import { portrait } from '../company/portrait.ts';
 import type { Server } from '../front/front.ts';
-import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
 import { apiRoutes } from './api.ts';
 import { serveLive } from './live.ts';
@@ -39,6 +40,7 @@ export function collaborationServer(company: Company): Server {
     'GET /svc/web/channel': () => file('channel.html', 'text/html'),
     'GET /svc/web/channel.js': () => file('channel.js', 'text/javascript'),
     'GET /svc/web/channel.css': () => file('channel.css', 'text/css'),
+    'POST /svc/native/setup': ({ body }) => admitSdk(service, parse(body)),
     'GET /svc/files/:key': (_, { key }) => download(service, key!),
     'GET /svc/covers/:id/:version': withToken((person, _, { id }) => {
       const { channel } = enter(service, id, person, 'invited');
@@ -83,6 +85,13 @@ async function sdk({ faults, clientId, orgId }: Collaboration): Promise<Answer> 
   if (faults.sdk === 'slow') await delay(SLOW, undefined, { ref: false });
   const script = await file('sdk.js', 'text/javascript');
   return { ...script, body: script.body.replace('CLIENT_ID', clientId).replace('ORG_ID', orgId) };
+}
+
+/** The native SDK shows its app's name and secret before it does anything for a user. */
+function admitSdk(service: Collaboration, { clientId, secret }: Record<string, unknown>): Answer {
+  if (clientId !== service.clientId || secret !== buildSettings.davavaSdkSecret)
+    throw new Refusal(403, 'Unknown client');
+  return json({ code: 'RESPONSE_SUCCESS' });
 }
 
 function download(service: Collaboration, key: string): Answer {

@@ -1,7 +1,7 @@
 import { html } from 'lit/html.js';
 import { provide, shell, type Facility } from '../shell.ts';
+import { ADD, controls, REMOVE, RESIZE, SHOW } from './layers.ts';
 
-const [ADD, REMOVE, RESIZE, SHOW] = [0, 1, 2, 3];
 const FRAME_MS = 100;
 
 /** What the softphone's native part would tell the app. */
@@ -16,16 +16,14 @@ let isAtEar = false;
 export const callScreen: Facility = {
   name: 'Call screen',
   install() {
-    provide('Quendar', { pluginUiControl });
+    controls.set('views', controlVideo);
     provide('zamPlugin', { setProximityMonitoring: (on: boolean) => (isAtEar = on) });
     shell.hands.callScreen = { isWatchingEar: () => isAtEar };
   },
   panel: () => html`<p>The screen ${isAtEar ? 'goes dark at the ear' : 'stays on'}.</p>`,
 };
 
-/** Places come as fractions of the window. */
-function pluginUiControl(command: number, _plugin: string, name: string, ...values: number[]): void {
-  if (name !== 'views') return;
+function controlVideo(command: number, values: number[]): void {
   if (command === ADD) layer ??= makeLayer();
   if (!layer) return;
   const { video, painter } = layer;

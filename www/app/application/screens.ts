@@ -60,6 +60,7 @@ import { viewdavavachannels } from '../views/channels/list.ts';
 import { viewdavavacategories } from '../views/channels/categories.ts';
 import { viewdavavaCreateCategory } from '../views/channels/category-editor.ts';
 import { viewdavavaCreateChannel } from '../views/channels/channel-editor.ts';
+import { viewdavavanativeui } from '../views/channels/native-page.ts';
 import { viewdavavajssdk } from '../views/channels/channel-page.ts';
 
 /**
@@ -80,6 +81,7 @@ export const screens = {
   viewdavavaCreateCategory,
   viewdavavaCreateChannel,
   viewdavavajssdk,
+  viewdavavanativeui,
   viewcontactedit,
   viewgroupedit,
   viewcreateGroup,

@@ -58,7 +58,7 @@ export const Ferrun = {
   getExistingAuthToken: (): Token | undefined => cloud.authToken,
   setAuthToken: (token: Token): void => void (cloud.authToken = token),
   getMe,
-  getUserObject: (): object => cloud.userClaims ?? {},
+  getUserObject: (): { userId?: string; principalId?: string; accountId?: string } => cloud.userClaims ?? {},
 
   // People.
   getUser,

@@ -112,6 +112,8 @@ for (const [id, type] of [
 }
 byId('meet').addEventListener('click', () => tell('request_meet', {}));
 byId('invite').addEventListener('click', () => tell('invite_member', {}));
+byId('details').addEventListener('click', () => tell('request_details', {}));
+byId('close').addEventListener('click', () => tell('close', {}));
 byId('file').addEventListener('change', ({ target }) => upload(target.files));
 addEventListener('dragover', (event) => event.preventDefault());
 addEventListener('drop', (event) => {
@@ -122,6 +124,7 @@ addEventListener('drop', (event) => {
 addEventListener('message', ({ source, origin, data }) => {
   if (source !== parent || socket) return;
   sdkOrigin = origin;
+  byId('details').hidden = byId('close').hidden = !data.isNative;
   connect(data);
 });
 parent.postMessage({ type: 'ready' }, '*');

@@ -76,6 +76,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     primaryEmail: person.address,
     ...(company.collaboration.isOn && { channelsSettings: { channelsServiceFlag: !isGuest(person) } }),
     ...(!person.isOffCloud && { ferrunGuid: person.guid, ferrunEnabledOnServer: company.chat !== 'server' }),
+    ...(person.provider === 'Ferrun' && company.chat !== 'server' && { vorlundMeetingFlag: true }),
     sipUserID: person.address,
     extensionLength: extensionLength(company),
     countryCode: 'DE',

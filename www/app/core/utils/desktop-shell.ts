@@ -1,3 +1,4 @@
+import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 
@@ -8,7 +9,7 @@ interface DesktopShell {
   resizeMainWindow?(left: number, top: number, width: number, height: number): void;
 }
 
-type ExternalApp = [url: string | null, appUrl: string, name: string, flag: boolean, runner: string];
+type ExternalApp = [url: string | null, appUrl: string, name: string, flag: boolean, runner?: string];
 
 const shell = (): DesktopShell => kivo as DesktopShell;
 
@@ -17,6 +18,13 @@ export function launchNativeApp(...app: ExternalApp): void {
   const launch = () => shell().externalAppOrUrl?.(...app);
   launch();
   setTimeout(launch, 5000);
+}
+
+/** Has the shell open the scheme's app or, where that is missing, the address. False without such a shell. */
+export function openAppOrAddress(address: string, appAddress: string, scheme: string): boolean {
+  if (!(build.osx || build.win10) || !shell().externalAppOrUrl) return false;
+  shell().externalAppOrUrl?.(address, appAddress, scheme, true);
+  return true;
 }
 
 /** Moves and sizes the main window; -1 leaves a coordinate as it is. */

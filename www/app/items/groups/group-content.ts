@@ -5,7 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { neighbours } from '../../neighbours.ts';
+import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
@@ -150,7 +150,7 @@ export class GroupContent extends BaseContentInterface {
     const members = this.getContacts();
     const guids = new Set([...members, user.account].flatMap(({ ferrunGuid }) => ferrunGuid || []));
     const emails = members.flatMap(({ ferrunGuid, primaryEmail }) => (!ferrunGuid && primaryEmail) || []);
-    return neighbours.MEETAPP_MODEL?.startMeet({
+    return MEETAPP_MODEL.startMeet({
       type: 'adhoc',
       participantsGuid: [...guids].join(','),
       participantsEmail: emails.join(','),

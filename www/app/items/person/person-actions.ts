@@ -5,7 +5,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
+import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { user } from '../../server/user/state.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
@@ -67,7 +67,7 @@ async function findElement(wanted: Record<string, unknown>): Promise<HTMLElement
 export function startMeetApp({ person }: ContactRelatedContent): unknown {
   const guids = [person?.ferrunGuid, user.account.ferrunGuid].filter(Boolean);
   const email = person && !person.ferrunGuid ? getPrimEmail(person) : '';
-  return neighbours.MEETAPP_MODEL?.startMeet({
+  return MEETAPP_MODEL.startMeet({
     type: 'adhoc',
     participantsGuid: guids.join(','),
     participantsEmail: email ?? '',

@@ -1,34 +1,48 @@
+import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { PHONE } from '../../calls/dial/phone.ts';
+import { hasNativeSdk, linkAccount, offerToken, prepareSdk } from '../native/link.ts';
 import { init } from './bridged.ts';
 import { refreshOauthToken } from './token.ts';
+import { blockVoip } from './voice.ts';
 
 /** In ms. */
 const RENEWAL_PERIOD = 7_200_000;
 
 /** None before the first login, and after one that has failed. */
-let session: Promise<void> | undefined;
+let session: { done: Promise<void>; isUnderWay: boolean } | undefined;
 let renewals: ReturnType<typeof setInterval> | undefined;
 
-/** Without force, a login that stands or is under way is the answer. */
-export function login(force = false): Promise<void> {
+/** A login that is under way is the answer; without force, so is one that stands. */
+export function login(force = false, relinks = true): Promise<void> {
   init();
-  if (force || !session) session = logIn();
-  return session;
+  if (!session || (force && !session.isUnderWay)) session = { done: logIn(relinks), isUnderWay: true };
+  return session.done;
 }
 
 export async function loggedIn(): Promise<void> {
-  await session;
+  await session?.done;
 }
 
-async function logIn(): Promise<void> {
+/** A login hands its token to the native part itself, when the time has come. */
+export function onNewToken(token: string): void {
+  if (!session?.isUnderWay) offerToken(token);
+}
+
+async function logIn(relinks: boolean): Promise<void> {
+  const isNative = hasNativeSdk();
   try {
-    await refreshOauthToken(true);
+    if (isNative) await prepareSdk(relinks);
+    const token = await refreshOauthToken(true);
+    clearInterval(renewals);
+    renewals = setInterval(() => refreshOauthToken(true).catch(nullFunc), RENEWAL_PERIOD);
+    if (build.ios && PHONE.phoneIsInUse()) blockVoip(true);
+    if (isNative) await linkAccount(token);
+    session!.isUnderWay = false;
   } catch (error) {
     LOG.e('davavaservice', `DAVAVASERVICE.login() failed!: ${error}`);
     session = undefined;
     throw error;
   }
-  clearInterval(renewals);
-  renewals = setInterval(() => refreshOauthToken(true).catch(nullFunc), RENEWAL_PERIOD);
 }

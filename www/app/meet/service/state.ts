@@ -1,5 +1,9 @@
 export const DavavaServerTypeEnum = { SANDBOX: 0, PRODUCTION: 1 } as const;
 
+export const DavavaLoginFailReasons = {
+  FAIL_REASON_INIT_ACCOUNT_FAILED: 'FAIL_REASON_INIT_ACCOUNT_FAILED',
+} as const;
+
 /** Where the collaboration service lies and how it is set up, as the client service server tells it. */
 export interface ChannelDeployment {
   _links: Record<'apiUrl' | 'channelServerUrl' | 'wssUrl', { href: string }>;

@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { bridgePost, bridgeRequest, offered } from './bridged.ts';
+import { onNewToken } from './login.ts';
 import { service } from './state.ts';
 
 const TAG = 'davavaservice';
@@ -36,6 +37,7 @@ async function renew(force: boolean): Promise<string> {
     );
     service.token = token;
     DATASTORE.replaceDavavaToken(answer).catch(reportException);
+    if (isNew) onNewToken(token);
     return token;
   } catch (error) {
     LOG.e(TAG, `Failed to renew the token, the old one stays in use: ${error}`);

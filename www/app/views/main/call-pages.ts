@@ -173,13 +173,4 @@ export class CallPages {
     const isCallInFront = this.showsRinging || (this.showsInCall && !this.inCall.minimised);
     this.main.pageDiv.inert = isCallInFront && !isSplit();
   }
-
-  /** Where a call's video lies below the page, the page has to let it through. */
-  setTransparent(): void {
-    if (!build.canOverlayUi) return;
-    const showsVideo = Boolean(kivo.app.state.pspVideoShowing);
-    kivo.makeUITransparent(showsVideo || build.ios || build.osx, 0, 0, 0);
-    setClass(document.body, 'transparent-background', showsVideo);
-    if (showsVideo) kivo.app.meetView?.toggleMinimise(true, true);
-  }
 }

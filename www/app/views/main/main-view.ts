@@ -29,6 +29,7 @@ import { focusHeading } from './focus.ts';
 import { rememberPage } from './history.ts';
 import { takesMeetingApp } from './meeting-app.ts';
 import { messageHandlers, type Handlers } from './messages.ts';
+import { NativeLayers } from './native-layers.ts';
 import { PageHost, tellPageShown } from './page-host.ts';
 import type { PageRecord, SubPageRequest } from './page-stack.ts';
 import { titleOf } from './pages.ts';
@@ -62,6 +63,7 @@ export class MainView extends PageHost {
   inboundCallFlashing = false;
 
   private readonly handlers: Handlers;
+  private readonly nativeLayers = new NativeLayers(this);
 
   constructor(initMsg: PageRecord, container: HTMLElement) {
     super('main', initMsg, container);
@@ -130,6 +132,7 @@ export class MainView extends PageHost {
 
   override onMessage(message: Message): void {
     if (message.name === 'callUiEvent') this.inboundCallFlashing = true;
+    this.nativeLayers.onMessage(message);
     if (Object.hasOwn(this.handlers, message.name)) this.handlers[message.name]!(message);
   }
 

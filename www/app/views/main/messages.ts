@@ -58,7 +58,6 @@ export function messageHandlers(view: MainView): Handlers {
       kivo.app.meetView?.toggleMinimise(true);
       CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);
     },
-    pspVideoShowing: () => view.callPages.setTransparent(),
     fullscreenChanged: ({ fullscreen }) => setClass(view.container, 'fullscreen-overlay', fullscreen),
 
     updateBadgeCount: ({ badgeName }) => report(updateBadgeCount(badgeName)),

@@ -13,7 +13,7 @@ import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { attemptSynchonization, getUsers } from '../../../cloud/users.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { ConversationContent } from '../conversation-content.ts';
 import { CloudMessageContent } from './cloud-message-content.ts';
@@ -253,6 +253,6 @@ export abstract class CloudContent extends ConversationContent {
   }
 
   override startMeetApp(): unknown {
-    return neighbours.MEETAPP_MODEL?.startMeet({ type: 'adhoc', conversationId: this.id });
+    return MEETAPP_MODEL.startMeet({ type: 'adhoc', conversationId: this.id });
   }
 }

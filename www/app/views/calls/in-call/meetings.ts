@@ -1,6 +1,6 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
 import type { View } from '../../../core/view/view.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { USER } from '../../../server/user/index.ts';
 import { getPrimEmail } from '../../../store/contacts/helper.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
@@ -32,7 +32,7 @@ export function shareScreen(call: CallV2): void {
   const emails = parties.flatMap(
     (contact) => (contact && !contact.ferrunGuid && getPrimEmail(contact)) || [],
   );
-  neighbours.MEETAPP_MODEL?.startMeet({
+  MEETAPP_MODEL.startMeet({
     type: 'screenshare',
     participantsGuid: [...guids, USER.getFerrunGuid()].filter(Boolean).join(','),
     participantsEmail: emails.join(','),

@@ -8,7 +8,7 @@ import { openUrl } from '../../../../core/utils/addresses.ts';
 import { stringifyError } from '../../../../core/utils/records.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
 import { confirmHide } from '../../../../items/chat/cloud/questions.ts';
-import { neighbours } from '../../../../neighbours.ts';
+import { MEETAPP_MODEL } from '../../../../meet/app-launch/launch.ts';
 import { autoDismissToast } from '../../../../widgets/notices.ts';
 import { showContextMenu, showQuickLaunch } from './avatar-menus.ts';
 import type { Handlers } from './elements.ts';
@@ -30,7 +30,7 @@ export interface Host {
 }
 
 export function startMeeting(type: 'adhoc' | 'scheduled', conversation: CloudContent | undefined): void {
-  if (conversation) neighbours.MEETAPP_MODEL?.startMeet({ type, conversationId: conversation.id });
+  if (conversation) MEETAPP_MODEL.startMeet({ type, conversationId: conversation.id });
 }
 
 export function chatHandlers(host: Host): Handlers {
@@ -132,6 +132,6 @@ function openCardLink(opening: CustomEvent<{ url: string }> | null): void {
   opening?.preventDefault();
   const destination = destinationOf(opening?.detail?.url, build.settings.cloudDomain);
   if (!destination) LOG.w(TAG, 'A card’s link was not opened');
-  else if ('joinLink' in destination) neighbours.MEETAPP_MODEL?.startMeet(destination);
+  else if ('joinLink' in destination) MEETAPP_MODEL.startMeet(destination);
   else kivo.externalUrl(destination.outside);
 }

@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { listsOf } from './lists.ts';
+import { openAs, press } from './visit.ts';
+
+const company = useCompany({ platform: 'android', shell: true, channels: true });
+const browser = useBrowser(company.browserArgs);
+
+function phoneOf(page: Page) {
+  const lists = listsOf(page);
+  const room = page.frameLocator('#native-davava iframe');
+  const taker = (y: number) => page.evaluate(`shell.hands.layers.takerAt(195, ${y})`);
+  return {
+    ...lists,
+    room,
+    composer: room.getByLabel('Write a message'),
+    headerButton: (name: string) => lists.pane.getByRole('button', { name: `${name} Button` }),
+    open: (name: string) =>
+      press(page.locator('.channels-area').getByRole('option').filter({ hasText: name }).first()),
+    /** Who gets a touch on the header, and one in the middle. */
+    expectTakers: (...takers: string[]) =>
+      expect.poll(() => Promise.all([taker(30), taker(500)])).toEqual(takers),
+    topOf: async (view: string) =>
+      Math.round((await page.locator(`#native-${view}`).boundingBox())?.y ?? NaN),
+    report: (id: number, data?: object) =>
+      page.evaluate(`shell.hands.collaboration.report(${id}, ${JSON.stringify(data)})`),
+    asked: () =>
+      page.evaluate<string[]>(
+        `shell.calls.map(({ name }) => name.split('.davava')[1]).filter((name) => name)`,
+      ),
+  };
+}
+
+test('a channel and a meeting lie below the page, and take the touches while nothing covers them', async () => {
+  const { actions } = company.servers;
+  const page = await openAs(company, browser, 'ann');
+  const ann = phoneOf(page);
+  await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess()')).toBe(true);
+  await ann.go('Messages');
+  await ann.tab('Classic Streams');
+  await ann.open('Sales');
+  await ann.expectTakers('page', 'native');
+  expect(await ann.topOf('davava')).toBe(63);
+  await ann.composer.tap();
+  await ann.composer.fill('From the road');
+  await ann.room.getByRole('button', { name: 'Send' }).tap();
+  await ann.room.getByText('From the road').waitFor();
+
+  await ann.report(15, { remainingTimeSecs: 100 });
+  await ann.dialog.getByText('Your meet will end in 1.7 min.').waitFor();
+  await ann.expectTakers('page', 'page');
+  await ann.answer('OK');
+  await ann.expectTakers('page', 'native');
+
+  await press(ann.headerButton('Edit'));
+  await ann.pane.getByLabel('Stream Name').waitFor();
+  await ann.expectTakers('page', 'page');
+  await expect.poll(() => page.evaluate('shell.hands.layers.isTransparent()')).toBe(false);
+  await press(ann.headerButton('Back'));
+  await ann.expectTakers('page', 'native');
+
+  // The account is linked anew, and the channel comes back by itself.
+  await page.evaluate('shell.calls.length = 0');
+  actions.endChannelTokens();
+  await expect.poll(ann.asked).toEqual(['Setup', 'UnlinkAccount', 'InitializeUserAccount', 'OpenChat']);
+  await ann.room.getByText('From the road').waitFor();
+
+  await press(ann.headerButton('Back'));
+  await page.locator('#native-davava iframe').waitFor({ state: 'detached' });
+  await ann.expectTakers('page', 'page');
+
+  actions.setChannelFaults({ sdk: 'error' });
+  await ann.open('Launch');
+  await page.getByText('Failed to open the Stream.').waitFor();
+});

@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { press, skipTour } from './visit.ts';
+
+const company = useCompany({ chat: 'cloud' });
+const browser = useBrowser(company.browserArgs);
+
+/** The tab that opens. On a slow machine the code may come too late for one, and the app asks first. */
+async function launched(page: Page, launch: () => Promise<unknown>): Promise<Page> {
+  const opening = page.context().waitForEvent('page');
+  await launch();
+  const open = page.getByRole('dialog').getByRole('button', { name: 'Open' });
+  await expect.poll(async () => page.context().pages().length > 1 || open.isVisible()).toBe(true);
+  if (await open.isVisible()) await press(open);
+  return opening;
+}
+
+test('the meetings app knows who has launched it, and for what', async () => {
+  const page = await browser.newPage();
+  await page.goto(company.address);
+  await press(page.getByRole('button', { name: 'Accept' }));
+  await page.getByLabel('Enter Email or Login ID').fill('carla');
+  await page.keyboard.press('Enter');
+  await page.waitForURL(/\/signin\/password\?/);
+  await page.getByLabel('Password').fill('pw1');
+  await page.keyboard.press('Enter');
+  await skipTour(page);
+
+  const home = await launched(page, () => press(page.getByRole('menuitem', { name: 'Meetings' })));
+  await home.getByRole('heading', { name: 'Hello, Carla Mendes' }).waitFor();
+  await home.getByText('Here are your meetings.').waitFor();
+  // A code is good once.
+  await home.reload();
+  await home.getByRole('alert').waitFor();
+  await home.close();
+
+  const start = (request: object) => page.evaluate(`MEETAPP_MODEL.startMeet(${JSON.stringify(request)})`);
+  const bob = company.servers.company.names.get('bob')!;
+  const request = { type: 'adhoc', participantsGuid: bob.guid, participantsEmail: 'a+b@x.test' };
+  const meeting = await launched(page, () => start(request));
+  await meeting.getByText(`You want to meet now with Bob ${bob.lastName}, a+b@x.test.`).waitFor();
+  await meeting.close();
+
+  const joining = await launched(page, () => start({ joinLink: 'join/4711#stage' }));
+  await joining.getByRole('heading', { name: 'Hello, Carla Mendes' }).waitFor();
+  await joining.getByText('You want to join join/4711.').waitFor();
+});

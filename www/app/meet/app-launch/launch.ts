@@ -1,0 +1,70 @@
+import { Ferrun } from '../../cloud/index.ts';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
+import { authentication, statusOf } from '../../deploy/cloud-sign-in/authentication.ts';
+import { CLIENT_ID } from '../../deploy/cloud-sign-in/constants.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { launchAddress, redirectAddress, staysBelow, type LaunchRequest, type Proof } from './address.ts';
+
+const SCHEME = 'sarvo';
+
+/** Starts the cloud's separate app for meetings. */
+export const MEETAPP_MODEL = {
+  MEETING_TYPE_HOME: 'home',
+  MEETING_TYPE_SCREENSHARE: 'screenshare',
+  MEETING_TYPE_ADHOC: 'adhoc',
+  MEETING_TYPE_SCHEDULED: 'scheduled',
+
+  /** A failure is told to the user. */
+  startMeet(request: LaunchRequest): void {
+    launch(request).catch((failure) => {
+      autoDismissToast(format(Locale.S.MeetAppConnectFailed, Locale.S.MeetApp));
+      LOG.e('MEET_APP', `Unable to create meeting: ${statusOf(failure) || failure}`);
+    });
+  },
+} as const;
+
+function ofTenant(): { webBase: string; appBase: string; targetClientId: string } {
+  const { addresses, clientIds } = build.settings.meetingsApp;
+  return SETTINGS.get('ferrunTenant') === 'dev'
+    ? { webBase: addresses.dev, appBase: `${SCHEME}://dev/`, targetClientId: clientIds.dev }
+    : { webBase: addresses.live, appBase: `${SCHEME}://`, targetClientId: clientIds.live };
+}
+
+/** The addresses hold the user's code: they are never logged. */
+async function launch(request: LaunchRequest): Promise<void> {
+  const { webBase, appBase } = ofTenant();
+  if (!staysBelow(webBase, request.joinLink ?? '')) throw new Error('The link leads away from the app');
+  const proof: Proof = SETTINGS.isWZAuthEnable() ? { signsInAtCloud: true } : knownUser();
+  autoDismissToast(Locale.S.MeetAppLaunch);
+  // On a phone, the app signs its user in by itself.
+  if (proof.signsInAtCloud && IS_DESKTOP_CLIENT) proof.code = await askForCode(request);
+
+  const address = launchAddress(webBase, request, proof);
+  if (!openAppOrAddress(address, launchAddress(appBase, request, proof), SCHEME)) kivo.externalUrl(address);
+}
+
+function knownUser(): Proof {
+  const { principalId, userId = principalId, accountId } = Ferrun.getUserObject();
+  if (!userId || !accountId) throw new Error('The cloud does not know the user');
+  return { signsInAtCloud: false, user: { userId, accountId } };
+}
+
+async function askForCode(request: LaunchRequest): Promise<string> {
+  const { webBase, targetClientId } = ofTenant();
+  const { code } = await authentication().createAuthorizationCode({
+    responseType: 'code',
+    idTokenHint: SETTINGS.getToken('refresh_token'),
+    clientId: CLIENT_ID,
+    targetClientId,
+    redirectUri: redirectAddress(webBase, request),
+  });
+  if (!code) throw new Error('The answer holds no code');
+  return code;
+}

@@ -1,0 +1,85 @@
+import { build } from '../../core/build.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { slots } from '../../core/slots.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { model } from '../channels/state.ts';
+import { login } from '../service/login.ts';
+import { getNativeUISize, removeDavavaPlugin } from './views.ts';
+
+/** A channel that a page wants to see in the native view. */
+interface Open {
+  readonly shown: Deferred;
+  readonly launchMeet: boolean;
+  /** It has met an ended token once, and was asked for again. */
+  isRetried: boolean;
+}
+
+const MODE = { chat: 0, meet: 3 };
+
+/** By the channel's id, until its page forgets it. */
+const opens = new Map<string, Open>();
+let openedAt: number | undefined;
+
+/** Resolves when the native view shows the channel. */
+export function davavaOpenChat(binderId: string, launchMeet = false, force = false): Promise<void> {
+  const before = opens.get(binderId);
+  if (before && !before.shown.settled && !force) return before.shown.promise;
+  if (!slots.PLATFORM_PLUGIN || !(build.android || build.ios))
+    return Promise.reject(new Error('There is no native view'));
+  const open = { shown: new Deferred(), launchMeet, isRetried: false };
+  opens.set(binderId, open);
+  askAfter(login(), binderId, open);
+  return open.shown.promise;
+}
+
+export function clearOpenChat(binderId: string): void {
+  opens.delete(binderId);
+}
+
+function askAfter(loggingIn: Promise<void>, binderId: string, open: Open): void {
+  const ask = () => {
+    if (opens.get(binderId) !== open) return;
+    const { l, t, w, h } = getNativeUISize();
+    slots.PLATFORM_PLUGIN?.davavaOpenChat(binderId, l, t, w, h, open.launchMeet ? MODE.meet : MODE.chat);
+  };
+  loggingIn.then(ask).catch((cause) => fail(binderId, open, cause));
+}
+
+/** A channel may also fail long after it was shown: its page hears of that on the bus. */
+function fail(binderId: string, open: Open, cause: unknown): void {
+  open.shown.reject(cause);
+  if (opens.get(binderId) === open) Messenger.sendBroadcastMessage({ name: 'davavaChatFailed', binderId });
+}
+
+/** All channels share one view, and the next one's page may have taken it over. */
+export function releaseChannelView(): void {
+  if (model.open.size === 0) removeDavavaPlugin('davava');
+}
+
+export function onChannelOpened(binderId: string): void {
+  const open = opens.get(binderId);
+  if (!open) return releaseChannelView();
+  open.shown.resolve();
+  open.isRetried = false;
+  openedAt ??= Date.now();
+  Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+  Messenger.sendBroadcastMessage({ name: 'davavaChatLoaded', binderId });
+}
+
+/** With a login that the failure has begun, the channel gets one more try. */
+export function onChannelFailed(binderId: string, cause: Error | undefined, loggingIn?: Promise<void>): void {
+  const open = opens.get(binderId);
+  if (!open) return releaseChannelView();
+  if (build.android) removeDavavaPlugin('davava');
+  if (loggingIn && !open.isRetried) {
+    open.isRetried = true;
+    askAfter(loggingIn, binderId, open);
+  } else if (cause) fail(binderId, open, cause);
+}
+
+export function stopAnalyticsTimer(): void {
+  if (openedAt !== undefined) kivo.logDynChoice(alt.dynchoice.DavavaTimeInStream, Date.now() - openedAt);
+  openedAt = undefined;
+}
