@@ -41,7 +41,7 @@ export class NativeLayers {
   private readonly main: PageHost;
   /** The element of the banner that shows. */
   private notification: Element | undefined;
-  private frame: number | undefined;
+  private isDue = false;
   /** What the shell knows. */
   private backdrop: 'none' | 'black' | 'white' | undefined;
   private regions: number[][] | undefined;
@@ -67,9 +67,10 @@ export class NativeLayers {
   }
 
   private schedule(): void {
-    if (!build.canOverlayUi) return;
-    this.frame ??= requestAnimationFrame(() => {
-      this.frame = undefined;
+    if (!build.canOverlayUi || this.isDue) return;
+    this.isDue = true;
+    requestAnimationFrame(() => {
+      this.isDue = false;
       if (this.main.viewRemoved) return;
       this.refreshNativeUISize();
       this.setUIFloatRegions();
