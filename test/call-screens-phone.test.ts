@@ -55,6 +55,8 @@ test('a call is answered by a swipe; its video lies between the list and the but
     const { x, y } = (await answer.boundingBox())!;
     await holdDown(answer, () => page.mouse.move(x, y - 120, { steps: 4 }));
   };
+  // This one comes late, and moves the others.
+  await ann.ringing.getByText('Decline with a message').waitFor();
   await press(answer);
   await swipe();
   await press(page.getByRole('alertdialog', { name: 'Permission Required' }).getByRole('button'));

@@ -9,6 +9,8 @@ export interface Measurement {
   what: string;
   took: number;
   target: number;
+  /** Of what is counted instead. */
+  unit?: string;
 }
 
 export interface Stage {
@@ -61,7 +63,9 @@ function print(results: Measurement[]): void {
   for (const result of results) {
     const [took, target] = [result.took.toFixed(1), String(result.target)];
     const verdict = isMet(result) ? '' : '  missed';
-    console.log(`${result.what.padEnd(width)} ${took.padStart(9)} ms of ${target.padStart(5)}${verdict}`);
+    console.log(
+      `${result.what.padEnd(width)} ${took.padStart(9)} ${(result.unit ?? 'ms').padEnd(2)} of ${target.padStart(5)}${verdict}`,
+    );
   }
 }
 
