@@ -10,8 +10,12 @@ export function useCompany(options: StartOptions = {}) {
   const browserArgs: string[] = [];
   let running: Running;
 
+  const platform = options.platform ?? 'browser';
+  // A browser would fetch its configuration at some moment after the login, and restart its softphone then.
+  const selfDeployment = platform === 'browser' ? 'nobody' : 'everybody';
+
   beforeAll(async () => {
-    running = await startCompany({ secure: true, ...options });
+    running = await startCompany({ secure: true, selfDeployment, ...options });
     // The browser starts after this and reads the list then.
     browserArgs.push(...everyHostAt(running.port));
   });
@@ -19,7 +23,7 @@ export function useCompany(options: StartOptions = {}) {
 
   return {
     browserArgs,
-    platform: options.platform ?? 'browser',
+    platform,
     address: 'https://uc.test/',
     /** The company and the hands in it: `servers.actions`, `servers.troubles`, `servers.arrivals`. */
     get servers(): Running {

@@ -74,6 +74,8 @@ test('a changed password ends in one notice, and then in the login, also without
   await logInByHand();
   await ann().waitFor();
   await wait(() => page.evaluate('CONTACTS.isSyncDone()'), 100);
+  // Else her configuration would bring the new one.
+  company.servers.company.configurationTokens.clear();
   company.servers.actions.changePerson({ person: 'ann', password: 'pw2' });
   const notice = page.getByText('Authentication failed.');
   await wait(() => notice.isVisible());
@@ -98,7 +100,7 @@ test('typed credentials open nothing while the server is away', async () => {
   await press(button('Next'));
   await page.getByLabel('Password', { exact: true }).fill('anything');
   await press(button('Login'));
-  await wait(() => page.getByText('Cannot connect to the server').isVisible(), 10_000);
+  await wait(() => page.getByText('Error code: 41').isVisible(), 1000);
   expect(await ann().count()).toBe(0);
 });
 

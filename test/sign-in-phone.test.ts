@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { press } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -42,4 +43,17 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   const { exchanged } = company.servers.company.cloud.tokens;
   expect(exchanged.length).toBeGreaterThan(0);
   expect(new Set(exchanged).size).toBe(exchanged.length);
+});
+
+test('a cloud user’s typed login finds her configuration with her token', async () => {
+  const page = await openPhone();
+  await page.getByLabel('Enter Authentication Key').waitFor();
+  for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
+  await page.getByLabel('Server Hostname').fill('uc.test');
+  await page.getByLabel('Enter Email or Login ID').fill('carla@uc.test');
+  const popup = page.waitForEvent('popup');
+  await page.keyboard.press('Enter');
+  await signIn(page, await popup);
+  await page.getByRole('button', { name: 'Carla Mendes' }).first().waitFor();
+  expect(await page.evaluate('SETTINGS.isDeployed() && SETTINGS.isWZAuthEnable()')).toBe(true);
 });

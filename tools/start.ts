@@ -35,6 +35,7 @@ async function start(): Promise<void> {
     life: true,
     showcase: true,
     softphones: true,
+    selfDeployment: 'varied',
     callThrough: true,
     emergencyLocation: true,
     conversations: true,

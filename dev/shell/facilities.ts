@@ -3,6 +3,7 @@ import { notices } from './facilities/notices.ts';
 import { ownLine, screenLock, statusMenu } from './facilities/status.ts';
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
+import { preparedDevice, scanner } from './facilities/deployment.ts';
 import { desktopOptions } from './facilities/desktop-options.ts';
 import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
@@ -24,6 +25,8 @@ export const facilities: Facility[] = [
   dialler,
   addressBook,
   desktopOptions,
+  scanner,
+  preparedDevice,
   chatFiles,
   screenLock,
   statusMenu,

@@ -101,18 +101,6 @@ export interface Neighbours {
     onMeetEnded: Notified;
     onMeetLeft: Notified;
   } | null;
-  /** Finds a client's configuration by the user's account. */
-  SELF_DEPLOYMENT: {
-    readonly ERROR: { readonly DEPLOYMENT_MISMATCH: unknown };
-    importUser(account: object): Promise<{ deployTarget: object; credentials: object }>;
-    selfDeploy(
-      deployment: object,
-      credentials: object,
-      done: (result: { config: any }) => void,
-      fail: (failure: object) => void,
-    ): void;
-    selfDeployBrowser(): Promise<void>;
-  } | null;
 }
 
 export const neighbours: Neighbours = {
@@ -123,5 +111,4 @@ export const neighbours: Neighbours = {
   ZEBCREATE_MODEL: null,
   TO_WINDOW_RESOLUTION: null,
   MEET_MODEL: null,
-  SELF_DEPLOYMENT: null,
 };

@@ -20,6 +20,7 @@ const further = {
   ftueRightMenu: 'The menu in the header has all that you can do on a page.',
   ftueAddToHome: 'Add the people and numbers that you use most to your home page.',
   FullScreen: 'Full screen',
+  QrCodeFor: 'QR code for {0}',
   MyRingGroup: 'My Ring Group',
   AllDevices: 'All Devices',
   StatusCalls: 'Calls',

@@ -139,7 +139,7 @@ function makeAccount(company: Company, person: Person): Account {
         ...(company.softphones && { prgIndex: 1, prgDN: person.extension }),
       },
       { id: 502, label: 'Mobile', number: person.mobile, type: 'Other', publish: false },
-      ...(company.softphones ? [{ ...makeSoftphone(person), prgIndex: 2, prgDN: person.extension }] : []),
+      ...makeSoftphones(company, person),
       ...(isAnn ? [{ id: 504, label: 'Voicemail', number: '6000', type: 'Voicemail', publish: false }] : []),
       ...(hasRingGroup
         ? [{ id: 505, label: 'All my phones', number: `7${person.extension}`, type: 'PRG', publish: false }]
@@ -178,11 +178,17 @@ function makeAccount(company: Company, person: Person): Account {
   };
 }
 
-function makeSoftphone({ extension }: Person): Destination {
-  const number = `8${extension}`;
+function makeSoftphones({ softphones, selfDeployment }: Company, { login, extension }: Person): Destination[] {
+  const isVaried = selfDeployment === 'varied';
+  if (!softphones || (isVaried && login === 'farid')) return [];
+  const first = { ...makeSoftphone(softphoneId, 'Softphone', `8${extension}`), prgIndex: 2, prgDN: extension };
+  return isVaried && login === 'ann' ? [first, makeSoftphone(507, 'Tablet', `9${extension}`)] : [first];
+}
+
+function makeSoftphone(id: number, label: string, number: string): Destination {
   return {
-    id: softphoneId,
-    label: 'Softphone',
+    id,
+    label,
     number,
     type: 'SoftPhone',
     destTypes: { attribute: ['sip'] },
@@ -200,8 +206,13 @@ function makeHotDesk({ mobile }: Person): Destination {
   return { id: 506, label, number: mobile, prgDN: mobile, type: 'EHDU', dialableFrom: true, publish: false };
 }
 
-export function softphoneOf(company: Company, person: Person): Destination | undefined {
-  return accountOf(company, person).destinations.find(({ type }) => type === 'SoftPhone');
+export function softphonesOf(company: Company, person: Person): Destination[] {
+  return accountOf(company, person).destinations.filter(({ type }) => type === 'SoftPhone');
+}
+
+/** The one with this number; without a number, the first. */
+export function softphoneOf(company: Company, person: Person, number?: string): Destination | undefined {
+  return softphonesOf(company, person).find((line) => number === undefined || line.number === number);
 }
 
 function group(id: number, name: string, people: Person[]): Group {

@@ -39,6 +39,18 @@ export interface Deployment {
   wrongPins: number;
 }
 
+/** Whose configuration a token buys, and for which softphone: without a number, for the first. */
+export interface Configured {
+  person: Person;
+  number?: string | undefined;
+}
+
+/**
+ * Who gets links for their devices: nobody, or everybody. "varied" gives Ann a second softphone, Farid none, and
+ * leaves Lena undeployed.
+ */
+export type SelfDeployment = 'nobody' | 'everybody' | 'varied';
+
 /** Everything that the servers know. It lives in memory and begins anew with each start. */
 export interface Company {
   /** Names this run, so that a client's time stamp from an earlier one is recognised as foreign. */
@@ -113,9 +125,12 @@ export interface Company {
   presenceDelay: number;
   /** Deployment codes, and the tokens by which a client fetches its configuration. */
   deployments: Map<string, Deployment>;
-  configurationTokens: Map<string, Person>;
+  configurationTokens: Map<string, Configured>;
   /** Tokens from links for a person's next device, each good for one use until its time (ms). */
-  deviceTokens: Map<string, { person: Person; ends: number }>;
+  deviceTokens: Map<string, Configured & { ends: number }>;
+  /** Seconds for which such a link is good. */
+  linkLife: number;
+  selfDeployment: SelfDeployment;
   /** The cloud platform, which keeps its tokens and conversations itself. */
   cloud: Platform;
   /** The service that has the team channels. */
@@ -140,6 +155,7 @@ export interface Founding {
   callThrough?: boolean;
   /** Accounts have a provider of emergency locations. It serves those with a softphone. */
   emergencyLocation?: boolean;
+  selfDeployment?: SelfDeployment;
   clientVersion?: string;
   log?: (line: string) => void;
 }
@@ -230,6 +246,8 @@ export function foundCompany(founding: Founding): Company {
     deployments: makeDeployments(everybody),
     configurationTokens: new Map(),
     deviceTokens: new Map(),
+    linkLife: 300,
+    selfDeployment: founding.selfDeployment ?? 'everybody',
     cloud: cloudOf(
       everybody.filter(({ isOffCloud }) => !isOffCloud),
       outsiders,

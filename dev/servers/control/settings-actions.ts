@@ -18,6 +18,11 @@ export function settingsActions(company: Company, personOf: (name: string) => Pe
     demandNewPassword({ person }: { person: string }): void {
       accountOf(company, personOf(person)).info.resetPasswordOnLogin = true;
     },
+    /** Whether the person's settings offer the page with the code, from their next login on. */
+    allowSelfDeployment({ person, allowed }: { person: string; allowed: boolean }): void {
+      accountOf(company, personOf(person)).info.enableSelfDeploymentFlags = allowed;
+    },
+    setLinkLife: ({ seconds }: { seconds: number }) => void (company.linkLife = seconds),
     allowCalendar({ person, allowed }: { person: string; allowed: boolean }): void {
       accountOf(company, personOf(person)).calendar.serversideCalstatusEnabled = Number(allowed);
       notify(company, personOf(person), 2015);

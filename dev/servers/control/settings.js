@@ -13,6 +13,10 @@ byId('demand-password').addEventListener('click', () => act('demandNewPassword',
 form.calendar.addEventListener('change', () =>
   act('allowCalendar', { person: person(), allowed: form.calendar.value === 'on' }),
 );
+form.selfDeployment.addEventListener('change', () =>
+  act('allowSelfDeployment', { person: person(), allowed: form.selfDeployment.value === 'on' }),
+);
+form.linkLife.addEventListener('change', () => act('setLinkLife', { seconds: form.linkLife.valueAsNumber }));
 form.shortest.addEventListener('change', () =>
   act('setPasswordRules', { minimumLength: form.shortest.valueAsNumber }),
 );

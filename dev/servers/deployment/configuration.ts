@@ -1,15 +1,12 @@
 import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto';
-import { accountOf, softphoneOf } from '../company/account.ts';
-import type { Company } from '../company/company.ts';
-import { domain, type Person } from '../company/people.ts';
+import { softphoneOf, softphonesOf } from '../company/account.ts';
+import type { Company, Configured } from '../company/company.ts';
+import { domain } from '../company/people.ts';
 import type { Server } from '../front/front.ts';
 import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
 import { personOf } from '../service/credentials.ts';
 import { configurationAccess } from './redirect.ts';
-
-/** Seconds for which a link for another device is good. */
-const linkLife = 300;
 
 type Route = (context: { company: Company; incoming: Incoming; params: Record<string, string> }) => Answer;
 
@@ -18,13 +15,13 @@ export function configurationServer(company: Company): Server {
   const routes = routesOf<Route>({
     'GET /jxrapi/v1/getconfigforuser': ({ incoming }) => {
       const bearer = bearerOf(incoming);
-      const person = company.configurationTokens.get(bearer);
-      if (!person) return json({ error: 'configtoken not found' });
-      return sealed('config', 'v1/getconfigforuser', bearer, configurationOf(company, person, incoming));
+      const whose = company.configurationTokens.get(bearer);
+      if (!whose) return json({ error: 'configtoken not found' });
+      return sealed('config', 'v1/getconfigforuser', bearer, configurationOf(company, whose, incoming));
     },
     'GET /jxrapi/v1/getconfigforuser/:token': ({ incoming, params }) => {
-      const person = company.configurationTokens.get(params.token!);
-      return json(person ? configurationOf(company, person, incoming) : { error: 'configtoken not found' });
+      const whose = company.configurationTokens.get(params.token!);
+      return json(whose ? configurationOf(company, whose, incoming) : { error: 'configtoken not found' });
     },
     'GET /jxrapi/v1/getTokenAndUrl': ({ incoming }) => {
       const bearer = bearerOf(incoming);
@@ -53,19 +50,23 @@ function deviceAccess(company: Company, token: string, incoming: Incoming) {
   const found = company.deviceTokens.get(token);
   company.deviceTokens.delete(token);
   if (!found || found.ends < Date.now()) return undefined;
-  return configurationAccess(company, found.person, incoming);
+  return configurationAccess(company, found, incoming);
 }
 
+/** One for each softphone, or one without a number. They end the person's earlier links. */
 function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): Answer {
   const person = personOf(company, incoming);
   if (params.contact !== person.id || ![person.login, person.address].includes(params.login!)) {
     throw new Refusal(403, 'These are links of somebody else');
   }
-  const phones = accountOf(company, person).destinations.filter(({ type }) => type !== 'Other');
+  const { deviceTokens, linkLife, selfDeployment } = company;
+  for (const [token, given] of deviceTokens) if (given.person === person) deviceTokens.delete(token);
+  if (selfDeployment === 'nobody' || (selfDeployment === 'varied' && person.login === 'lena')) return json([]);
+  const numbers = softphonesOf(company, person).map(({ number }) => number);
   return json(
-    phones.map(({ number }) => {
+    (numbers.length ? numbers : [undefined]).map((number) => {
       const token = randomUUID();
-      company.deviceTokens.set(token, { person, ends: Date.now() + linkLife * 1000 });
+      deviceTokens.set(token, { person, number, ends: Date.now() + linkLife * 1000 });
       const link = `dravix://edd?deployu=${incoming.headers.host}&token=${token}`;
       const { firstName: firstname, lastName: lastname } = person;
       return { dn: number, expires: linkLife, link, firstname, lastname };
@@ -73,9 +74,9 @@ function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): A
   );
 }
 
-function configurationOf(company: Company, person: Person, { origin, headers }: Incoming): object {
+function configurationOf(company: Company, { person, number }: Configured, { origin, headers }: Incoming): object {
   const isCloud = person.provider === 'Ferrun';
-  const line = softphoneOf(company, person);
+  const line = softphoneOf(company, person, number);
   const sip = line && { sip_user_name: line.number, sip_password: line.zrgSipPassword, sip_proxy_ip: domain };
   return {
     general: {

@@ -114,13 +114,14 @@ test('three wrong PINs close a code', async () => {
 test('a link brings the configuration to one other device', async () => {
   expect((await ask(company.port, 'GET /jxrapi/v1/getLink/ann/c101', { as: 'ann:pw1' })).status).toBe(403);
   const [entry] = (await ask(company.port, 'GET /jxrapi/v1/getLink/ann/c100', { as: 'ann:pw1' })).json;
-  expect(entry).toMatchObject({ dn: '2001', firstname: 'Ann' });
+  expect(entry).toMatchObject({ firstname: 'Ann' });
+  expect(entry).not.toHaveProperty('dn');
   expect(entry.link.length).toBeGreaterThan(45);
   const bearer = /token=(.*)$/.exec(entry.link)![1]!;
   const headers = { authorization: `Bearer ${bearer}` };
   const reply = await ask(company.port, 'GET /jxrapi/v1/getTokenAndUrl', { headers });
   const { configtoken } = open(reply, 'tokenAndUrl', 'v1/getTokenAndUrl', bearer) as { configtoken: string };
-  expect(company.company.configurationTokens.get(configtoken)!.login).toBe('ann');
+  expect(company.company.configurationTokens.get(configtoken)!.person.login).toBe('ann');
   expect((await ask(company.port, 'GET /jxrapi/v1/getTokenAndUrl', { headers })).json).toEqual({
     error: 'token not found',
   });

@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { buildSettings } from '../../../www/start/settings.ts';
-import type { Company, Deployment } from '../company/company.ts';
-import { domain, type Person } from '../company/people.ts';
+import type { Company, Configured, Deployment } from '../company/company.ts';
+import { domain } from '../company/people.ts';
 import type { Server } from '../front/front.ts';
 import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
@@ -49,7 +49,7 @@ function redirectServer(company: Company, name: string, isMine: (host: string) =
       const deployment = company.deployments.get(params.code!);
       const error = deployment ? pinError(deployment, incoming.query.get('pin')) : 'Authtoken not found';
       if (!deployment || error) return json({ error });
-      return json(configurationAccess(company, deployment.person, incoming));
+      return json(configurationAccess(company, deployment, incoming));
     },
   });
 
@@ -79,8 +79,8 @@ function pinError(deployment: Deployment, pin: string | null): string | undefine
 }
 
 /** A new token for the person's configuration, and the server that has it. */
-export function configurationAccess(company: Company, person: Person, { origin }: Incoming) {
+export function configurationAccess(company: Company, { person, number }: Configured, { origin }: Incoming) {
   const configtoken = randomUUID();
-  company.configurationTokens.set(configtoken, person);
+  company.configurationTokens.set(configtoken, { person, number });
   return { configtoken, url: origin.startsWith('https:') ? `https://config.${domain}` : origin };
 }

@@ -20,7 +20,7 @@ export function authenticate(link: Link, request: Message): { person: Person; nu
 
   const { username: number = '', uri, nonce, nc, cnonce, qop, response } = given;
   const person = findDesk(link.company, number.slice(1));
-  const line = person && softphoneOf(link.company, person);
+  const line = person && softphoneOf(link.company, person, number);
   const proof = md5(
     md5(number, domain, line?.zrgSipPassword),
     nonce,

@@ -32,6 +32,7 @@ import { viewsendDiagSettings } from '../views/settings/diagnostics/page.ts';
 import { viewhotkeyOptions } from '../views/settings/pages/hotkeys.ts';
 import { viewpickupCallSettings } from '../views/settings/pages/pickup.ts';
 import { viewwebRtcCredentials } from '../views/settings/pages/web-rtc.ts';
+import { viewselfDeployment } from '../views/settings/self-deployment/page.ts';
 import { viewcampaign } from '../views/settings/pages/campaign.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
@@ -116,6 +117,7 @@ export const screens = {
   viewhotkeyOptions,
   viewpickupCallSettings,
   viewwebRtcCredentials,
+  viewselfDeployment,
   viewcampaign,
   viewlicense,
   viewRayBaum,

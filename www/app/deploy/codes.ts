@@ -6,12 +6,13 @@ import { slots } from '../core/slots.ts';
 import { DialogUtils } from '../widgets/dialog-utils.ts';
 import type { DeploymentConfig } from './config/config.ts';
 import { getRedirectConfig2 } from './config/handshake.ts';
+import { dropImport } from './import/run.ts';
 import { checkDeployUrl, type DeployLink } from './links.ts';
 import { gotConfig } from './login/login.ts';
 import { checkNetworkThen } from './network.ts';
 import type { Failure } from './login/outcome.ts';
 import { DeploymentFailure, RedirectFailure, RedirectResults, ResultCode } from './results.ts';
-import { getConfigUrl } from './self-deployment.ts';
+import { getConfigUrl } from './self/config-url.ts';
 import { askView, viewState } from './view-state.ts';
 import { whatNext } from './what-next.ts';
 
@@ -25,6 +26,7 @@ let running = new AbortController();
 export function submitAuthCode(code?: string, pin?: string, link?: DeployLink): void {
   LOG.i('deployu', 'submitAuthCode()');
   endSubmission();
+  dropImport();
   const submission = (running = new AbortController());
   whatNext('spinner');
   checkNetworkThen(() => {

@@ -4,9 +4,16 @@ import { applyAuthCode, applyPinCode, qrBtnClick, submitAuthCode } from './codes
 import { checkUpdate, handleNotification } from './config/update.ts';
 import { cancelButtonClick, start } from './entry.ts';
 import { configError, lastError, onSendBtnClick } from './error-dialog.ts';
+import { ERROR } from './import/failure.ts';
+import { importUser } from './import/import-user.ts';
+import { getImportCredentials, setImportCredentials } from './import/outcome.ts';
+import { abortImport, cancelImportTimeout, onImportTimeout } from './import/run.ts';
+import { importBtnClick, initImport, setImportRequestConfirm } from './import/start.ts';
+import { selfDeploy, selfDeployBrowser, selfDeployQueried } from './self/deploy.ts';
+import { getSelfDeployToken } from './self/entries.ts';
 import { checkDeployUrl } from './links.ts';
 import { applyPassword, doLogin, gotConfig } from './login/login.ts';
-import { applyManualLogin, checkManualWZLogin, doManualLogin } from './login/manual-login.ts';
+import { applyManualLogin, checkManualWZLogin, doManualLogin, enableFullManualLogin } from './login/manual-login.ts';
 import { getConfig } from './config/refresh.ts';
 import { openUpdatePasswordDialog } from './login/update-password.ts';
 import { whatNext } from './what-next.ts';
@@ -30,6 +37,23 @@ export const DEPLOYU = {
   checkManualWZLogin,
   applyManualLogin,
   doManualLogin,
+  enableFullManualLogin,
+  ERROR,
+  importUser,
+  initImport,
+  importBtnClick,
+  abortImport,
+  onImportTimeout,
+  cancelImportTimeout,
+  setImportRequestConfirm,
+  getImportCredentials,
+  setImportCredentials,
+  getSelfDeployToken,
+  selfDeploy,
+  selfDeployBrowser,
+  get selfDeployQueried(): boolean {
+    return selfDeployQueried();
+  },
   getConfig,
   checkUpdate,
   handleNotification,

@@ -5,7 +5,9 @@ import { hasPreviousSession } from '../server/settings/previous-session.ts';
 import { logInAlone } from './login/automatic-login.ts';
 import { signInToCloud } from './login/cloud-login.ts';
 import { endSubmission, submitAuthCode } from './codes.ts';
+import { abortImport } from './import/run.ts';
 import { endLogin } from './login/login-attempt.ts';
+import { enableFullManualLogin } from './login/manual-login.ts';
 import { getConfig } from './config/refresh.ts';
 import { askView, viewState } from './view-state.ts';
 import { whatNext } from './what-next.ts';
@@ -36,7 +38,9 @@ export function cancelButtonClick(restart: boolean): void {
   LOG.i('deployu', 'cancelButtonClick()');
   endSubmission();
   endLogin();
+  abortImport(true);
   if (restart) return kivo.app.restart();
+  enableFullManualLogin(hasPreviousSession());
   for (const controlName of [
     'authCodeValue',
     'pinCodeValue',

@@ -11,6 +11,9 @@ export interface DeployLink {
 const SHORTEST = 46;
 const HOST = /^[\w.:-]*$/;
 
+/** Whether the text can stand before a path without changing where the address leads. */
+export const isHost = (text: string): boolean => HOST.test(text);
+
 /** Reads a link that was opened or scanned; null when it is none of the deployment's. */
 export function checkDeployUrl(url?: string | null): DeployLink | null {
   if (!url || url.length < SHORTEST) return null;
@@ -24,5 +27,5 @@ export function checkDeployUrl(url?: string | null): DeployLink | null {
   if (first !== undefined && names('dravix://redirectserver', 'authtoken')) return { authtoken: first };
   if (first === undefined || second === undefined || !names('dravix://edd', 'deployu', 'token')) return null;
   // It becomes part of an address.
-  return HOST.test(first) ? { deployu: first, token: second } : null;
+  return isHost(first) ? { deployu: first, token: second } : null;
 }

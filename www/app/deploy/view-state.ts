@@ -41,12 +41,16 @@ export type ControlName =
   | 'manualLoginUser'
   | 'manualLoginPassword';
 
+/** The pages' buttons that come and go. */
+export type ButtonName = 'importButton' | 'spinnerCancel';
+
 /** What the steps ask of the view. It does so after the current work, in the order in which it was asked. */
 export type ViewRequest =
   | { message: 'setPagerPage'; page: number; noTransition: boolean }
   | { message: 'setFocus'; controlName: ControlName }
   | { message: 'updateControlValue'; controlName: ControlName; value: string }
-  | { message: 'setControlVisibility'; controlName: ControlName; visible: boolean }
+  | { message: 'setControlVisibility'; controlName: ControlName | ButtonName; visible: boolean }
+  | { message: 'simpleDeployment' }
   | { message: 'showErrorPage'; errorMessage?: string };
 
 export const VIEW_REQUEST = 'updateDeployuView';

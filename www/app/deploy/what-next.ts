@@ -5,6 +5,7 @@ import { LOG } from '../core/log.ts';
 import { alt } from '../core/tracing/usage-metrics.ts';
 import { hasPreviousSession } from '../server/settings/previous-session.ts';
 import { configError } from './error-dialog.ts';
+import { importOnce } from './import/start.ts';
 import { decide, type Failure, type Outcome, type PageName } from './login/outcome.ts';
 import { ResultCode } from './results.ts';
 import { askView, onPage, showPage, viewState, type ControlName } from './view-state.ts';
@@ -30,6 +31,7 @@ export function whatNext(outcome?: Outcome, preferManual = false): void {
 
   const next = preferManual && hasPreviousSession() ? 'MANUAL_LOGIN' : page;
   showPage(next, preferManual || next === 'SPINNER');
+  if (page === 'AUTH_CODE') importOnce();
   const field = firstFields[next];
   const focus = () => field && askView({ message: 'setFocus', controlName: field });
   if (!text) {

@@ -15,6 +15,7 @@ import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { AppNotStarted } from './complete-login.ts';
 import type { DeploymentConfig } from '../config/config.ts';
 import { configError } from '../error-dialog.ts';
+import { answerPassword } from '../import/password.ts';
 import { attemptLogin } from './login-attempt.ts';
 import type { Failure } from './outcome.ts';
 import { RedirectResults, ResultCode } from '../results.ts';
@@ -137,6 +138,7 @@ async function checkConnection(failure: unknown): Promise<Failure> {
 
 /** The password page's. One that was refused may have been mistyped, and is tried again. */
 export function applyPassword(user: string | undefined, password: string): void {
+  if (answerPassword(user ?? '', password)) return;
   if (!held) return whatNext();
   SETTINGS.validatePassword(password, 3, user || accountOf(held).user_name?.value);
   doLogin(undefined, undefined, password);

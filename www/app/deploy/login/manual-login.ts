@@ -1,9 +1,12 @@
+import { isDesktopHost } from '../../core/bridge/shell.ts';
+import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from './auth-status.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
+import { deployByLogin } from '../import/typed-login.ts';
 import { completeLogin } from './complete-login.ts';
 import { dropConfig } from './login.ts';
 import { attemptLogin, endLogin } from './login-attempt.ts';
@@ -13,6 +16,13 @@ import { whatNext } from '../what-next.ts';
 
 /** Why a typed login did not open the app. Nothing that the device holds is shown to whoever typed it. */
 export type ManualLoginFailure = 'wpassword' | 'connectfail' | 'error';
+
+/** A typed login on a phone or desktop deploys the client, instead of only logging in. */
+let isFull = false;
+
+export function enableFullManualLogin(deploys: boolean): void {
+  isFull = deploys;
+}
 
 /**
  * Asks the server how the typed user signs in. Who has a password there is told to the callback, with the name
@@ -48,14 +58,20 @@ export async function checkManualWZLogin(
   return answer;
 }
 
-/** The manual-login page's login. It ends in the app, or back on that page. */
+/** The manual-login page's login. It ends in the app, or back where the person began. */
 export function applyManualLogin(server: string, user: string, password: string): void {
   whatNext('spinner');
   if (localStorage.getItem('remember')) localStorage.setItem('remember', user);
+  const host = hostIn(server);
+  const username = withoutServer(user, host);
+  if (isFull && !build.browser && !isDesktopHost()) {
+    SETTINGS.validatePassword(password, 3, username);
+    return void deployByLogin({ host, username, password });
+  }
   const { LoginFailed, CommsFailed, LoginError } = Locale.S;
   const texts = { wpassword: LoginFailed, connectfail: CommsFailed };
   const back = () => whatNext('changeCredentials');
-  doManualLogin(server, withoutServer(user, hostIn(server)), password, (reason) => {
+  doManualLogin(host, username, password, (reason) => {
     if (reason === 'error') whatNext('error');
     else DialogUtils.showToast(texts[reason], LoginError, null, back);
   });

@@ -1,7 +1,6 @@
+import type { ImportCredentials } from '../../deploy/import/credentials.ts';
+import { ERROR } from '../../deploy/import/failure.ts';
 import { zamPlugin } from './native.ts';
-
-/** `DEPLOYU.ERROR.IMPORT_NOT_SUPPORTED` */
-const IMPORT_NOT_SUPPORTED = 48;
 
 const idleNames = [
   'init',
@@ -112,7 +111,7 @@ export const elsewhere = {
   /** A list as JSON text. */
   getAVDevices: resolved('[]'),
   applicationBadgeValue: resolved<number | ''>(''),
-  importUser: (): Promise<never> => Promise.reject({ code: IMPORT_NOT_SUPPORTED }),
+  importUser: (): Promise<ImportCredentials> => Promise.reject({ code: ERROR.IMPORT_NOT_SUPPORTED }),
 
   saveInMemValue: noMemory,
   getInMemValue: noMemory,

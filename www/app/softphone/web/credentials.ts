@@ -56,12 +56,20 @@ export const WEB_RTC = {
   /** Gathered anew each time: a configuration may have come, or the user has chosen another line. */
   getCredentials(): WebCredentials | undefined {
     const lines = (USER.destinations ?? []).filter(isSipPhone);
-    const index = lines[settings.selectedSipIndex] ? (settings.selectedSipIndex as number) : 0;
+    const index = indexOfOwnLine(lines);
     webPage.webRtcSipUserList = lines.map(sipUserOf);
     webPage.webRTCSelectedId = lines.length ? index : -1;
     return (WEB_RTC.cachedCreds = lines[index] && credentialsOf(lines[index]));
   },
 };
+
+/** The one whose account the configuration holds; without that, the one that the user chose. */
+function indexOfOwnLine(lines: Destination[]): number {
+  const name = SETTINGS.isDeployed() && pbxSetting('sip_user_name');
+  const configured = lines.findIndex(({ sipUserName, number }) => (sipUserName ?? number) === name);
+  if (configured >= 0) return configured;
+  return lines[settings.selectedSipIndex] ? (settings.selectedSipIndex as number) : 0;
+}
 
 function sipUserOf(line: Destination): WebSipUser {
   const { id, label = '', number = '', clDisplayLabel, zrgSipUserName = '', zrgSipPassword = '' } = line;

@@ -10,6 +10,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { endSubmission } from '../../deploy/codes.ts';
+import { dropImport } from '../../deploy/import/run.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import {
   VIEW_REQUEST,
@@ -31,6 +32,7 @@ const TENANT_TAPS = 11;
 export function viewdeployu(view: JSView, init: DeployuInit): void {
   LOG.i('deployu', 'User navigated to deployu Page');
   viewState.init = init;
+  DEPLOYU.enableFullManualLogin(Boolean(init.changeCredentials));
   if (build.browser) {
     // Whoever logs in next may be somebody else.
     indexedDB.deleteDatabase('WZComponentChatDatabase');
@@ -66,10 +68,13 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
         return page?.refreshApply();
       }
       case 'setControlVisibility': {
-        const [, field] = ownerOf(request.controlName);
-        if (field) field.container.hidden = !request.visible;
+        const control = list.map(({ optional }) => optional.get(request.controlName)).find(Boolean);
+        if (control) control.hidden = !request.visible;
         return undefined;
       }
+      case 'simpleDeployment':
+        pages.MANUAL_LOGIN.fill(DEPLOYU.getImportCredentials());
+        return openManualLogin();
       case 'showErrorPage':
         LOG.e('deployu', `showErrorPage: message: ${request.errorMessage}`);
         pages.ERROR.setMessage(request.errorMessage ?? Locale.S.NoConnection);
@@ -87,6 +92,7 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
   });
 
   view.signal.addEventListener('abort', endSubmission);
+  view.signal.addEventListener('abort', dropImport);
 
   const afterTaps = (element: HTMLElement, wanted: number, act: () => void) => {
     let taps = 0;
@@ -94,7 +100,12 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
       if (++taps >= wanted) act();
     });
   };
-  afterTaps(frame.logo, MANUAL_TAPS, () => DEPLOYU.whatNext('changeCredentials'));
+  afterTaps(frame.logo, MANUAL_TAPS, openManualLogin);
   afterTaps(frame.loginTitle, TENANT_TAPS, () => SETTINGS.set('ferrunTenant', 'dev'));
   DEPLOYU.start();
+}
+
+function openManualLogin(): void {
+  DEPLOYU.enableFullManualLogin(true);
+  DEPLOYU.whatNext('changeCredentials');
 }

@@ -14,6 +14,9 @@ export class deployuAuthCode extends deployuPage {
     this.addHint(Locale.S.DeployuCodeHint);
     this.code = this.addField('authCodeValue', Locale.S.EnterAuthenticationCode);
     this.code.setValue(init.deployRequest?.authtoken ?? '');
+    if (build.win10 && !this.changeCredentials) {
+      this.addOptionalButton('importButton', Locale.S.Import, DEPLOYU.importBtnClick);
+    }
     const canLogIn = SETTINGS.zamServer() && SETTINGS.zamUser() && SETTINGS.zamPassword();
     const withQr = build.android || build.ios;
     this.addButtons({ applyOnly: !canLogIn, withQr, loginInsteadOfCancel: true });

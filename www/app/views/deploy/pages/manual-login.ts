@@ -6,6 +6,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { previousSession } from '../../../server/settings/previous-session.ts';
 import { DialogUtils } from '../../../widgets/dialog-utils.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
+import type { ImportCredentials } from '../../../deploy/import/credentials.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
 import { showPage, type DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuPage } from './page.ts';
@@ -40,6 +41,14 @@ export class deployuManualLogin extends deployuPage {
       this.addLink(SendDiagnostics, () => showPage('DIAGNOSTICS'));
       this.addHint(EmergencyLabelText);
     }
+    this.refreshApply();
+  }
+
+  /** With what the company has prepared the device. */
+  fill({ host = '', username = '', password = '' }: ImportCredentials = {}): void {
+    this.server.setValue(host);
+    this.user.setValue(username);
+    this.password.setValue(password);
     this.refreshApply();
   }
 

@@ -4,7 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { hasPreviousSession } from '../../../server/settings/previous-session.ts';
 import { buttonTable, type button } from '../../../widgets/button.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
-import type { ControlName, DeployuInit } from '../../../deploy/view-state.ts';
+import type { ButtonName, ControlName, DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuInputField } from '../input-field.ts';
 
 export interface ButtonOptions {
@@ -22,6 +22,8 @@ export class deployuPage {
   readonly changeCredentials: boolean;
   /** By the names under which the messages know them. */
   readonly fields = new Map<ControlName, deployuInputField>();
+  /** What is hidden until a step asks for it. */
+  readonly optional = new Map<ControlName | ButtonName, HTMLElement>();
 
   kivoApplyBtn: button | undefined;
   kivoCancelBtn: button | undefined;
@@ -51,6 +53,18 @@ export class deployuPage {
     handleEvent(field.input, 'input', () => this.refreshApply());
     field.onReturn = () => this.kivoApplyBtn?.onClick();
     return field;
+  }
+
+  protected addOptional(name: ControlName | ButtonName, element: HTMLElement): void {
+    element.hidden = true;
+    this.optional.set(name, element);
+  }
+
+  /** A button in a row of its own. */
+  protected addOptionalButton(name: ButtonName, label: string, onPress: () => void): void {
+    const row = this.addRow(1);
+    row.addButton(label, null, onPress);
+    this.addOptional(name, row.table);
   }
 
   /** Whether there is something to go on with. */

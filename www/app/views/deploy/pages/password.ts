@@ -14,7 +14,7 @@ export class deployuPassword extends deployuPage {
   constructor(parent: HTMLElement, init: DeployuInit) {
     super(parent, init);
     this.user = this.addField('passwordUser', Locale.S.EnterUserName);
-    this.user.container.hidden = true;
+    this.addOptional('passwordUser', this.user.container);
     this.password = this.addField('passwordValue', Locale.S.EnterPassword, 'password');
     this.addButtons();
   }

@@ -1,6 +1,7 @@
 import { ce } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
 import { deployuPage } from './page.ts';
 
 /** Shows that something is under way. */
@@ -13,6 +14,7 @@ export class deployuSpinner extends deployuPage {
     addSpinner(this.container);
     this.text = ce('p', 'gate-hint', Locale.S.Connecting, this.container);
     this.text.tabIndex = -1;
+    this.addOptionalButton('spinnerCancel', Locale.S.Cancel, () => DEPLOYU.abortImport(true));
   }
 
   override onShown(): void {

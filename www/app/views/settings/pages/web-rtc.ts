@@ -2,9 +2,8 @@ import { Messenger } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
-import { reportException } from '../../../core/namespace.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import { neighbours } from '../../../neighbours.ts';
+import { DEPLOYU } from '../../../deploy/deployu.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { webPage } from '../../../softphone/web/credentials.ts';
@@ -54,6 +53,6 @@ function chooseLine(index: number): void {
   webPage.webRtcLoginSetside = webPage.webRtcSipUserList?.[index]?.userid;
   // The softphone gathers its credentials by this.
   storePlain('selectedSipIndex', index);
-  neighbours.SELF_DEPLOYMENT?.selfDeployBrowser().catch(reportException);
+  DEPLOYU.selfDeployBrowser().catch((failure) => LOG.e('App', `The line was not deployed: ${failure}`));
   Messenger.postBroadcastMessage({ name: 'webRTC_SipUserChanged' });
 }

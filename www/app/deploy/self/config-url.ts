@@ -1,8 +1,8 @@
-import { LOG } from '../core/log.ts';
-import { fetchConfig, type DeploymentConfig } from './config/config.ts';
-import { askConfigServer } from './config/server.ts';
-import { RedirectFailure, RedirectResults } from './results.ts';
-import { softphoneIdle } from './softphone-idle.ts';
+import { LOG } from '../../core/log.ts';
+import { fetchConfig, type DeploymentConfig } from '../config/config.ts';
+import { askConfigServer } from '../config/server.ts';
+import { RedirectFailure, RedirectResults } from '../results.ts';
+import { softphoneIdle } from '../softphone-idle.ts';
 
 /** Turns the token of a link that another device of the user shows into the user's configuration. */
 export async function getConfigUrl(

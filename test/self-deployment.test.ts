@@ -1,0 +1,196 @@
+import type { Page } from 'playwright-core';
+import decodeQR from 'qr/decode.js';
+import { afterEach, describe, expect, test } from 'vitest';
+import { accountOf, softphonesOf } from '../dev/servers/company/account.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { settingsOf } from './settings-page.ts';
+import { openAs, phoneScreen, press, skipTour } from './visit.ts';
+import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
+
+const CONFIGURATION = 'GET /jxrapi/v1/getconfigforuser';
+const founding = { softphones: true, selfDeployment: 'varied' } as const;
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
+const ownNumber = (page: Page) => page.evaluate(`SETTINGS.get('accounts.name_of_account.pbx.sip_user_name')`);
+const inApp = (page: Page) => page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+
+/** What a camera reads from the screen. */
+async function scan(page: Page, label: string): Promise<string> {
+  const picture = await page.getByRole('img', { name: `QR code for ${label}` }).screenshot();
+  const { width, height, data } = await page.evaluate(async (bytes) => {
+    const image = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+    const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+    canvas.drawImage(image, 0, 0);
+    const pixels = canvas.getImageData(0, 0, image.width, image.height);
+    return { width: image.width, height: image.height, data: pixels.data.join() };
+  }, [...picture]);
+  return decodeQR({ width, height, data: Uint8Array.from(data.split(','), Number) });
+}
+
+describe('in a browser', () => {
+  const company = useCompany(founding);
+  const browser = useBrowser(company.browserArgs);
+  company.browserArgs.push(...voiceArgs);
+
+  test('the configuration comes by itself, and Ann gives the client her other number', async () => {
+    const { troubles, arrivals } = company.servers;
+    const release = troubles.make({ at: 'GET /jxrapi/v1/getTokenAndUrl', hold: true });
+    const page = await openAs(company, browser, 'ann', { prepare: (each) => giveVoice(each, 'ann') });
+    await switchSoftphoneOn(page);
+    await page.evaluate('window.isSamePage = true');
+    release();
+    await expect.poll(() => ownNumber(page)).toBe('82001');
+    await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
+    expect(await page.evaluate('[isSamePage, settings.ftueComplete, SETTINGS.zamPassword()]')).toEqual([
+      true,
+      true,
+      'pw1',
+    ]);
+
+    const settings = settingsOf(page);
+    await settings.open();
+    await settings.go('General', 'Self Deployment');
+    const configure = async () => {
+      await settings.choose('My Numbers', 'Tablet (92001)');
+      await press(settings.button('Configure this client'));
+      await page.getByText('from Softphone (82001) to Tablet (92001)?').waitFor();
+      await press(button(page, 'OK'));
+    };
+    await page.getByRole('img', { name: 'QR code for Softphone (82001)' }).waitFor();
+    company.servers.company.deviceTokens.clear();
+    await configure();
+    await settings.hears('Failed to self deploy');
+    await page.getByRole('img', { name: 'QR code for Softphone (82001)' }).waitFor();
+    await configure();
+    await expect.poll(() => ownNumber(page)).toBe('92001');
+    await expect.poll(() => page.evaluate('PSP.isPSPReady() && USER.activeSipPhoneDest?.number')).toBe('92001');
+    expect(JSON.stringify(arrivals.of('sip REGISTER').at(-1))).toContain('92001');
+    await page.getByRole('button', { name: 'Tablet (92001)' }).waitFor();
+    const all = company.servers.company;
+    expect([...accountOf(all, all.names.get('ann')!).claims.keys()]).toEqual([507]);
+  });
+});
+
+describe('on a phone', () => {
+  const company = useCompany({ ...founding, platform: 'android', shell: true });
+  const browser = useBrowser(company.browserArgs);
+  afterEach(() => company.servers.troubles.end());
+
+  async function freshPhone(): Promise<Page> {
+    const page = await browser.newPage(phoneScreen);
+    await page.addInitScript(`window.logBeforeRestart = sessionStorage.getItem('host.log')`);
+    await page.goto(company.address);
+    await press(button(page, 'Accept'));
+    await page.getByLabel('Enter Authentication Key').waitFor();
+    return page;
+  }
+
+  async function typeLogin(page: Page, user: string, password: string): Promise<void> {
+    for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
+    await page.getByLabel('Server Hostname').fill('uc.test');
+    await page.getByLabel('Enter Email or Login ID').fill(user);
+    await page.keyboard.press('Enter');
+    await page.getByLabel('Password', { exact: true }).fill(password);
+    await press(button(page, 'Login'));
+  }
+
+  test('the code on one screen sets the next device up, once, and expires', async () => {
+    const shows = await openAs(company, browser, 'ann', { prepare: (page) => page.clock.install() });
+    await shows.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'selfDeployment' })`);
+    await press(shows.getByRole('combobox', { name: 'My Numbers' }));
+    await press(shows.getByRole('option', { name: 'Tablet (92001)' }));
+    const link = await scan(shows, 'Tablet (92001)');
+
+    const scanWithFreshPhone = async () => {
+      const page = await freshPhone();
+      await page.context().grantPermissions(['camera']);
+      await expect.poll(() => page.evaluate(`zamPlugin.hasPermissions(['android.permission.CAMERA'])`)).toBe(true);
+      await page.evaluate(`shell.hands.scanner.show(${JSON.stringify(link)})`);
+      await press(button(page, 'Scan QR code'));
+      return page;
+    };
+    const next = await scanWithFreshPhone();
+    await inApp(next);
+    expect(await ownNumber(next)).toBe('92001');
+    await (await scanWithFreshPhone()).getByText('Error code: 24').waitFor();
+
+    await shows.clock.fastForward(240_000);
+    await shows.getByText('The code has expired.').waitFor();
+    await press(button(shows, 'Refresh'));
+    expect(await scan(shows, 'Softphone (82001)')).toMatch(/^dravix:/);
+  });
+
+  test('a typed login: a wrong password first, then a choice of two numbers, and no secret in the log', async () => {
+    const page = await freshPhone();
+    await typeLogin(page, 'ann', 'mistyped');
+    await page.getByText('The username or password is incorrect').waitFor();
+    await press(button(page, 'OK'));
+    expect(await page.getByLabel('Enter Username').inputValue()).toBe('ann');
+    await page.getByLabel('Enter Password').fill('pw1');
+    await page.keyboard.press('Enter');
+    const tablet = page.getByText('Tablet (92001)');
+    await tablet.waitFor();
+    const all = company.servers.company;
+    const tokens = [...all.deviceTokens.keys()];
+    await press(tablet);
+    await inApp(page);
+    await skipTour(page);
+    expect(await ownNumber(page)).toBe('92001');
+
+    const sipPasswords = softphonesOf(all, all.names.get('ann')!).map((line) => String(line.zrgSipPassword));
+    const written = await page.evaluate<string>('logBeforeRestart');
+    expect(written).toContain('the user selected Tablet (92001)');
+    const secrets = [...tokens, ...all.configurationTokens.keys(), ...sipPasswords, 'pw1', 'mistyped'];
+    expect(secrets.filter((secret) => written.includes(secret))).toEqual([]);
+  });
+
+  test('Cancel ends a deployment under way, and who is not deployed reads the code', async () => {
+    const { troubles, arrivals } = company.servers;
+    const page = await freshPhone();
+    const asked = () => arrivals.of(CONFIGURATION).length;
+    const before = asked();
+    troubles.make({ at: CONFIGURATION, hold: true });
+    await typeLogin(page, 'bob', 'pw1');
+    await expect.poll(asked).toBeGreaterThan(before);
+    const ended = page.waitForEvent('requestfailed', (request) => request.url().includes('getconfigforuser'));
+    await press(page.locator('.gate-wait').getByRole('button', { name: 'Cancel' }));
+    await ended;
+    troubles.end();
+    await button(page, 'Scan QR code').waitFor();
+    await typeLogin(page, 'lena', 'pw1');
+    await page.getByText('Error code: 45').waitFor();
+    expect(await page.evaluate('SETTINGS.zamUser()')).toBe('');
+  });
+});
+
+describe('on Windows', () => {
+  const company = useCompany({ ...founding, platform: 'win10', shell: true });
+  const browser = useBrowser(company.browserArgs);
+
+  async function computerWith(key: string, record: object): Promise<Page> {
+    const page = await browser.newPage();
+    const text = JSON.stringify({ host: 'uc.test', ...record });
+    await page.addInitScript(`localStorage.setItem('${key}', ${JSON.stringify(text)})`);
+    await page.goto(company.address);
+    await press(button(page, 'Accept'));
+    return page;
+  }
+
+  test('a former client’s account is imported when the user says so', async () => {
+    const account = { username: 'ann', password: 'pw1', sipUserName: '92001' };
+    const page = await computerWith('shell.formerAccount', account);
+    await page.getByText('Ann Reed (ann)').waitFor();
+    await press(button(page, 'No'));
+    await press(button(page, 'Import'));
+    await press(button(page, 'Yes'));
+    await inApp(page);
+    expect(await ownNumber(page)).toBe('92001');
+  });
+
+  test('a prepared computer shows the login filled in', async () => {
+    const page = await computerWith('shell.simpleDeployment', { username: 'bob' });
+    await expect.poll(() => page.getByLabel('Enter Email or Login ID').inputValue()).toBe('bob');
+    expect(await page.getByLabel('Server Hostname').inputValue()).toBe('uc.test');
+  });
+});

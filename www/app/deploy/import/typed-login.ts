@@ -1,0 +1,39 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { whatNext } from '../what-next.ts';
+import type { ImportCredentials } from './credentials.ts';
+import { ImportFailure } from './failure.ts';
+import { importUser } from './import-user.ts';
+import * as outcome from './outcome.ts';
+import { Superseded } from './run.ts';
+
+/** A login that was typed on a phone or desktop finds the user's configuration, and deploys the client with it. */
+export async function deployByLogin(typed: ImportCredentials): Promise<void> {
+  LOG.i('deployu', 'applyManualLogin attempting self deployment');
+  try {
+    const found = await importUser(typed, (step) => step === 'askingServer' && whatNext('spinner'));
+    LOG.i('deployu', 'applyManualLogin has deployment. deploying now.');
+    await outcome.deployFound(found.deployTarget, found.credentials);
+  } catch (failure) {
+    if (!(failure instanceof Superseded)) await onFailure(failure);
+  }
+}
+
+async function onFailure(failure: unknown): Promise<void> {
+  const { credentials, deployments }: Partial<ImportFailure> = failure instanceof ImportFailure ? failure : {};
+  if (credentials) outcome.setImportCredentials(credentials);
+  if (!credentials || !deployments) {
+    LOG.w('deployu', 'applyManualLogin self deployment failed');
+    if (credentials) outcome.offerImport(true);
+    outcome.backToStart();
+    return outcome.tellFailure(failure, Locale.S.DeployuError, Locale.S.ConfigErrorDescr);
+  }
+  LOG.i('deployu', 'applyManualLogin there are several deployments to choose from');
+  const chosen = await outcome.askForDeployment(deployments);
+  if (!chosen) {
+    LOG.i('deployu', 'applyManualLogin the user cancelled the manual self deployment');
+    return outcome.backToStart();
+  }
+  LOG.i('deployu', `applyManualLogin the user selected ${chosen.label}`);
+  return outcome.deployFound(chosen, credentials);
+}
