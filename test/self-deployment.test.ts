@@ -18,13 +18,16 @@ const inApp = (page: Page) => page.getByRole('button', { name: 'Ann Reed' }).fir
 /** What a camera reads from the screen. */
 async function scan(page: Page, label: string): Promise<string> {
   const picture = await page.getByRole('img', { name: `QR code for ${label}` }).screenshot();
-  const { width, height, data } = await page.evaluate(async (bytes) => {
-    const image = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
-    const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
-    canvas.drawImage(image, 0, 0);
-    const pixels = canvas.getImageData(0, 0, image.width, image.height);
-    return { width: image.width, height: image.height, data: pixels.data.join() };
-  }, [...picture]);
+  const { width, height, data } = await page.evaluate(
+    async (bytes) => {
+      const image = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+      const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+      canvas.drawImage(image, 0, 0);
+      const pixels = canvas.getImageData(0, 0, image.width, image.height);
+      return { width: image.width, height: image.height, data: pixels.data.join() };
+    },
+    [...picture],
+  );
   return decodeQR({ width, height, data: Uint8Array.from(data.split(','), Number) });
 }
 
@@ -64,7 +67,9 @@ describe('in a browser', () => {
     await page.getByRole('img', { name: 'QR code for Softphone (82001)' }).waitFor();
     await configure();
     await expect.poll(() => ownNumber(page)).toBe('92001');
-    await expect.poll(() => page.evaluate('PSP.isPSPReady() && USER.activeSipPhoneDest?.number')).toBe('92001');
+    await expect
+      .poll(() => page.evaluate('PSP.isPSPReady() && USER.activeSipPhoneDest?.number'))
+      .toBe('92001');
     expect(JSON.stringify(arrivals.of('sip REGISTER').at(-1))).toContain('92001');
     await page.getByRole('button', { name: 'Tablet (92001)' }).waitFor();
     const all = company.servers.company;
@@ -105,7 +110,9 @@ describe('on a phone', () => {
     const scanWithFreshPhone = async () => {
       const page = await freshPhone();
       await page.context().grantPermissions(['camera']);
-      await expect.poll(() => page.evaluate(`zamPlugin.hasPermissions(['android.permission.CAMERA'])`)).toBe(true);
+      await expect
+        .poll(() => page.evaluate(`zamPlugin.hasPermissions(['android.permission.CAMERA'])`))
+        .toBe(true);
       await page.evaluate(`shell.hands.scanner.show(${JSON.stringify(link)})`);
       await press(button(page, 'Scan QR code'));
       return page;

@@ -7,7 +7,8 @@ import { giveVoice, hears, voiceArgs } from './voice.ts';
 const browser = useBrowser(voiceArgs);
 
 test('a newcomer signs in over plain http, dials the echo and hears herself', async () => {
-  const servers = await startCompany({ softphones: true });
+  // A configuration would come at some moment after the login, and restart the softphone then.
+  const servers = await startCompany({ softphones: true, selfDeployment: 'nobody' });
   try {
     const page = await browser.newPage();
     await giveVoice(page, 'ann');

@@ -178,10 +178,17 @@ function makeAccount(company: Company, person: Person): Account {
   };
 }
 
-function makeSoftphones({ softphones, selfDeployment }: Company, { login, extension }: Person): Destination[] {
+function makeSoftphones(
+  { softphones, selfDeployment }: Company,
+  { login, extension }: Person,
+): Destination[] {
   const isVaried = selfDeployment === 'varied';
   if (!softphones || (isVaried && login === 'farid')) return [];
-  const first = { ...makeSoftphone(softphoneId, 'Softphone', `8${extension}`), prgIndex: 2, prgDN: extension };
+  const first = {
+    ...makeSoftphone(softphoneId, 'Softphone', `8${extension}`),
+    prgIndex: 2,
+    prgDN: extension,
+  };
   return isVaried && login === 'ann' ? [first, makeSoftphone(507, 'Tablet', `9${extension}`)] : [first];
 }
 

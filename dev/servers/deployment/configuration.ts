@@ -61,7 +61,8 @@ function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): A
   }
   const { deviceTokens, linkLife, selfDeployment } = company;
   for (const [token, given] of deviceTokens) if (given.person === person) deviceTokens.delete(token);
-  if (selfDeployment === 'nobody' || (selfDeployment === 'varied' && person.login === 'lena')) return json([]);
+  if (selfDeployment === 'nobody' || (selfDeployment === 'varied' && person.login === 'lena'))
+    return json([]);
   const numbers = softphonesOf(company, person).map(({ number }) => number);
   return json(
     (numbers.length ? numbers : [undefined]).map((number) => {
@@ -74,7 +75,11 @@ function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): A
   );
 }
 
-function configurationOf(company: Company, { person, number }: Configured, { origin, headers }: Incoming): object {
+function configurationOf(
+  company: Company,
+  { person, number }: Configured,
+  { origin, headers }: Incoming,
+): object {
   const isCloud = person.provider === 'Ferrun';
   const line = softphoneOf(company, person, number);
   const sip = line && { sip_user_name: line.number, sip_password: line.zrgSipPassword, sip_proxy_ip: domain };

@@ -50,7 +50,9 @@ export const preparedDevice: Facility = {
   panel() {
     const ann = { username: 'ann', password: 'pw1' };
     return html`
-      <button @click=${() => leave(FORMER_ACCOUNT, { ...ann, sipUserName: '82001' })}>Ann’s former client</button>
+      <button @click=${() => leave(FORMER_ACCOUNT, { ...ann, sipUserName: '82001' })}>
+        Ann’s former client
+      </button>
       <button @click=${() => leave(PREPARED, ann)}>Prepared for Ann</button>
       <button @click=${() => leave(PREPARED)}>Only the server</button>
       <button @click=${() => leave()}>Nothing</button>

@@ -13,7 +13,12 @@ import { selfDeploy, selfDeployBrowser, selfDeployQueried } from './self/deploy.
 import { getSelfDeployToken } from './self/entries.ts';
 import { checkDeployUrl } from './links.ts';
 import { applyPassword, doLogin, gotConfig } from './login/login.ts';
-import { applyManualLogin, checkManualWZLogin, doManualLogin, enableFullManualLogin } from './login/manual-login.ts';
+import {
+  applyManualLogin,
+  checkManualWZLogin,
+  doManualLogin,
+  enableFullManualLogin,
+} from './login/manual-login.ts';
 import { getConfig } from './config/refresh.ts';
 import { openUpdatePasswordDialog } from './login/update-password.ts';
 import { whatNext } from './what-next.ts';

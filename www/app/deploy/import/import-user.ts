@@ -84,7 +84,8 @@ function knownAccount({ host, login }: Login): AccountData | undefined {
   const { zamServer, zamUser, zamUsername } = SETTINGS;
   const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
   const isOwn =
-    isSame(host, zamServer()) && [zamUser(), zamUsername(), zamUser(true)].some((name) => isSame(name, login));
+    isSame(host, zamServer()) &&
+    [zamUser(), zamUsername(), zamUser(true)].some((name) => isSame(name, login));
   const { account, destinations } = USER;
   if (!isOwn || !account.contactID || !destinations?.length) return undefined;
   LOG.i('deployu', 'importUser().getAccountData() - user account exists');

@@ -20,7 +20,8 @@ export async function deployByLogin(typed: ImportCredentials): Promise<void> {
 }
 
 async function onFailure(failure: unknown): Promise<void> {
-  const { credentials, deployments }: Partial<ImportFailure> = failure instanceof ImportFailure ? failure : {};
+  const { credentials, deployments }: Partial<ImportFailure> =
+    failure instanceof ImportFailure ? failure : {};
   if (credentials) outcome.setImportCredentials(credentials);
   if (!credentials || !deployments) {
     LOG.w('deployu', 'applyManualLogin self deployment failed');

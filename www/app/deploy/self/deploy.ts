@@ -75,7 +75,10 @@ async function freshEntry(
 ): Promise<Target> {
   if (target && Date.now() < (target.expiresTime ?? 0)) return target;
   if (!target || !credentials || isQueried) {
-    LOG.e('deployu', 'selfDeploy() something went wrong. Prevented looping. Is the expiration time too short?');
+    LOG.e(
+      'deployu',
+      'selfDeploy() something went wrong. Prevented looping. Is the expiration time too short?',
+    );
     throw new ImportFailure(ERROR.UNKNOWN);
   }
   LOG.i('deployu', 'selfDeploy() re-querying the deployment token as it is expired');

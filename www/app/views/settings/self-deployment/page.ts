@@ -35,7 +35,9 @@ export function viewselfDeployment(view: JSView): void {
   const spinner = addSpinner(frame);
   const code = createDiv(frame, 'self-deployment-code');
   const number = ce('p', 'self-deployment-number', '', card);
-  const chooser = new dropdown<Deployment>(S.MyNumbers, card, dnSelected, null, { customLabelField: 'label' });
+  const chooser = new dropdown<Deployment>(S.MyNumbers, card, dnSelected, null, {
+    customLabelField: 'label',
+  });
   const description = Object.assign(ce('p', 'self-deployment-text', '', card), { role: 'status' });
   const buttons = createDiv(card, 'self-deployment-buttons');
   const refresh = new button(S.Refresh, 'refresh', buttons, onRefresh);
