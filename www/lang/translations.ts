@@ -1,4 +1,7 @@
+import { texts as de } from './de.ts';
 import type { Translation } from './translation.ts';
 
 /** Every supported language but English, by the app's code for it. */
-export const translations: Record<string, Translation> = {};
+export const translations: Record<string, Translation> = {
+  de,
+};

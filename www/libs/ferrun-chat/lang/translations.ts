@@ -1,4 +1,7 @@
+import { texts as de } from './de.ts';
 import type { ChatTexts } from './en.ts';
 
 /** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
-export const translations: Record<string, ChatTexts> = {};
+export const translations: Record<string, ChatTexts> = {
+  de,
+};
