@@ -40,6 +40,7 @@ async function start(): Promise<void> {
     emergencyLocation: true,
     conversations: true,
     channels: true,
+    conferences: true,
     log: console.log,
   });
   console.log('Building …');

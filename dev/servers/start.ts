@@ -22,6 +22,8 @@ import { seedChannels } from './company/channels-life.ts';
 import { meetingsApp } from './meetings-app/server.ts';
 import { mapsServer } from './maps/maps.ts';
 import { startAlarms } from './service/alarms.ts';
+import { seedConferences } from './company/meets.ts';
+import { conferencingServer } from './conferencing/server.ts';
 
 export interface StartOptions extends Founding {
   /** 0, the default, takes a free port. */
@@ -40,6 +42,8 @@ export interface StartOptions extends Founding {
   conversations?: boolean;
   /** The company has team channels, and Ann is in four. */
   channels?: boolean;
+  /** The company is licensed for ad-hoc conferences, and Bob has invited Ann to one. */
+  conferences?: boolean;
   /** She has so many more, and a fifth as many streams. */
   moreConversations?: number;
 }
@@ -101,6 +105,7 @@ export async function startCompany({
   showcase = false,
   conversations = false,
   channels = false,
+  conferences = false,
   moreConversations = 0,
   ...founding
 }: StartOptions = {}): Promise<Running> {
@@ -109,6 +114,7 @@ export async function startCompany({
   if (conversations) seedConversations(company);
   if (conversations && company.chat !== 'server') seedLists(company, moreConversations);
   if (channels) seedChannels(company);
+  if (conferences) seedConferences(company);
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
   if (company.softphones) await loadMedia();
@@ -121,6 +127,7 @@ export async function startCompany({
       ...locationServers(company),
       serviceServer(company, arrivals, troubles),
       collaborationServer(company),
+      conferencingServer(company),
       ...redirectServers(company),
       configurationServer(company),
       signInServer(company),

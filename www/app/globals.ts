@@ -104,6 +104,8 @@ import { LOCATIONS } from './presence/places/index.ts';
 import { SCHEDULES } from './presence/schedules.ts';
 import { TimePicker } from './views/schedules/time-picker.ts';
 import { HomingSpindle } from './widgets/wheel.ts';
+import { MEET_MODEL } from './meet/channel-meets/index.ts';
+import { ZEBCREATE_MODEL } from './meet/adhoc/index.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -204,6 +206,8 @@ export const globals = {
   DialogUtils,
   FULLSCREEN,
   PROTOCOLCHECK,
+  MEET_MODEL,
+  ZEBCREATE_MODEL,
   Swiper,
   holdoff,
   alt,

@@ -22,6 +22,8 @@ import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
 import { WHITELIST } from './presence/allowed/index.ts';
+import { resumePoll as resumeAdhocPoll } from './meet/adhoc/joining.ts';
+import { restoreMeet, resumePoll as resumeMeetPoll } from './meet/channel-meets/joining.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
@@ -44,6 +46,9 @@ export function setUp(): void {
   defineItems();
   defineContainer('USER', { UserContainer });
   on('davava-change', onChannelChange);
+  on('loggedIn', () => void restoreMeet());
+  on('appResumed', resumeMeetPoll);
+  on('appResumed', resumeAdhocPoll);
   on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>
     WHITELIST.markWhiteListRequestAsRead({ contactLogin, element }),
   );

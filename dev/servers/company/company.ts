@@ -13,6 +13,7 @@ import type { Recording, VoiceMailType } from './mailbox.ts';
 import { Whereabouts } from './places.ts';
 import { makeCollaboration, type Collaboration } from './channels.ts';
 import { makeRingGroups, type RingGroup } from './ring-groups.ts';
+import { makeConferencing, type Conferencing } from './meets.ts';
 
 export const callServers = [
   'VORLUND_8820',
@@ -135,6 +136,8 @@ export interface Company {
   cloud: Platform;
   /** The service that has the team channels. */
   collaboration: Collaboration;
+  /** The site's conferencing server. */
+  conferencing: Conferencing;
   /** Tokens from e-mails by which a forgotten password can be set once. */
   resets: Map<string, Person>;
   /** What went out by e-mail. */
@@ -253,6 +256,7 @@ export function foundCompany(founding: Founding): Company {
       outsiders,
     ),
     collaboration: makeCollaboration(),
+    conferencing: makeConferencing(),
     resets: new Map(),
     mails: [],
     passwordRules: { ...usualPasswordRules },

@@ -19,6 +19,7 @@ import { leaveMessage, type VoiceMailType } from '../company/mailbox.ts';
 import { locationActions } from './location-actions.ts';
 import { channelActions } from './channel-actions.ts';
 import { reachActions } from './reach-actions.ts';
+import { meetActions } from './meet-actions.ts';
 
 /** What a test or the control page may set on a person. */
 export interface PersonChange {
@@ -153,6 +154,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     ...showcaseActions(company, personOf),
     ...settingsActions(company, personOf),
     ...channelActions(company, personOf),
+    ...meetActions(company, personOf),
 
     trouble: (trouble: Trouble) => troubles.make(trouble),
     endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),

@@ -3,6 +3,7 @@ import { addArrivals, lastArrival } from './arrivals.js';
 import { drawSoftphones } from './softphones.js';
 import { drawCalls } from './calls.js';
 import './channels.js';
+import './meets.js';
 import './chat.js';
 import { act, byId, draw, el } from './dom.js';
 import { drawLocation } from './location.js';

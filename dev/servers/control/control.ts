@@ -37,6 +37,7 @@ const scripts = [
   'softphones',
   'chat',
   'channels',
+  'meets',
   'people',
   'messages',
   'settings',

@@ -11,6 +11,7 @@ import { contactPicture, takeDownload } from './files.ts';
 import { takeReport } from './reports.ts';
 import { keystoreRoutes } from './keystore.ts';
 import { channelRoutes } from '../collaboration/bridge.ts';
+import { meetRoutes } from '../conferencing/routes.ts';
 
 export interface RestContext extends Context {
   incoming: Incoming;
@@ -59,7 +60,7 @@ export const restRoutes: Record<string, Rest> = {
 
   [`GET ${api}/contact/external`]: searchOutside,
   ...channelRoutes,
-  [`GET ${api}/meets/adhoc`]: () => json([]),
+  ...meetRoutes,
   [`GET ${api}/me/adminsettings`]: ({ company }) => {
     if (company.adminSettings) return json(company.adminSettings);
   },
@@ -75,7 +76,6 @@ export const restRoutes: Record<string, Rest> = {
     });
   },
   // Taken, and looked at in the record of what arrived.
-  [`POST ${api}/me/collab/credentials`]: () => {},
   [`POST ${api}/me/raybaum/location`]: (context) => checkAudit(context, 'computer'),
   [`POST ${api}/me/raybaum/virtual/location`]: (context) => checkAudit(context, 'phone'),
 

@@ -42,13 +42,17 @@ export class Mixer {
   private catchUp(): void {
     const due = now();
     const calls = new Set([...this.lines.keys()].map(({ party }) => party.call));
+    // All calls of a meet are one to the ear.
+    const groups = Map.groupBy(calls, (call) => call.bridged?.meet ?? call);
     for (this.tick = Math.max(this.tick, due - MOST_BEHIND); this.tick < due; this.tick++) {
-      for (const call of calls) this.mix(call);
+      for (const group of groups.values()) this.mix(group);
     }
   }
 
-  private mix(call: Call): void {
-    const talking = call.parties.flatMap(({ legs }) => legs).filter(({ state }) => state === 'talking');
+  private mix(calls: Call[]): void {
+    const talking = calls
+      .flatMap(({ parties }) => parties.flatMap(({ legs }) => legs))
+      .filter((leg) => leg.state === 'talking' && leg !== leg.party.call.bridged?.leg);
     const softphones = talking.filter((leg) => this.lines.has(leg));
     const said = new Map<Leg, Frame | undefined>(softphones.map((leg) => [leg, this.lines.get(leg)!.read()]));
     // Colleagues repeat only real people, or two of them would repeat each other for ever.

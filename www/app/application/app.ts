@@ -1,4 +1,3 @@
-import { neighbours } from '../neighbours.ts';
 import { CALL_UI } from '../calls/ui/index.ts';
 import { startChatWhenReadyNr } from './open-links.ts';
 import { chatTypingRecord } from '../chat/state.ts';
@@ -37,6 +36,7 @@ import { checkEULA, checkLoginDetails, onLicenseAccepted, onLicenseRejected, sho
 import { checkForUpdate } from './update-check.ts';
 import { onUpdated } from './upgrade.ts';
 import type { StreamView } from '../views/channels/channel-page.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /** 0 no network, 1 not yet reported, 2 connected. */
 export type NetworkState = 0 | 1 | 2;
@@ -133,7 +133,7 @@ export class App implements MessageListener {
     pspVideoShowing: false,
     /** Whether the call screens are up, or a meeting runs. */
     isInCall: (callsOnly = false): boolean =>
-      Boolean(CALL_UI.showCallViews() || (!callsOnly && neighbours.MEET_MODEL?.isActiveMeet())),
+      Boolean(CALL_UI.showCallViews() || (!callsOnly && MEET_MODEL.isActiveMeet())),
   };
   /** The main view's. */
   header: Header | undefined;

@@ -13,11 +13,14 @@ import { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-content.t
 import { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
 import { pushTypeDetail } from './notification-actions.ts';
 import { useJsSdk } from '../meet/channels/open.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /** Fills the slots through which lower floors reach higher ones. */
 export function connectFloors(): void {
   Object.assign(facts, accountFacts);
   facts.useJsSdk = useJsSdk;
+  facts.isInMeet = MEET_MODEL.isActiveMeet;
+  facts.isInServiceMeet = () => MEET_MODEL.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
   facts.callCount = () => CALL_UI.getCalls().length;
   facts.callAudioPath = () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined);
   Object.assign(roof, {

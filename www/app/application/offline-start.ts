@@ -1,6 +1,5 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
-import { neighbours } from '../neighbours.ts';
 import { SCHEDULES } from '../presence/schedules.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { STATUS } from '../presence/status/index.ts';
@@ -25,6 +24,7 @@ import { VOICEMAIL } from '../calls/voicemail/index.ts';
 import { PSP } from '../softphone/index.ts';
 import { WALKTHROUGHS } from '../views/walkthroughs/registry.ts';
 import { SEARCHES } from '../store/searches.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */
 const LISTS_MAY_FOLLOW = 300;
@@ -73,7 +73,6 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
 
 /** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
-  const { MEET_MODEL } = neighbours;
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
     attempt('statuses', () => STATUS.onStart()),
@@ -86,7 +85,7 @@ async function startModels(): Promise<void> {
     attempt('calls', () => CALLS.onStart()),
     attempt('team channels', async () => {
       await DAVAVA.onStart();
-      await MEET_MODEL?.onStart();
+      await MEET_MODEL.onStart();
     }),
     attempt('walkthroughs', () => WALKTHROUGHS.init()),
     attempt('hot keys', () => !build.android && !build.ios && slots.HOTKEY?.onStart(false)),

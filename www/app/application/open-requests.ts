@@ -4,7 +4,6 @@ import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
 import { hostOf } from '../deploy/config/xhr.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import type { DeployLink } from '../deploy/links.ts';
-import { neighbours } from '../neighbours.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
@@ -19,6 +18,7 @@ import { ViewUtils } from '../core/view/view-utils.ts';
 import { App } from './app.ts';
 import { handleCallTo, readCallTo } from './call-to.ts';
 import { PSP } from '../softphone/index.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /**
  * Acts on a link that the shell hands over, at the start or at any later time.
@@ -98,8 +98,7 @@ function deploy(app: App, deployRequest: DeployLink): true {
   LOG.d('App', `Opening deployu with token: ${LOG.stringifyRedacted(deployRequest)}`);
   if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest }, ViewUtils.mainDiv);
   else LOG.e('App', 'onLoadFileRequest() mainDiv not ready!');
-  const { MEET_MODEL } = neighbours;
   if (PSP.supported()) void PSP.shutdown(true);
-  if (DAVAVA.isEnabled()) MEET_MODEL?.clearMeet();
+  if (DAVAVA.isEnabled()) MEET_MODEL.clearMeet();
   return true;
 }

@@ -1,4 +1,3 @@
-import { neighbours } from '../neighbours.ts';
 import { SCHEDULES } from '../presence/schedules.ts';
 import { LOCATIONS } from '../presence/places/index.ts';
 import { RINGGROUP } from '../presence/ring-groups.ts';
@@ -15,6 +14,8 @@ import { stringifyError } from '../core/utils/records.ts';
 import { executePromiseList, type Step } from '../core/utils/steps.ts';
 import { within } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
+import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 
 // The models that seldom change ask the server when the user comes back, and at most once an hour.
 
@@ -78,7 +79,6 @@ async function isServerSlow(): Promise<boolean> {
 }
 
 function steps(throttle: boolean): Step[] {
-  const { ZEBCREATE_MODEL, MEET_MODEL } = neighbours;
   return [
     { method: SETTINGS.startSync },
     { method: async () => STATUS.startSync() },
@@ -86,11 +86,11 @@ function steps(throttle: boolean): Step[] {
     { method: async () => LOCATIONS.startSync() },
     { method: async () => SCHEDULES.startSync() },
     { method: async () => RINGGROUP.startSync() },
-    { method: async () => ZEBCREATE_MODEL?.getAdhocMeets(true) },
+    { method: async () => ZEBCREATE_MODEL.getAdhocMeets(true) },
     ...(DAVAVA.isEnabled()
       ? [
           { method: () => DAVAVA.startSync(false, throttle) },
-          { method: async () => MEET_MODEL?.getMeets(true) },
+          { method: async () => MEET_MODEL.getMeets(true) },
         ]
       : []),
     ...(build.ios ? [{ method: () => USER.getDestinations(true, throttle) }] : []),

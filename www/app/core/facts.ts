@@ -15,6 +15,9 @@ export const facts = {
   callAudioPath: (): number | undefined => undefined,
   /** Channels and meetings run in the service's web pages, not in native views. */
   useJsSdk: (): boolean => false,
+  isInMeet: (): boolean => false,
+  /** That meet is the collaboration service's own. */
+  isInServiceMeet: (): boolean => false,
   /** How many calls the user sees. */
   callCount: (): number => 0,
 };

@@ -23,6 +23,10 @@ const secretNames = [
   'serviceinfo',
   'sessionhandle',
   'dialdigits',
+  // The login at a conference, and what holds it.
+  'personalid',
+  'participantid',
+  'dialindtmf',
 ].join('|');
 const isSecret = new RegExp(`password|(?:token|secret)$|^(?:${secretNames})$`, 'i');
 /** The same inside a text. It looks ahead for "password", since steps back through a long name add up. */
@@ -36,6 +40,8 @@ const sipPasswords = members('1003');
 const secretsAfter = [
   new RegExp(String.raw`((?:[?&#]|%3F|%26|%23)(?:${secretName})(?:=|%3D))([^&#\s"'<>\\]+)`, 'gi'),
   /((?:\/|%2F)(?:authtoken|getconfigtokenandurl)(?:\/|%2F))([^/?#\s"'<>\\]+)/gi,
+  /(\/wd\/[^?\s"'<>\\]*\?)([^#\s"'<>\\]+)/g,
+  /(\bmeets\/[^/\s]+\/users\/)([^/?#\s"'<>\\]+)/g,
   /(\b(?:Basic|Bearer) )([\w.~+/=-]{16,})/g,
 ];
 

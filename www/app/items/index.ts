@@ -26,6 +26,9 @@ import { CategoryContent } from './channels/category-content.ts';
 import { StreamMeetParticipantContainer } from './channels/participant-container.ts';
 import { StreamParticipantContent } from './channels/participant-content.ts';
 import { StreamContent } from './channels/stream-content.ts';
+import { AdhocMeetContent } from './meet/adhoc-meet-content.ts';
+import { MeetContent } from './meet/meet-content.ts';
+import { MeetParticipantContent } from './meet/participant-content.ts';
 
 /** Puts all contents and containers into `CONTENT`, by their keys. */
 export function defineItems(): void {
@@ -43,6 +46,9 @@ export function defineItems(): void {
   defineContent('STREAM', { StreamContent });
   defineContent('CATEGORY', { CategoryContent });
   defineContent('STREAM_PARTICIPANT', { StreamParticipantContent });
+  defineContent('MEET', { MeetContent });
+  defineContent('ADHOCMEET', { AdhocMeetContent });
+  defineContent('MEET_PARTICIPANT', { MeetParticipantContent });
   defineContainer('CATEGORY', { DavavaCategoryContainer });
   defineContainer('STREAM_MEET_PARTICIPANT', { StreamMeetParticipantContainer });
   defineContent('SPEED', { SpeeddialContent });

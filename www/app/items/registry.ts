@@ -18,6 +18,8 @@ import type { CategoryRecord, ChannelRecord } from '../meet/channels/record.ts';
 import type { DavavaCategoryContainer } from './channels/category-container.ts';
 import type { StreamMeetParticipantContainer } from './channels/participant-container.ts';
 import type { Participant } from './channels/participant-content.ts';
+import type { MeetRecord } from '../meet/meets/record.ts';
+import type { MeetParticipant } from './meet/participant-content.ts';
 
 /** By the key of each content, the record that it is made from. */
 export interface ContentRecords {
@@ -34,8 +36,9 @@ export interface ContentRecords {
   STREAM: ChannelRecord;
   CATEGORY: CategoryRecord;
   STREAM_PARTICIPANT: Participant;
-  MEET: object;
-  ADHOCMEET: object;
+  MEET: MeetRecord;
+  ADHOCMEET: MeetRecord;
+  MEET_PARTICIPANT: MeetParticipant;
   WHITELIST: PresenceRequest | Person;
 }
 

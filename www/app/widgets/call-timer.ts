@@ -1,6 +1,5 @@
 import { createDiv } from '../core/dom/elements.ts';
 import { slots } from '../core/slots.ts';
-import { neighbours } from '../neighbours.ts';
 import { facts } from '../core/facts.ts';
 
 const SECOND_MS = 1000;
@@ -48,9 +47,8 @@ export class CallTimer {
     this.startTime = 0;
     this.timerDiv.textContent = '';
     this.timerDiv.className = 'call-timer numbers';
-    const { MEET_MODEL } = neighbours;
-    const isNativeMeeting = MEET_MODEL?.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
-    if (isNativeMeeting && !facts.useJsSdk()) slots.PLATFORM_PLUGIN?.stopDavavaMeetBannerCallTimer?.();
+    if (facts.isInServiceMeet() && !facts.useJsSdk())
+      slots.PLATFORM_PLUGIN?.stopDavavaMeetBannerCallTimer?.();
   }
 
   getStartTime(): number {

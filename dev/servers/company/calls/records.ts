@@ -11,6 +11,8 @@ export interface Call {
   group?: { number: string; name: string };
   /** Until a member of that group answers: those whom it has yet to ring. */
   unrung?: Person[];
+  /** The meet into which the conference bridge has let it, and the bridge's own leg. */
+  bridged?: { meet: object; leg: Leg };
 }
 
 /** Who somebody is to the others in a call. */

@@ -4,7 +4,6 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { SCHEDULES } from '../../presence/schedules.ts';
@@ -26,6 +25,8 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 
 const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
@@ -36,8 +37,7 @@ const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({
  */
 const notifications: Record<number, (message: any) => unknown> = {
   2002: onMessageWaiting,
-  2003: (message) =>
-    message?.meetId ? neighbours.MEET_MODEL?.onMeetInviteReceived(message) : refreshAccount(),
+  2003: (message) => (message?.meetId ? MEET_MODEL.onMeetInviteReceived(message) : refreshAccount()),
   2004: async () => {
     await LOCATIONS.fetchCorpLocations();
     send('locChangeNotif');
@@ -63,22 +63,22 @@ const notifications: Record<number, (message: any) => unknown> = {
 
   // Team channels and meetings
   2019: (message) => DAVAVA.onChannelInvite(message),
-  2020: (message) => neighbours.MEET_MODEL?.onMeetStarted(message),
-  2021: (message) => neighbours.MEET_MODEL?.onMeetInviteReceived(message),
+  2020: (message) => MEET_MODEL.onMeetStarted(message),
+  2021: (message) => MEET_MODEL.onMeetInviteReceived(message),
   2022: (message) => {
-    neighbours.MEET_MODEL?.onMeetEnded(message);
-    neighbours.ZEBCREATE_MODEL?.onMeetEnded(message);
+    MEET_MODEL.onMeetEnded(message);
+    ZEBCREATE_MODEL.onMeetEnded(message);
   },
   2023: (message) => DAVAVA.onChannelDelete(message),
   2024: () => DAVAVASERVICE.refreshOauthToken(),
-  2028: (message) => neighbours.MEET_MODEL?.onMeetLeft(message),
+  2028: (message) => MEET_MODEL.onMeetLeft(message),
   // The organisation behind the team channels is another one.
   2029: () => {
     if (build.davavaEnabled) kivo.app.restart('', Locale.S.RestartNewAccountInfo);
   },
   2031: ({ CID }) => DAVAVA.removeUserFromChannelLocally(CID),
-  2040: (message) => neighbours.ZEBCREATE_MODEL?.onMeetStarted(message),
-  2041: (message) => neighbours.ZEBCREATE_MODEL?.onMeetInviteReceived(message),
+  2040: (message) => ZEBCREATE_MODEL.onMeetStarted(message),
+  2041: (message) => ZEBCREATE_MODEL.onMeetInviteReceived(message),
 
   // The keystore holds the shortcuts, and one entry of the cloud chat's.
   2025: ({ key }) => onKeystore(key, () => SHORTCUTS.shortcutAdded(key)),

@@ -1,7 +1,6 @@
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { CALLS } from '../../calls/index.ts';
@@ -12,6 +11,7 @@ import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
 import { lateStart } from './start.ts';
 import { PSP } from '../../softphone/index.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** The models may have missed changes while the device slept. */
 let isUpdatePending = false;
@@ -48,7 +48,7 @@ function onConnected(code?: string): void {
 
 /** A meeting lives on the session, and so does the call that belongs to it. */
 function endMeeting(): void {
-  const { MEET_MODEL } = neighbours;
-  if (MEET_MODEL?.isActiveMeet() && PSP.isActiveCall()) CALL_UI.doEndCall(null, null, true);
-  MEET_MODEL?.clearMeet();
+  const call = MEET_MODEL.isActiveMeet() ? MEET_MODEL.getCallSession() : undefined;
+  if (call?.pspCall) run('end of its call', () => CALL_UI.doEndCall(call, null, true));
+  MEET_MODEL.clearMeet();
 }

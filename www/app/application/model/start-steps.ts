@@ -1,7 +1,6 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
 import { within } from '../../core/utils/waiting.ts';
-import { neighbours } from '../../neighbours.ts';
 import { SCHEDULES } from '../../presence/schedules.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
@@ -17,6 +16,8 @@ import { GROUPS } from '../../store/groups/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { SEARCHES } from '../../store/searches.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -48,9 +49,9 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step(
     'team channels',
     () => DAVAVA.onStart(throttle),
-    () => neighbours.MEET_MODEL?.onStart(),
+    () => MEET_MODEL.onStart(),
   ),
-  step('conferences', () => neighbours.ZEBCREATE_MODEL?.onStart()),
+  step('conferences', () => ZEBCREATE_MODEL.onStart()),
 ];
 
 /** Each asks the server what has changed, once the user is at work. */

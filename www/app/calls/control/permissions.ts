@@ -1,6 +1,5 @@
 import { build } from '../../core/build.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { Destination } from '../../server/user/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
@@ -11,6 +10,7 @@ import { CALL_ACTION, CALL_FEATURES as CAN, CALL_STATE, HOLD_STATE } from '../mo
 import type { CtiSession } from '../model/cti-session.ts';
 import { linkedCall } from '../model/links.ts';
 import type { MaybeCall, MaybeSession } from './request.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 // What the screens may offer for a call now. Each asks the given session, or else the call's first.
 
@@ -22,7 +22,7 @@ const isSoftphoneLed = (call: CallV2) => call.pspCall !== null && !shouldUseCtiI
 /** The browser's older softphone takes no orders. */
 const softphoneObeys = () => !build.browser || Boolean(PSP.isUsingWebPSP());
 const softphoneIsFree = () => !phoneIsInUse() && softphoneObeys();
-const isMeetCall = (call: CallV2) => Boolean(neighbours.MEET_MODEL?.callIsMeetCall(call));
+const isMeetCall = (call: CallV2) => MEET_MODEL.callIsMeetCall(call);
 const isLockedConference = (call: CallV2) => call.isConferenceCall && USER.account.pbxType === 'VORLUND_7710';
 const consults = (call: CallV2) => call.hasLinkedCall() || call.hasAction(CALL_ACTION.CONSULT);
 const consultsOnSoftphone = (call: CallV2) => isSoftphoneLed(call) && Boolean(call.pspCall?.relatedCall);

@@ -4,7 +4,6 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { neighbours } from '../../neighbours.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -22,6 +21,7 @@ import { NO_ZAM, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { cleanDialString, getDialParams, splitDialString, transformNumber, type Callee } from './dialer.ts';
 import { isEmergencyNumber } from './emergency.ts';
 import { dialNative } from './native-phone.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 const OFFICE = 'accounts.name_of_account.zam';
 /** Between the office's number and an extension, unless the administrator says otherwise. */
@@ -51,8 +51,7 @@ export async function makeCallWith(
     const transformed = await transformNumber(cleanDialString(number, true).replaceAll(';', ','));
     return makePspCall(transformed, type, options);
   }
-  if (!neighbours.MEET_MODEL?.isMeetCall())
-    dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
+  if (!MEET_MODEL.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
   if (callsThrough) return callThrough(number, contact, dialable);
   // The request has told the user of its failure.
   await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(cancelCtiDialingToast);

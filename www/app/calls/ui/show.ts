@@ -2,7 +2,6 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
-import { neighbours } from '../../neighbours.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_STATE } from '../model/constants.ts';
@@ -20,6 +19,7 @@ import type { CallUiEntry } from './list/entry.ts';
 import { updateCallNotice } from './notices/call-notice.ts';
 import { showCallViews } from './queries.ts';
 import { pending, ui } from './state.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** Shows the view that belongs to the primary call. A new call fetches the user from wherever they are. */
 export function showCorrectView(dataChanged = false, _spare?: unknown, isNewCall = false): void {
@@ -50,7 +50,7 @@ export function showView(
 }
 
 function returnToMeeting(): void {
-  if (!neighbours.MEET_MODEL?.getActiveMeet()) return;
+  if (!MEET_MODEL.getActiveMeet()) return;
   kivo.app.meetView?.toggleMinimise(false);
   kivo.app.inCall?.toggleMinimise(true);
 }

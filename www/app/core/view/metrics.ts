@@ -1,5 +1,4 @@
 import type { LayoutMetrics, LayoutMode } from '../../../start/layout.ts';
-import { neighbours } from '../../neighbours.ts';
 import { build } from '../build.ts';
 import { facts } from '../facts.ts';
 import { kivo } from '../kivo.ts';
@@ -43,5 +42,5 @@ export function layoutMetrics(metrics: LayoutMetrics) {
 }
 
 function callOrMeetingShows(): boolean {
-  return facts.callCount() > 0 || Boolean(neighbours.MEET_MODEL?.getActiveMeet());
+  return facts.callCount() > 0 || facts.isInMeet();
 }

@@ -64,6 +64,7 @@ export const NOTIFICATIONS = {
   clearMeetInvite(meetId?: string | number): void {
     if (hasChannels()) remove('meetstart', meetId === undefined ? undefined : Number(meetId));
   },
+  clearAdhocMeetInvite: (meetId: string | number): void => remove('adhocmeetstart', Number(meetId)),
   notifyChannelInvite({ binder }: Channel): void {
     if (hasChannels()) raise('channelinvite', binder.id, binder.name ?? '');
   },

@@ -78,7 +78,8 @@ export function startAdhocMeeting({ person }: ContactRelatedContent): void {
   openAdhocDialog([person]);
 }
 
-export function openAdhocDialog(contacts: readonly unknown[], more?: { adhocCheckpoint: string }): void {
+/** For a new conference, unless `more` says otherwise. */
+export function openAdhocDialog(contacts: readonly unknown[], more?: object): void {
   const { mainView } = kivo.app;
   if (!mainView) return;
   const { NewAdhocMeet } = Locale.S;
@@ -88,8 +89,8 @@ export function openAdhocDialog(contacts: readonly unknown[], more?: { adhocChec
     dialogName: NewAdhocMeet,
     launchDialogObj: dialog,
     contacts,
-    ...more,
     isNewAdhocMeeting: true,
+    ...more,
   });
 }
 

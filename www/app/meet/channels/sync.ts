@@ -5,13 +5,13 @@ import { nullFunc } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
 import { isDavavaGuest, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { ENABLED_STATE_CHANGE } from './constants.ts';
 import { getCategoryList, getChannelList } from './lists.ts';
 import { model, tell } from './state.ts';
+import { MEET_MODEL } from '../channel-meets/index.ts';
 
 const TAG = 'Davava';
 
@@ -75,7 +75,7 @@ async function begin(isSequential: boolean): Promise<boolean> {
   kivo.logCheckpoint(alt.checkpoint.DavavaEnabled);
   const deployment = await DAVAVASERVICE.setServer();
   if (!deployment) return false;
-  neighbours.MEET_MODEL?.setMeetType(deployment.meetType);
+  MEET_MODEL.setMeetType(deployment.meetType);
   model.isEnabled = model.isSwitchedOn = Boolean(deployment.quilloEnabled);
   if (model.isSwitchedOn) startSync(false, isSequential).catch(nullFunc);
   else LOG.i(TAG, 'Channels are off in this deployment');

@@ -61,6 +61,12 @@ export function failureOf(error: unknown): {
   return { status, code, message: String(message ?? '') };
 }
 
+/** Whether the user has heard of this failure from here. */
+export function isTold(error: unknown): boolean {
+  const { status, code, message } = failureOf(error);
+  return noticeFor(status, code, message.trim().toLowerCase()) !== '';
+}
+
 function noticeFor(status: number | undefined, code: number | undefined, message: string): string {
   const { ServerTimeskewErrorForUser, MeetingEmailConfigError, MeetingServerErrorForUser } = Locale.S;
   if (code === 500 && message === 'timestamp clock skew') return ServerTimeskewErrorForUser;

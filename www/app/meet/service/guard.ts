@@ -3,13 +3,13 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
 import { user } from '../../server/user/state.ts';
 import { autoDismissToast } from '../../widgets/notices.ts';
 import { model } from '../channels/state.ts';
 import { post, postDelete, readJson, request, uploadImage } from './direct.ts';
 import { service } from './state.ts';
 import { refreshOauthToken } from './token.ts';
+import { MEET_MODEL } from '../channel-meets/index.ts';
 
 const TAG = 'davavaservice';
 const MOST_ATTEMPTS = 3;
@@ -71,7 +71,7 @@ function giveUp(cause: unknown): never {
 
 /** Goes by the channels that are known: asking for them would fail the same way, and lead here again. */
 async function tellFailure(): Promise<void> {
-  const meets = (await neighbours.MEET_MODEL?.getMeets()) ?? [];
+  const meets = await MEET_MODEL.getMeets();
   if (kivo.app.launchedWithoutServer && hasToldFailure) return;
   const isConcerned =
     user.account.channelsSettings?.channelsServiceFlag || model.channels?.length || meets.length;

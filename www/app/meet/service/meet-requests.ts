@@ -1,6 +1,5 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { neighbours } from '../../neighbours.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { bridgePost, bridgePostDelete, bridgeRequest, offered } from './bridged.ts';
 import { getOrgId } from './deployment.ts';
@@ -8,6 +7,7 @@ import { readJson, request } from './direct.ts';
 import { loggedIn } from './login.ts';
 import { path } from './path.ts';
 import { service } from './state.ts';
+import { MEET_MODEL } from '../channel-meets/index.ts';
 
 // What can be asked about meets and conferences. Their models check the answers.
 
@@ -30,7 +30,7 @@ export async function startMeet(name: string, adhoc?: unknown, audio?: boolean, 
     LOG.w('davavaservice', 'Ignoring startMeet() as there is no meet name provided');
     throw new Error('A meet needs a name');
   }
-  const isServices = neighbours.MEET_MODEL?.meetType() === 'DAVAVA_MEET';
+  const isServices = MEET_MODEL.meetType() === 'DAVAVA_MEET';
   const body = {
     name,
     operation: 'START_MEET',

@@ -6,7 +6,10 @@ import { isBasicUser, isTelephonyOnlyMode } from './rights.ts';
 import { user } from './state.ts';
 
 /** The account's answers to what the floors below ask. */
-export const accountFacts: Omit<typeof facts, 'callAudioPath' | 'callCount' | 'useJsSdk'> = {
+export const accountFacts: Omit<
+  typeof facts,
+  'callAudioPath' | 'isInMeet' | 'isInServiceMeet' | 'callCount' | 'useJsSdk'
+> = {
   userLogin: getUserLogin,
   isTelephonyOnlyMode,
   isDND: () => STATUS.isDND(),

@@ -21,6 +21,7 @@ import { blockMeetingVoice, isMeetingVoiceActive } from './meeting.ts';
 import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported } from './state.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { format } from '../../core/namespace.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** Milliseconds: for the stack's first word after a dial, for a call back, and until that is answered. */
 const DIAL_TIME = 10_000;
@@ -43,7 +44,7 @@ export function makeCall(text: string, mode?: number | null, options: DialOption
   LOG.i('PSP', `makeCall(${dialStringForLog(number)})`);
   blockMeetingVoice(true);
 
-  const isMeeting = Boolean(neighbours.MEET_MODEL?.getCaptureNextCall());
+  const isMeeting = MEET_MODEL.getCaptureNextCall();
   endDialing();
   if (!isMeeting) dismissDialing = DialogUtils.extendedDismissToast(S.PSPDialing);
   dialTimer = setTimeout(onStackSilent, DIAL_TIME);
@@ -106,8 +107,7 @@ export function takeCallback(call: PSPCall): boolean {
 }
 
 function answersWithVideo(): boolean {
-  const { MEET_MODEL } = neighbours;
-  const isMeeting = MEET_MODEL?.isMeetCall() || MEET_MODEL?.getCaptureNextCall();
+  const isMeeting = MEET_MODEL.isMeetCall() || MEET_MODEL.getCaptureNextCall();
   return !isMeeting && settings.defaultCallingMode !== PSP_AUDIO;
 }
 

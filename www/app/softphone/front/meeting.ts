@@ -1,9 +1,8 @@
-import { neighbours } from '../../neighbours.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 function isDavavaMeeting(): boolean {
-  const { MEET_MODEL } = neighbours;
-  return MEET_MODEL !== null && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
+  return MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
 }
 
 export function isMeetingVoiceActive(): boolean {

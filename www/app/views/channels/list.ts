@@ -11,7 +11,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { newestFirst, type CategoryRecord } from '../../meet/channels/record.ts';
-import { neighbours, type Meeting } from '../../neighbours.ts';
+import type { MeetRecord } from '../../meet/meets/record.ts';
 import { isDavavaGuest } from '../../server/user/rights.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import type { ContextAction } from '../../widgets/context-menu.ts';
@@ -22,6 +22,7 @@ import { addFilterBox } from '../parts/filter-box.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { hasEmptyPane } from '../parts/row-list.ts';
 import { ChannelRows, isChannel, type Row } from './rows.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 export type ChannelListInit = {
   /** With `SHOW_CATEGORY_CHANNELS`, the list is a page of its own for one category. */
@@ -117,7 +118,7 @@ class ChannelList {
     // Without a server, the stored channels show all the same.
     const [me, meets = []] = await Promise.all([
       DAVAVA.getMe().catch(() => undefined),
-      neighbours.MEET_MODEL?.getMeets().catch(() => []),
+      MEET_MODEL.getMeets().catch(() => []),
     ]);
     const all = await DAVAVA.getChannelList();
     if (all.length === 0) send('removeStreamPage');
@@ -193,7 +194,7 @@ class ChannelList {
     else send('showSubPage', { view: 'davavaCreateChannel' });
   }
 
-  private putFirst(meet: Meeting): void {
+  private putFirst(meet: MeetRecord): void {
     const others = this.rows?.filter((row) => isChannel(row) || String(row.meetId) !== String(meet.meetId));
     this.rows = [meet, ...(others ?? [])];
     this.editing.redraw();
@@ -205,7 +206,7 @@ class ChannelList {
       case DAVAVA.CHANGE_MESSAGE:
         return void this.load();
       case 'zeb-change':
-        return type === neighbours.MEET_MODEL?.MEET_INVITE ? this.putFirst(message.meet) : void this.load();
+        return type === MEET_MODEL.MEET_INVITE ? this.putFirst(message.meet) : void this.load();
       case 'searchAllQuery':
         return typeof message.query === 'string' ? this.search(message.query) : undefined;
       case 'focusResults':

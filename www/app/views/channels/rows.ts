@@ -6,10 +6,10 @@ import { ChannelRow } from '../../items/channels/channel-row.ts';
 import { makeContent } from '../../items/registry.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { isInvitation, type ChannelRecord } from '../../meet/channels/record.ts';
-import type { Meeting } from '../../neighbours.ts';
+import type { MeetRecord } from '../../meet/meets/record.ts';
 import { RowList } from '../parts/row-list.ts';
 
-export type Row = ChannelRecord | Meeting;
+export type Row = ChannelRecord | MeetRecord;
 
 export const isChannel = (row: Row): row is ChannelRecord => 'binder' in row;
 

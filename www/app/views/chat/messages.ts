@@ -7,7 +7,6 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { neighbours } from '../../neighbours.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
@@ -15,6 +14,7 @@ import { TabbedPage } from '../../widgets/tabs.ts';
 import { Tooltip } from '../../widgets/tooltip.ts';
 import { noMessaging, type Messaging } from '../main/messaging.ts';
 import { drawEmptyPage } from '../stand-in.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** What the page may be opened with. The tab that is asked for gets all of it. */
 export type MessagesInit = {
@@ -71,7 +71,7 @@ const tabs: readonly Tab[] = [
     flag: 'isDavavaStreamEnabled',
     label: () => Locale.S.ClassicStreams,
     isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
-    count: () => DAVAVA.getUnreadChannelCount() + (neighbours.MEET_MODEL?.getNumberOfMeets() ?? 0),
+    count: () => DAVAVA.getUnreadChannelCount() + MEET_MODEL.getNumberOfMeets(),
   },
 ];
 

@@ -3,9 +3,9 @@ import { ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { neighbours } from '../../neighbours.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { icon } from '../../widgets/icon.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** A guest comes for a meeting and has no menu: this leads back to the channels. The result takes each message. */
 export function channelsButton(container: HTMLElement): (message: Message) => void {
@@ -19,9 +19,8 @@ export function channelsButton(container: HTMLElement): (message: Message) => vo
     return made;
   };
   const show = (shown: boolean) => {
-    const { MEET_MODEL } = neighbours;
     const isWanted =
-      shown && METRICS.STATIC_LAYOUT && isGuestUser() && MEET_MODEL?.meetType() === MEET_MODEL?.DAVAVA_MEET;
+      shown && METRICS.STATIC_LAYOUT && isGuestUser() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
     if (isWanted) button ??= make();
     if (button) button.hidden = !isWanted;
     setClass(container, 'with-back-menu', isWanted);

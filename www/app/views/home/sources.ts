@@ -7,7 +7,6 @@ import type { Message } from '../../core/bus.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours } from '../../neighbours.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
@@ -18,6 +17,8 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactQuery } from '../../store/contacts/query.ts';
 import * as team from '../parts/collaboration.ts';
 import { channelTime } from '../../meet/channels/record.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 
 /** A row of the inbox. */
 export interface HomeEntry {
@@ -162,7 +163,7 @@ const meetings: Source = {
   name: 'meetings',
   follows: ({ name }) => name === 'zeb-change' || name === 'meetingsEnabledChange',
   read: async () =>
-    ((await neighbours.MEET_MODEL?.getMeets()) ?? []).map((meet, place) => ({
+    (await MEET_MODEL.getMeets()).map((meet, place) => ({
       key: `MEET ${meet.meetId ?? place}`,
       time: Date.now() + place,
       makeRow: () => makeContent(meet, 'MEET', 'LINE'),
@@ -176,7 +177,7 @@ const adhocMeetings: Source = {
   name: 'ad-hoc meetings',
   follows: ({ name }) => name === 'zebcreate-change' || name === 'meetingsEnabledChange',
   read: async () =>
-    ((await neighbours.ZEBCREATE_MODEL?.getAdhocMeets(false)) ?? []).map((meet, place) => ({
+    (await ZEBCREATE_MODEL.getAdhocMeets(false)).map((meet, place) => ({
       key: `ADHOC ${meet.meetId ?? place}`,
       time: timeOf(meet.meetStartTime ?? meet.startDateTime ?? Date.now()),
       makeRow: () => makeContent(meet, 'ADHOCMEET', 'LINE'),

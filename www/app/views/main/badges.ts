@@ -4,7 +4,6 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
-import { neighbours } from '../../neighbours.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
@@ -13,6 +12,7 @@ import { MAINMENU } from '../menu/index.ts';
 import { oneAtATime } from './one-at-a-time.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** What is new, by kind. */
 export interface Counts {
@@ -47,14 +47,13 @@ export function badgesOf(counts: Counts, source: ChatSource) {
 }
 
 async function readCounts(): Promise<Counts> {
-  const { MEET_MODEL } = neighbours;
-  const [meets] = await Promise.allSettled([MEET_MODEL?.getMeets(), DAVAVA.getChannelList()]);
+  const [meets] = await Promise.allSettled([MEET_MODEL.getMeets(), DAVAVA.getChannelList()]);
   const hasCloud = !isBasicUser() && Ferrun.getIsEnabled();
   return {
     requests: WHITELIST.getWhiteListCount(),
     missed: CALL_LOGS.getCallHistoryCount(),
     voicemail: VOICEMAIL.getVoicemailCount(),
-    meets: meets.status === 'fulfilled' ? (meets.value?.length ?? 0) : 0,
+    meets: meets.status === 'fulfilled' ? meets.value.length : 0,
     channels: isBasicUser() ? 0 : DAVAVA.getUnreadChannelCount(),
     serverChats: CHATMODEL.getUnreadChatCount() ?? 0,
     cloudChats: hasCloud ? Ferrun.getUnreadCount(false) : 0,

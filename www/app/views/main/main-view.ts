@@ -12,7 +12,6 @@ import { reportException } from '../../core/namespace.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { hasScreen, type View } from '../../core/view/view.ts';
-import { neighbours } from '../../neighbours.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
@@ -37,6 +36,7 @@ import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
 import { WZ_CHAT_VIEW } from '../chat/cloud/host/index.ts';
 import { StreamPage } from './stream-page.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** What may stand in a request for a page beside its name. */
 interface PageRequest extends PageMessage {
@@ -228,7 +228,7 @@ export class MainView extends PageHost {
     if (autoOpen || options?.autoOpen || options?.keepSearchAllOpen || METRICS.isSplitScreenWithCall())
       return;
     CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);
-    neighbours.MEET_MODEL?.minimiseMeetPage(options?.keepKeyboardOpen);
+    if (MEET_MODEL.isActiveMeet()) kivo.app.meetView?.toggleMinimise(true, options?.keepKeyboardOpen);
   }
 
   override removePage(message: { view?: View; transition?: boolean }): void {

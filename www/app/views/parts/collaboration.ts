@@ -2,7 +2,6 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { neighbours } from '../../neighbours.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { getUserLogin } from '../../server/user/login.ts';
@@ -10,6 +9,7 @@ import { isBasicUser } from '../../server/user/rights.ts';
 import type { Listed } from '../../store/contacts/rank.ts';
 import type { ContactQuery } from '../../store/contacts/query.ts';
 import type { ChannelRecord } from '../../meet/channels/record.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 // What the inbox, the search and the pickers ask of conversations and channels.
 
@@ -43,4 +43,4 @@ export const findsChannel = (text: string, item: ChannelRecord): boolean =>
   DAVAVA.channelQuery(text).matches(item);
 
 export const findsMeeting = (text: string, item: object): boolean =>
-  Boolean(neighbours.MEET_MODEL?.meetQuery(text).matches({ item }));
+  MEET_MODEL.meetQuery(text).matches({ item });

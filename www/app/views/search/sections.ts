@@ -11,7 +11,6 @@ import { METRICS } from '../../core/view/metrics.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { SearchContainer } from '../../items/containers/line/search-container.ts';
 import { makeContent } from '../../items/registry.ts';
-import { neighbours } from '../../neighbours.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
@@ -27,6 +26,7 @@ import * as rows from './rows.ts';
 import type { SearchRow } from './rows.ts';
 import { numberIn } from './text.ts';
 import { showCategory } from '../channels/categories.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** One kind of what can be found. */
 export interface Section {
@@ -159,8 +159,7 @@ async function findChannels(text: string): Promise<SearchRow[]> {
 }
 
 async function findMeetings(text: string): Promise<SearchRow[]> {
-  const found =
-    (await neighbours.MEET_MODEL?.getMeets())?.filter((meet) => team.findsMeeting(text, meet)) ?? [];
+  const found = (await MEET_MODEL.getMeets())?.filter((meet) => team.findsMeeting(text, meet)) ?? [];
   const select = () =>
     METRICS.STATIC_LAYOUT ? rows.showPage('davavahome') : rows.showPage('quillo', { showTab: 'davavahome' });
   return found.map((meet, place) => ({

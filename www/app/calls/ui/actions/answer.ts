@@ -2,7 +2,6 @@ import { isEqual } from 'es-toolkit';
 import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import type { Destination } from '../../../server/user/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -13,6 +12,7 @@ import { TAG } from '../constants.ts';
 import { stopRingtone } from '../notices/ringtone.ts';
 import { isCallActive } from '../queries.ts';
 import { noCall, refuse, selectCall, type CallChoice, type SessionChoice } from './selection.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 /** Whether the answer went out. If the server then refuses it, `onRefused` hears of that. */
 export function doAnswerCall(
@@ -36,9 +36,8 @@ export function doAnswerCall(
 }
 
 function answersWithVideo(): boolean {
-  const { MEET_MODEL } = neighbours;
   if (!STATUS.isAvailableVideo() || settings.defaultCallingMode === PHONE_UI.PSP_AUDIO) return false;
-  return !MEET_MODEL?.isMeetCall() && !MEET_MODEL?.getCaptureNextCall();
+  return !MEET_MODEL.isMeetCall() && !MEET_MODEL.getCaptureNextCall();
 }
 
 /** An agent's call can only be silenced. */

@@ -1,7 +1,6 @@
 import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
 import { pause } from '../../../core/utils/waiting.ts';
-import { neighbours } from '../../../neighbours.ts';
 import type { Destination } from '../../../server/user/destination-record.ts';
 import { isKolbrekPbx } from '../../../server/user/gates.ts';
 import { PSP } from '../../../softphone/index.ts';
@@ -11,6 +10,7 @@ import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { ui } from '../state.ts';
 import { noCall, refuse, selectCall, unattended, type CallChoice, type SessionChoice } from './selection.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 /** In ms: iOS has to hear of the call back before it comes. */
 const IOS_HEAD_START = 250;
@@ -42,8 +42,7 @@ export function doHandOff(chosen?: CallChoice, session?: SessionChoice): boolean
 
 async function handOff(call: CallV2, session: SessionChoice, phone: Destination): Promise<void> {
   ui.handOffLabel = phone.clDisplayLabel ?? '';
-  const { MEET_MODEL } = neighbours;
-  if (MEET_MODEL?.isMeetCall()) {
+  if (MEET_MODEL.isMeetCall()) {
     call.toBeDeleted = true;
     MEET_MODEL.setCaptureNextCall(true, false, call.displayNumber);
   }

@@ -8,12 +8,12 @@ import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { CallTimer } from '../../../widgets/call-timer.ts';
 import { InfoDialog } from '../../../widgets/dialogs.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
 import { bannerText } from '../parts/banner-texts.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 const { NONE, ACTIVE, RETURN, TAKE, END, DECLINE, ANSWER, SPLITSCREEN } = CALL_BANNER;
 
@@ -25,12 +25,11 @@ const icons: Partial<Record<CallBanner, IconName>> = {
 
 /** A meeting that runs in the host's own views, outside the page. */
 export function isNativeMeeting(): boolean {
-  const { MEET_MODEL } = neighbours;
-  if (!MEET_MODEL?.isActiveMeet() || MEET_MODEL.meetType() !== MEET_MODEL.DAVAVA_MEET) return false;
+  if (!MEET_MODEL.isActiveMeet() || MEET_MODEL.meetType() !== MEET_MODEL.DAVAVA_MEET) return false;
   return !DAVAVA.useJsSdk();
 }
 
-const isBesideList = () => METRICS.isSplitScreenWithCall() && !neighbours.MEET_MODEL?.isActiveMeet();
+const isBesideList = () => METRICS.isSplitScreenWithCall() && !MEET_MODEL.isActiveMeet();
 
 /** The strip with the call's time: above the pages while the call is minimised, else at the top of its screen. */
 export class InCallBanner {

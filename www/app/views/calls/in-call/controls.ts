@@ -9,7 +9,6 @@ import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
-import { neighbours } from '../../../neighbours.ts';
 import type { Destination } from '../../../server/user/destination-record.ts';
 import { AudioPaths } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
@@ -21,6 +20,7 @@ import { buttonStates, type ButtonFacts, type ButtonName } from './button-states
 import { InCallButtons, type ButtonActions } from './buttons.ts';
 import { offerAdhocMeeting, shareScreen } from './meetings.ts';
 import type { InCallScreen } from './screen.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 /** In ms. Call servers lose track of a call that is held and fetched back in quick succession. */
 const HOLD_LOCK = 4000;
@@ -110,7 +110,7 @@ export class InCallControls {
     return {
       ...primary,
       isConference: isConferenceCall,
-      isMeetingCall: Boolean(neighbours.MEET_MODEL?.isMeetCall()),
+      isMeetingCall: MEET_MODEL.isMeetCall(),
       hasAdhocMeeting: Boolean(props.ZEB_ADHOCMEET),
       hasPhoneToAnswer: primary.fAnswer,
       isBrowser: build.browser,
@@ -129,6 +129,6 @@ function modeOf(primary: CallUiEntry): ButtonsMode {
 /** A meeting that the call lay over comes back. */
 function end(call: CallV2): Promise<unknown> {
   const ending = CALL_UI.doEndCall(call);
-  if (neighbours.MEET_MODEL?.isActiveMeet() && !isNativeMeeting()) kivo.app.meetView?.toggleMinimise(false);
+  if (MEET_MODEL.isActiveMeet() && !isNativeMeeting()) kivo.app.meetView?.toggleMinimise(false);
   return ending;
 }

@@ -1,8 +1,8 @@
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import { slots } from '../../../core/slots.ts';
 import { hidesCallee } from '../../../items/calls/call-party.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 /** The desktop host's small window for a call. A client for calls only drives it from a screen of its own. */
 export function floater(): typeof slots.FLOATER {
@@ -14,6 +14,6 @@ export function tellFloater({ callV2: call, displayLabel, displayNumber }: CallU
   if (!window) return;
   window.updateCallInfo(call);
   if (call.contact) window.updateContact(call.contact);
-  else if (neighbours.MEET_MODEL?.isMeetCall()) window.useMeetName();
+  else if (MEET_MODEL.isMeetCall()) window.useMeetName();
   else if (displayLabel) window.updateContact({ name: hidesCallee(call) ? displayNumber : displayLabel });
 }

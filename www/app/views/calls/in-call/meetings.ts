@@ -5,6 +5,7 @@ import { USER } from '../../../server/user/index.ts';
 import { getPrimEmail } from '../../../store/contacts/helper.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import { dialogBase } from '../../../widgets/dialog-base.ts';
+import { Locale } from '../../../core/locale.ts';
 
 /** The others in the call; those whom nobody knows are empty. */
 function partiesOf(call: CallV2): (ContactLite | null | undefined)[] {
@@ -16,7 +17,7 @@ export function offerAdhocMeeting(view: View, call: CallV2, onDismiss: () => voi
   const dialog = new dialogBase('New Ad-hoc Meeting 1', 2, '', null, { closeOnClick: true, onDismiss });
   dialog.addView('adhocConferenceDialog', view, {
     name: 'dialogLaunchComplete',
-    dialogName: 'NewAdhocMeet',
+    dialogName: Locale.S.NewAdhocMeet,
     launchDialogObj: dialog,
     contacts: partiesOf(call).filter(Boolean),
     isNewAdhocMeeting: true,

@@ -9,6 +9,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { neighbours } from '../../../neighbours.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { PSP } from '../../../softphone/index.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 const LAYER = 'views';
 
@@ -89,7 +90,6 @@ export class VideoLayer {
 
 /** Channels and meetings have native layers too, and the call lies over them. */
 function layersBelow(): number {
-  const { MEET_MODEL } = neighbours;
-  const isInMeeting = MEET_MODEL?.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
+  const isInMeeting = MEET_MODEL.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
   return DAVAVA.getOpenChannels().size + (isInMeeting ? 1 : 0);
 }

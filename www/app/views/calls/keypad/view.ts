@@ -13,7 +13,6 @@ import { settings } from '../../../core/settings/tree.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
 import { showToast } from '../../../widgets/toasts.ts';
@@ -23,6 +22,7 @@ import { afterDialIn, deleteBack, dialText, insert, replaceHeld } from './dial-t
 import { consult, dial, dialLabel } from './dial.ts';
 import { Display, type KeypadFrame } from './display.ts';
 import { wireKeyboard, wireKeys, type Keys } from './keys.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 export interface KeypadInit {
   number?: string | undefined;
@@ -119,7 +119,7 @@ class Keypad implements Keys {
   }
 
   setNumber(number = ''): void {
-    this.display.show(dialText(afterDialIn(number, neighbours.MEET_MODEL?.getMeetCallDtmf())));
+    this.display.show(dialText(afterDialIn(number, MEET_MODEL.getMeetCallDtmf())));
   }
 
   enter(text: string): void {

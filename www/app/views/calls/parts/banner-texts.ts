@@ -2,8 +2,8 @@ import { CALL_BANNER, type CallBanner } from '../../../calls/ui/constants.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { Locale } from '../../../core/locale.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { deviceLabelOf, deviceText } from './device-line.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
 /** Empty where there is no banner. */
 export function bannerText(banner: CallBanner, primary: CallUiEntry | null): string {
@@ -13,7 +13,7 @@ export function bannerText(banner: CallBanner, primary: CallUiEntry | null): str
     case CALL_BANNER.NONE:
       return rings ? S.IncomingCall : '';
     case CALL_BANNER.ACTIVE:
-      return neighbours.MEET_MODEL?.isActiveMeet() ? S.DavavaReturnToSharing : S.MinimiseCall;
+      return MEET_MODEL.isActiveMeet() ? S.DavavaReturnToSharing : S.MinimiseCall;
     case CALL_BANNER.RETURN:
       return S.ReturnToCall;
     case CALL_BANNER.TAKE:

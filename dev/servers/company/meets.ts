@@ -1,0 +1,199 @@
+import { randomInt } from 'node:crypto';
+import type { Room } from '../conferencing/room.ts';
+import { Refusal } from '../front/messages.ts';
+import { hangUp, type Leg } from './calls/index.ts';
+import type { Company } from './company.ts';
+import { notify } from './notify.ts';
+import type { Person } from './people.ts';
+
+/** Somebody who leads a meet, or is invited to it. */
+export interface Attendee {
+  name: string;
+  address: string;
+  /** Nobody for a guest from outside. */
+  person?: Person;
+  /** Their login at the conferencing server. */
+  personalId: string;
+  /** A client of theirs has joined, and not left. */
+  hasJoined: boolean;
+  /** What a colleague without a page is made to do. */
+  played: { speaks?: boolean; shares?: boolean };
+}
+
+/** A channel's meet, or an ad-hoc conference. */
+export interface Meet {
+  id: string;
+  name: string;
+  isAdhoc: boolean;
+  modes: { audio: boolean; web: boolean };
+  accessCode: string;
+  started: number;
+  leader: Person;
+  attendees: Attendee[];
+  /** Those who have its page open, by their personal ids. */
+  room: Room;
+  /** The bridge's legs of its calls, also of those that are over. */
+  lines: Map<Leg, Attendee>;
+  isExpired: boolean;
+}
+
+export interface Conferencing {
+  meets: Map<string, Meet>;
+  /** By address. Somebody has the same one in every meet. */
+  personalIds: Map<string, string>;
+  lastId: number;
+  switches: {
+    /** How the server says that a meet is gone. */
+    gone: '404' | '500';
+    /** Until somebody stores new ones. */
+    credentials: 'valid' | 'invalid' | 'missing';
+    clockSkew: boolean;
+    createFail: boolean;
+    noStatusAddress: boolean;
+    dialingPrefix: string;
+    callbackPrefix: string;
+    /** The bridge wants the personal id without a star. */
+    plainCode: boolean;
+  };
+}
+
+export function makeConferencing(): Conferencing {
+  return {
+    meets: new Map(),
+    personalIds: new Map(),
+    lastId: 4700,
+    switches: {
+      gone: '404',
+      credentials: 'valid',
+      clockSkew: false,
+      createFail: false,
+      noStatusAddress: false,
+      dialingPrefix: '',
+      callbackPrefix: '',
+      plainCode: false,
+    },
+  };
+}
+
+/** No zero in it: that key parts the access code from the personal id. */
+const digits = (count: number) => Array.from({ length: count }, () => randomInt(1, 10)).join('');
+
+function addAttendee({ personalIds }: Conferencing, meet: Meet, who: Person | string): Attendee {
+  const known = typeof who === 'string' ? { name: who, address: who } : describe(who);
+  if (!personalIds.has(known.address)) personalIds.set(known.address, digits(7));
+  const attendee = { ...known, personalId: personalIds.get(known.address)!, hasJoined: false, played: {} };
+  meet.attendees.push(attendee);
+  return attendee;
+}
+
+const describe = (person: Person) => ({
+  person,
+  name: `${person.firstName} ${person.lastName}`,
+  address: person.address,
+});
+
+export function startMeet(
+  company: Company,
+  leader: Person,
+  wishes: Pick<Meet, 'name' | 'isAdhoc' | 'modes'>,
+): Meet {
+  const { conferencing } = company;
+  const meet: Meet = {
+    ...wishes,
+    id: String(++conferencing.lastId),
+    accessCode: digits(5),
+    started: Date.now(),
+    leader,
+    attendees: [],
+    room: new Map(),
+    lines: new Map(),
+    isExpired: false,
+  };
+  conferencing.meets.set(meet.id, meet);
+  addAttendee(conferencing, meet, leader);
+  notify(company, leader, meet.isAdhoc ? 2040 : 2020, { meetId: meet.id });
+  return meet;
+}
+
+export function attendeeOf(meet: Meet, person: Person): Attendee | undefined {
+  return meet.attendees.find((each) => each.person === person);
+}
+
+/** To anybody else, a meet doesn't exist. */
+export function enterMeet({ conferencing }: Company, id: string | undefined, person: Person) {
+  const meet = conferencing.meets.get(id ?? '');
+  const attendee = meet && attendeeOf(meet, person);
+  if (!attendee) throw notFound(conferencing);
+  return { meet, attendee };
+}
+
+export const notFound = ({ switches }: Conferencing) =>
+  new Refusal(Number(switches.gone), 'Resource not found');
+
+/** A colleague, or an address outside. */
+export function invite(
+  company: Company,
+  meet: Meet,
+  inviter: Person,
+  who: Person | string,
+  timestamp = Date.now(),
+): void {
+  const address = typeof who === 'string' ? who : who.address;
+  const attendee =
+    meet.attendees.find((each) => each.address === address) ?? addAttendee(company.conferencing, meet, who);
+  const inviterName = describe(inviter).name;
+  if (typeof who === 'string') {
+    const text = `${inviterName} invites you. Open ${pagePath(meet, attendee)} to take part.`;
+    company.mails.push({ to: who, subject: `Invitation: ${meet.name}`, text });
+  } else if (meet.isAdhoc) notify(company, who, 2041, { meetId: meet.id, timestamp, inviterName });
+  else notify(company, who, 2021, { meetId: meet.id });
+}
+
+export const pagePath = (meet: Meet, { personalId }: Attendee) =>
+  `/wd/${meet.id}/en-us/join?pid=${personalId}`;
+
+export function leaveMeet(company: Company, meet: Meet, attendee: Attendee): void {
+  Object.assign(attendee, { hasJoined: false, played: {} });
+  for (const [socket, { key }] of meet.room) if (key === attendee.personalId) socket.close();
+  if (attendee.person) notify(company, attendee.person, 2028, { meetId: meet.id });
+}
+
+/** Unannounced, clients learn of it from their next request. */
+export function endMeet(company: Company, meet: Meet, isAnnounced = true): void {
+  company.conferencing.meets.delete(meet.id);
+  for (const { person } of meet.attendees)
+    if (person && isAnnounced) notify(company, person, 2022, { meetId: meet.id });
+  for (const leg of meet.lines.keys()) hangUp(company, leg);
+  for (const socket of meet.room.keys()) socket.close();
+}
+
+/** Who is there: by a client, on the page, or on the phone. */
+export function whoIsIn(meet: Meet) {
+  const seats = [...meet.room.values()];
+  const callers = new Set(
+    [...meet.lines].filter(([leg]) => leg.state === 'talking').map(([, caller]) => caller),
+  );
+  return meet.attendees.flatMap((attendee) => {
+    const own = seats.filter(({ key }) => key === attendee.personalId);
+    if (!attendee.hasJoined && !own.length && !callers.has(attendee)) return [];
+    const doings = [attendee.played, ...own];
+    return {
+      name: attendee.name,
+      activespeaker: doings.some(({ speaks }) => speaks),
+      sharing: doings.some(({ shares }) => shares),
+      onPhone: callers.has(attendee),
+    };
+  });
+}
+
+export function seedConferences(company: Company): void {
+  company.features.push('Collaboration');
+  const [ann, bob] = [company.names.get('ann')!, company.names.get('bob')!];
+  const meet = startMeet(company, bob, {
+    name: 'Pipeline review',
+    isAdhoc: true,
+    modes: { audio: true, web: true },
+  });
+  attendeeOf(meet, bob)!.hasJoined = true;
+  invite(company, meet, bob, ann);
+}

@@ -1,0 +1,74 @@
+import {
+  answer,
+  callIn,
+  hangUp,
+  otherLegs,
+  otherParties,
+  type Leg,
+  type Phone,
+} from '../company/calls/index.ts';
+import type { Company } from '../company/company.ts';
+import type { Attendee, Meet } from '../company/meets.ts';
+
+export const bridgeNumber = '2800';
+/** The switch's dial rules lead it to the same. */
+export const publicBridgeNumber = `+4930555${bridgeNumber}`;
+
+/** In ms: so long the bridge waits for a softphone's first key. */
+const KEYS_WAIT = 15_000;
+
+/** The number that callers dial into a meet. It answers, and takes the keys up to "#" as a code. */
+export function openBridge(company: Company, number = bridgeNumber): void {
+  const phone: Phone = {
+    number,
+    ring(leg) {
+      answer(company, leg);
+      setTimeout(() => admitByExtension(company, leg), KEYS_WAIT).unref();
+    },
+    digits(leg, pressed) {
+      const { digits, call } = leg.party;
+      if (call.bridged || !pressed.includes('#')) return;
+      const code = digits.slice(0, digits.indexOf('#')).replaceAll(',', '');
+      const found = findCaller(company, ({ accessCode }, { personalId }) =>
+        [`${accessCode}0${personalId}`, `*${personalId}`, personalId].includes(code),
+      );
+      if (found) admit(leg, ...found);
+      else hangUp(company, leg);
+    },
+  };
+  company.machines.set(number, phone);
+}
+
+/** Some softphones send their keys as sound, which nobody reads here. */
+function admitByExtension(company: Company, leg: Leg): void {
+  if (leg.state !== 'talking' || leg.party.digits || !otherLegs(leg)[0]?.phone.softphone) return;
+  const caller = otherParties(leg.party)[0]?.person;
+  const found = findCaller(company, (_, { person, hasJoined }) => hasJoined && person === caller);
+  if (found) admit(leg, ...found);
+  else hangUp(company, leg);
+}
+
+/** A personal id alone names no meet: it leads into the newest that its owner has joined. */
+function findCaller(
+  company: Company,
+  fits: (meet: Meet, attendee: Attendee) => boolean,
+): [Meet, Attendee] | undefined {
+  const found = [...company.conferencing.meets.values()].flatMap((meet) =>
+    meet.attendees.filter((each) => fits(meet, each)).map((each): [Meet, Attendee] => [meet, each]),
+  );
+  return found.findLast(([, { hasJoined }]) => hasJoined) ?? found.at(-1);
+}
+
+function admit(leg: Leg, meet: Meet, attendee: Attendee): void {
+  meet.lines.set(leg, attendee);
+  leg.party.call.bridged = { meet, leg };
+}
+
+/** The bridge calls somebody, who needs no code then. Answers whether it rings. */
+export function callOut(company: Company, meet: Meet, attendee: Attendee, number: string): boolean {
+  const leg = callIn(company, { number: bridgeNumber }, number);
+  const hasFailed = leg.state === 'failed';
+  if (hasFailed) hangUp(company, leg);
+  else admit(leg, meet, attendee);
+  return !hasFailed;
+}

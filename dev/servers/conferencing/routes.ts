@@ -1,0 +1,150 @@
+import { extensionLength, findPerson, type Company } from '../company/company.ts';
+import {
+  attendeeOf,
+  endMeet,
+  enterMeet,
+  invite,
+  leaveMeet,
+  pagePath,
+  startMeet,
+  whoIsIn,
+} from '../company/meets.ts';
+import type { Attendee, Meet } from '../company/meets.ts';
+import { json, parse, Refusal, type Answer } from '../front/messages.ts';
+import type { Rest, RestContext } from '../service/rest.ts';
+import { bridgeNumber, callOut, publicBridgeNumber } from './bridge.ts';
+
+const api = '/kvt/rest/api/v1';
+
+type InMeet = RestContext & { meet: Meet; attendee: Attendee };
+
+const inMeet =
+  (route: (context: InMeet) => Answer | void): Rest =>
+  (context) =>
+    route({ ...context, ...enterMeet(context.company, context.params.id, context.person) });
+
+/** What the service server does at the conferencing server for its users. */
+export const meetRoutes: Record<string, Rest> = {
+  [`GET ${api}/meets`]: (context) => list(context, false),
+  [`GET ${api}/meets/adhoc`]: (context) => list(context, true),
+  [`POST ${api}/meets`]: start,
+  [`GET ${api}/meets/:id`]: inMeet(details),
+  [`DELETE ${api}/meets/:id`]: inMeet(({ company, meet, person }) => {
+    if (meet.leader !== person) throw new Refusal(403, 'Only the leader ends a meet');
+    endMeet(company, meet);
+  }),
+  [`POST ${api}/meets/:id/invite`]: inMeet(inviteAll),
+  [`GET ${api}/meets/:id/invitees`]: inMeet(({ meet }) => {
+    const invited = meet.attendees.filter(({ person }) => person !== meet.leader);
+    return json(
+      invited.map(({ person, address }) => (person ? { userId: person.id } : { primaryEmail: address })),
+    );
+  }),
+  [`GET ${api}/meets/:id/users`]: inMeet(({ meet, attendee: { personalId }, origin }) =>
+    json({ participants: { href: `${origin}/conf/${meet.id}/participants` }, personalId }),
+  ),
+  [`POST ${api}/meets/:id/users`]: inMeet(join),
+  [`DELETE ${api}/meets/:id/users/:personalId`]: inMeet(({ company, meet, attendee, params }) => {
+    if (params.personalId !== attendee.personalId) throw new Refusal(403, 'That is somebody else');
+    leaveMeet(company, meet, attendee);
+  }),
+  [`POST ${api}/me/collab/credentials`]: ({ company, incoming }) => {
+    const { username, password } = parse(incoming.body);
+    if (!username || !password) throw new Refusal(400, 'The name or the password is missing');
+    company.conferencing.switches.credentials = 'valid';
+  },
+};
+
+function recordOf({ company, meet, attendee, origin }: InMeet) {
+  const hasStatus = !company.conferencing.switches.noStatusAddress;
+  return {
+    meetId: meet.id,
+    meetName: meet.name,
+    meetStartTime: meet.started,
+    leader: attendee.person === meet.leader,
+    personalId: attendee.personalId,
+    zebConfType: meet.modes,
+    ...(hasStatus && { _links: { details: { href: `${origin}/conf/${meet.id}/status` } } }),
+  };
+}
+
+function list(context: RestContext, isAdhoc: boolean): Answer {
+  const meets = [...context.company.conferencing.meets.values()].filter((meet) => meet.isAdhoc === isAdhoc);
+  return json(
+    meets.flatMap((meet) => {
+      const attendee = attendeeOf(meet, context.person);
+      return attendee ? recordOf({ ...context, meet, attendee }) : [];
+    }),
+  );
+}
+
+function details(context: InMeet): Answer {
+  const { company, meet } = context;
+  const { dialingPrefix, callbackPrefix } = company.conferencing.switches;
+  return json({
+    ...recordOf(context),
+    channelName: meet.name,
+    participantId: meet.accessCode,
+    participants: whoIsIn(meet),
+    // Only what is shorter than this gets the prefix.
+    maxExtensionLength: String(extensionLength(company) + 1),
+    dialInNumbers: [
+      { phoneNumber: publicBridgeNumber, phoneNumberLabel: 'Berlin' },
+      { phoneNumber: bridgeNumber, phoneNumberLabel: '"Internal"' },
+    ],
+    ...(dialingPrefix && { dialingPrefix }),
+    ...(callbackPrefix && { callbackPrefix }),
+  });
+}
+
+/** The service server logs in at the conferencing server for whatever begins there. */
+function logIn({ conferencing: { switches } }: Company): void {
+  if (switches.clockSkew) throw new Refusal(500, 'Timestamp clock skew');
+  if (switches.credentials === 'invalid') throw new Refusal(500, 'ZEB credentials invalid');
+  if (switches.credentials === 'missing') throw new Refusal(412, 'ZEB credentials not configured');
+}
+
+function start(context: RestContext): Answer {
+  const { company, person, incoming } = context;
+  const { name, operation, adhoc, zebConfType } = parse(incoming.body);
+  if (!name || typeof name !== 'string' || operation !== 'START_MEET') {
+    throw new Refusal(400, 'The name or the operation is missing');
+  }
+  logIn(company);
+  const { audio = true, web = true } = Object(zebConfType);
+  const meet = startMeet(company, person, { name, isAdhoc: Boolean(adhoc), modes: { audio, web } });
+  return json(recordOf({ ...context, meet, attendee: attendeeOf(meet, person)! }));
+}
+
+/** All or nobody. */
+function inviteAll({ company, meet, person, incoming }: InMeet): void {
+  const { users } = parse<{ users?: { user?: { unique_id?: string; email?: string } }[] }>(incoming.body);
+  if (!Array.isArray(users)) throw new Refusal(400, 'The users are missing');
+  const named = users.map(({ user }) => {
+    const name = String(user?.unique_id ?? user?.email);
+    const found = findPerson(company, name) ?? (name.includes('@') ? name.toLowerCase() : undefined);
+    if (!found) throw new Refusal(400, `${name} is neither a colleague nor an address`);
+    return found;
+  });
+  for (const who of new Set(named)) invite(company, meet, person, who);
+}
+
+function join({ company, meet, attendee, incoming, origin }: InMeet): Answer {
+  const { personalId } = attendee;
+  const { phoneNumber, personalId: named = personalId } = parse(incoming.body);
+  if (String(named) !== personalId) throw new Refusal(403, 'That is somebody else');
+  logIn(company);
+  attendee.hasJoined = true;
+  const { plainCode, callbackPrefix } = company.conferencing.switches;
+  const joined = {
+    personalId,
+    _links: { weburl: { href: origin + pagePath(meet, attendee) } },
+    ...(plainCode && { isAccessCodeRequiredFirst: false }),
+  };
+  if (!phoneNumber) return json(joined);
+  const number = String(phoneNumber);
+  const rings =
+    number.startsWith(callbackPrefix) &&
+    callOut(company, meet, attendee, number.slice(callbackPrefix.length));
+  return json({ ...joined, dialoutInProgress: rings, ...(!rings && { dialOutFailReason: 'Busy' }) });
+}

@@ -1,0 +1,154 @@
+// A room in which pages send each other voice and pictures directly. It draws nothing.
+
+/** In ms, and as a share of full loudness. */
+const LISTEN_EVERY = 250;
+const SPEECH = 0.02;
+
+/** Each kind has a line of its own to every other page, in this order, whether or not something is on it. */
+const kinds = {
+  voice: { media: 'audio', ask: () => navigator.mediaDevices.getUserMedia({ audio: true }) },
+  screen: { media: 'video', ask: () => navigator.mediaDevices.getDisplayMedia() },
+  camera: { media: 'video', ask: () => navigator.mediaDevices.getUserMedia({ video: true }) },
+};
+const names = Object.keys(kinds);
+
+/**
+ * Takes an open or opening web socket on which the server has called `takeSeat`. It sends "change" when somebody
+ * comes or goes or their doings change, and "close" when the server has ended it.
+ */
+export class Room extends EventTarget {
+  /** Everybody's, each `{ id, name, speaks, shares }`. */
+  seats = [];
+  ownId = 0;
+  /** What this page sends, as a stream by kind. */
+  own = {};
+  #socket;
+  /** By seat: the connection, and what comes over it by kind. */
+  #peers = new Map();
+  #speaks = false;
+
+  constructor(socket) {
+    super();
+    this.#socket = socket;
+    socket.addEventListener('message', ({ data }) => this.#hear(JSON.parse(data)));
+    socket.addEventListener('close', () => this.#end());
+  }
+
+  streamOf(id, kind) {
+    return id === this.ownId ? this.own[kind] : this.#peers.get(id)?.streams[kind];
+  }
+
+  /** "voice", "screen" or "camera". It fails when the browser or the user refuses. */
+  async start(kind) {
+    const stream = await kinds[kind].ask();
+    this.stop(kind);
+    this.own[kind] = stream;
+    if (this.#socket.readyState > WebSocket.OPEN) return this.stop(kind);
+    stream.getTracks()[0].addEventListener('ended', () => this.stop(kind));
+    if (kind === 'voice') this.#listenTo(stream);
+    this.#publish();
+  }
+
+  stop(kind) {
+    if (!this.own[kind]) return;
+    for (const track of this.own[kind].getTracks()) track.stop();
+    delete this.own[kind];
+    this.#publish();
+  }
+
+  leave() {
+    this.#socket.close();
+  }
+
+  #publish() {
+    for (const { connection } of this.#peers.values()) this.#feed(connection);
+    this.#send({ type: 'state', speaks: this.#speaks && 'voice' in this.own, shares: 'screen' in this.own });
+  }
+
+  #feed(connection) {
+    for (const [place, line] of connection.getTransceivers().entries()) {
+      line.direction = 'sendrecv';
+      void line.sender.replaceTrack(this.own[names[place]]?.getTracks()[0] ?? null);
+    }
+  }
+
+  #listenTo(stream) {
+    const sound = new AudioContext();
+    const ear = new AnalyserNode(sound);
+    sound.createMediaStreamSource(stream).connect(ear);
+    const samples = new Float32Array(ear.fftSize);
+    const timer = setInterval(() => {
+      if (this.own.voice !== stream) {
+        clearInterval(timer);
+        return void sound.close();
+      }
+      ear.getFloatTimeDomainData(samples);
+      const speaks = samples.some((sample) => Math.abs(sample) > SPEECH);
+      if (speaks === this.#speaks) return;
+      this.#speaks = speaks;
+      this.#publish();
+    }, LISTEN_EVERY);
+  }
+
+  #send(message) {
+    if (this.#socket.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(message));
+  }
+
+  #hear({ type, own, seats, from, signal }) {
+    if (type === 'signal') return void this.#onSignal(from, signal);
+    if (type !== 'seats') return;
+    [this.ownId, this.seats] = [own, seats];
+    for (const id of this.#peers.keys()) if (!seats.some((seat) => seat.id === id)) this.#drop(id);
+    for (const { id } of seats) if (id !== own && !this.#peers.has(id)) void this.#connect(id);
+    this.dispatchEvent(new Event('change'));
+  }
+
+  /** Of two pages the newer one makes the offer. */
+  async #connect(id) {
+    const connection = new RTCPeerConnection();
+    const peer = { connection, streams: {}, player: new Audio() };
+    this.#peers.set(id, peer);
+    connection.onicecandidate = ({ candidate }) =>
+      candidate && this.#send({ type: 'signal', to: id, signal: { candidate } });
+    connection.ontrack = ({ track, transceiver }) => {
+      const kind = names[connection.getTransceivers().indexOf(transceiver)];
+      peer.streams[kind] = new MediaStream([track]);
+      if (kind === 'voice') play(peer.player, peer.streams.voice);
+      this.dispatchEvent(new Event('change'));
+    };
+    if (id > this.ownId) return;
+    for (const { media } of Object.values(kinds)) connection.addTransceiver(media);
+    await this.#describe(id, connection);
+  }
+
+  async #describe(id, connection) {
+    this.#feed(connection);
+    await connection.setLocalDescription();
+    this.#send({ type: 'signal', to: id, signal: { description: connection.localDescription } });
+  }
+
+  async #onSignal(id, { description, candidate }) {
+    const connection = this.#peers.get(id)?.connection;
+    if (!description) return connection?.addIceCandidate(candidate);
+    await connection?.setRemoteDescription(description);
+    if (connection && description.type === 'offer') await this.#describe(id, connection);
+  }
+
+  #drop(id) {
+    this.#peers.get(id).connection.close();
+    this.#peers.delete(id);
+  }
+
+  #end() {
+    for (const id of this.#peers.keys()) this.#drop(id);
+    for (const kind of names) this.stop(kind);
+    this.seats = [];
+    this.dispatchEvent(new Event('close'));
+  }
+}
+
+/** A page that nobody has touched may have to stay silent until somebody does. */
+function play(player, stream) {
+  player.srcObject = stream;
+  player.play().catch(() => addEventListener('click', () => player.play().catch(() => {}), { once: true }));
+}

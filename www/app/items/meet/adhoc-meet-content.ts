@@ -1,0 +1,85 @@
+import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
+import { dateString, timeString } from '../../core/text/times.ts';
+import { createRealUUID } from '../../core/utils/credentials.ts';
+import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
+import { startOf } from '../../meet/meets/record.ts';
+import { DAVAVASERVICE } from '../../meet/service/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import { openAdhocDialog } from '../person/person-actions.ts';
+import type { ButtonDisplayInformation, ContextAction, ItemImage, Person } from '../records.ts';
+import { MeetingContent } from './meeting-content.ts';
+
+export class AdhocMeetContent extends MeetingContent {
+  getElementType(): string {
+    return 'Adhoc';
+  }
+  override getSecondLinePrimaryContent(): string {
+    const start = startOf(this.item);
+    return start ? `${dateString(start)} ${timeString(start)}` : '';
+  }
+  override getImageUrl(): Promise<ItemImage> {
+    return Promise.resolve('meeting');
+  }
+  override acceptInvite(): Promise<unknown> {
+    return ZEBCREATE_MODEL.joinMeet(this.meetId);
+  }
+  override getButtonDisplayInformation(): ButtonDisplayInformation {
+    return { enabled: true, text: this.getButtonContent(), spinner: false, promise: this.acceptInvite() };
+  }
+
+  override supportsContextMenu(): boolean {
+    return true;
+  }
+  override getCommunicationActionFunctions(): ContextAction[] {
+    const { AddParticipants, Join } = Locale.S;
+    const disabled = this.item.leader !== true;
+    return [
+      {
+        optionType: kinds.update,
+        label: AddParticipants,
+        icon: 'person-add',
+        disabled,
+        fn: () => void this.updateAdhocMeet(),
+      },
+      { optionType: kinds.join, label: Join, icon: 'meeting', disabled: false, fn: () => this.joinMeeting() },
+    ];
+  }
+  override getContextualActionFunctions(): ContextAction[] {
+    return [];
+  }
+
+  async updateAdhocMeet(): Promise<void> {
+    const { meetId, meetName = '', zebConfType } = this.item;
+    const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
+    openAdhocDialog(
+      Array.isArray(invitees) ? invitees.flatMap((each) => contactOf(Object(each)) ?? []) : [],
+      {
+        dialogName: format(Locale.S.UpdateAdhocMeet, meetName),
+        meetId,
+        isNewAdhocMeeting: false,
+        isMeetingModeAudio: zebConfType?.audio,
+        isMeetingModeWeb: zebConfType?.web,
+      },
+    );
+  }
+}
+
+function contactOf({
+  userId,
+  primaryEmail,
+}: {
+  userId?: string;
+  primaryEmail?: unknown;
+}): Person | null | undefined {
+  if (userId) return CONTACTS.getContactById(userId);
+  return typeof primaryEmail === 'string' ? contactFor(primaryEmail) : undefined;
+}
+
+/** The colleague with this address, or somebody who is known by nothing else. */
+export function contactFor(primaryEmail: string): Person {
+  const stranger = () =>
+    ({ id: createRealUUID(), firstName: primaryEmail, lastName: '', primaryEmail }) as Person;
+  return CONTACTS.getContactByPrimaryEmail(primaryEmail) ?? stranger();
+}

@@ -1,0 +1,90 @@
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { codes } from '../../server/socket/codes.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { showToast } from '../../widgets/toasts.ts';
+import { adhocConstants as kinds } from '../meets/constants.ts';
+import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
+import { isGone } from '../meets/failures.ts';
+import { idOf, isExpired, type MeetId, type MeetRecord } from '../meets/record.ts';
+import { adhocState as state, meetState } from '../meets/state.ts';
+import { forgetJoin, pollStatus } from '../meets/status-poll.ts';
+import { clearStored, storedMeetId } from '../meets/stored.ts';
+import { failureOf } from '../service/bridged.ts';
+import { DAVAVACOMMS } from '../service/comms.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import { handleError } from './errors.ts';
+
+// The conferences that go on: how they come to be known, and how they go.
+
+export function announce(type: string, fields?: object): void {
+  Messenger.postBroadcastMessage({ name: kinds.ADHOC_CHANGE, type, ...fields });
+}
+
+/** The app starts without conferences as well. */
+export async function onStart(): Promise<void> {
+  state.isOffered = isMinServer('8.1.');
+  DAVAVACOMMS.init();
+  await getAdhocMeets(true).then(
+    ({ length }) => LOG.d('zebCreateModel', `Started with ${length} conferences`),
+    (error: unknown) => LOG.w('zebCreateModel', `The conferences could not be listed: ${error}`),
+  );
+}
+
+export async function getAdhocMeets(refresh = false): Promise<MeetRecord[]> {
+  if (!state.isOffered)
+    throw new Error('Server version is pre 8.1. and therefore does not support this feature');
+  for (const { meetId } of listOf(state).filter(isExpired)) drop(state, meetId);
+  if (state.isListed && !refresh) return listOf(state);
+
+  for (const meetId of await takeList(state, DAVAVASERVICE.getAdhocMeets)) drop(state, meetId);
+  state.isListed = true;
+  if (state.active && state.meets.get(state.active.meetId) !== state.active) await clearActive(state.active);
+  await Promise.all(listOf(state).map(poll));
+  announce(kinds.ADHOC_MEETS_REFRESHED);
+  return listOf(state);
+}
+
+/** The stored entry and the meeting screen may belong to a channel's meet. */
+async function clearActive(meet: MeetRecord): Promise<void> {
+  forgetJoin(meet);
+  state.active = undefined;
+  if (WSP.getStatus() !== codes.WSP_Success) autoDismissToast(Locale.S.DavavaMeetLostConnection);
+  if (!meetState.active) kivo.app.mainView?.sendMessage({ name: 'showMeetPage', show: false });
+  if ((await storedMeetId()) === meet.meetId) clearStored();
+}
+
+export async function getMeetDetails(meetId: MeetId, force = false): Promise<MeetRecord> {
+  if (!state.isListed) throw new Error('The conferences have not been listed yet');
+  return detailsOf(state, String(meetId), force);
+}
+
+export function poll(meet: MeetRecord): Promise<void> {
+  return pollStatus(state, meet, {
+    onFailure(error, meetId, isFirst) {
+      // Of a server that can't be reached at all, the connection's banner tells.
+      if (isGone(error) || (isFirst && failureOf(error).status)) handleError(error, meetId);
+    },
+    onStatus(meetId, participants) {
+      announce(kinds.ADHOC_PARTICIPANTS_UPDATED, { meetId, participants });
+      announce(kinds.ADHOC_MEET_STATUS_CHANGED, { meetId });
+    },
+  });
+}
+
+export async function onMeetStarted(record: unknown): Promise<void> {
+  announce(kinds.ADHOC_NEW_MEET, { meet: await getMeetDetails(idOf(record)) });
+}
+
+export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
+  if (record.err) showToast(Locale.S.AdhocServerErrorForUser, Locale.S.AdhocConferenceError);
+  const meetId = idOf(record);
+  if (!meetId) return;
+  announce(kinds.ADHOC_END_MEET, { meet: state.meets.get(meetId) ?? { meetId } });
+  state.ended.add(meetId);
+  drop(state, meetId);
+}

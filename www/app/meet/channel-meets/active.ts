@@ -1,0 +1,72 @@
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
+import { codes } from '../../server/socket/codes.ts';
+import { WSP } from '../../server/socket/index.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { meetConstants as kinds } from '../meets/constants.ts';
+import { TAG, type MeetId, type MeetRecord } from '../meets/record.ts';
+import { meetState as state } from '../meets/state.ts';
+import { forgetJoin } from '../meets/status-poll.ts';
+import { clearStored, holdOffScreenSaver, storeActive } from '../meets/stored.ts';
+
+// The one meet that the user is in.
+
+export function announce(type: string, fields?: object): void {
+  Messenger.postBroadcastMessage({ name: kinds.CHANGE, type, ...fields });
+}
+
+export function getActiveMeet(): MeetRecord | undefined {
+  return state.active;
+}
+
+export function isActiveMeet(): boolean {
+  return state.active !== undefined;
+}
+
+export function isMeetActiveMeet(meetId: MeetId): boolean {
+  return state.active?.meetId === String(meetId);
+}
+
+export function onMeetJoined(meetId: MeetId): void {
+  const meet = state.meets.get(String(meetId));
+  if (!meet) return LOG.w(TAG, `onMeetJoined() there is no meet ${meetId}`);
+  setActive(meet);
+  showMeetPage(true);
+  announce(kinds.JOINED_MEET, { meet });
+}
+
+export function clearActive(meetId: string, { hasEnded = false, connectionLost = false } = {}): void {
+  const meet = state.active;
+  if (meet?.meetId !== meetId) return LOG.d(TAG, `The meet ${meetId} is not the active one`);
+  const { MeetEnded, DavavaMeetLostConnection } = Locale.S;
+  if (hasEnded) autoDismissToast(format(MeetEnded, meet.channelName ?? ''));
+  if (connectionLost || WSP.getStatus() !== codes.WSP_Success) {
+    autoDismissToast(DavavaMeetLostConnection);
+    announce(kinds.LEFT_MEET, { meet });
+  }
+  forgetJoin(meet);
+  setActive(undefined);
+  showMeetPage(false);
+}
+
+/** Without a word to the server. */
+export function clearMeet(): void {
+  if (!state.active) return;
+  clearActive(state.active.meetId);
+  announce(kinds.MEETS_REFRESHED);
+}
+
+function setActive(meet: MeetRecord | undefined): void {
+  state.active = meet;
+  if (state.kind !== kinds.ZEB_MEET) return;
+  if (!meet) return clearStored();
+  holdOffScreenSaver();
+  storeActive(meet.meetId);
+}
+
+function showMeetPage(show: boolean): void {
+  kivo.app.mainView?.sendMessage({ name: 'showMeetPage', show });
+}

@@ -1,0 +1,141 @@
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { format, nullFunc } from '../../core/namespace.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { createNotificationDialog } from '../../widgets/banners.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { LOGO } from '../channels/constants.ts';
+import { meetConstants as kinds } from '../meets/constants.ts';
+import { tellServerError } from '../meets/failures.ts';
+import { joinOnce, requestJoin } from '../meets/join-once.ts';
+import {
+  idOf,
+  joinAnswerOf,
+  TAG,
+  type Invitee,
+  type JoinAnswer,
+  type MeetId,
+  type MeetRecord,
+} from '../meets/record.ts';
+import { meetState as state } from '../meets/state.ts';
+import { storedMeetId } from '../meets/stored.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
+import { checkGone, getMeetDetails, onMeetStarted, poll } from './list.ts';
+
+// The ways into a meet: starting one, being invited, joining, and coming back after a restart.
+
+/** In ms. */
+const LONG_TOAST = 4000;
+
+export function knownMeet(meetId: MeetId): MeetRecord {
+  const meet = state.meets.get(String(meetId));
+  if (!meet) throw new Error('No meet with this ID found');
+  return meet;
+}
+
+/** For a request that the user has asked for: tells them of its failure, and passes it on. */
+export function failing(meetId: string): (error: unknown) => never {
+  return (error) => {
+    if (!state.ended.has(meetId) && !checkGone(error, meetId)) tellServerError(error);
+    throw error;
+  };
+}
+
+function isInAnother(meetId: string): boolean {
+  return [state.active, state.joining].some((other) => other && other.meetId !== meetId);
+}
+
+export async function joinMeet(id: MeetId): Promise<JoinAnswer | undefined> {
+  const meetId = String(id);
+  if (isInAnother(meetId)) {
+    autoDismissToast(Locale.S.NoMultipleMeets);
+    throw new Error('The user is in another meet');
+  }
+  if (state.active?._joinResp) {
+    kivo.app.meetView?.toggleMinimise(false);
+    Messenger.sendBroadcastMessage({ name: 'meetVisibilityChanged', isVisible: true });
+    return joinAnswerOf(state.active);
+  }
+  const meet = knownMeet(meetId);
+  NOTIFICATIONS.clearMeetInvite(meetId);
+  return joinOnce(state, meetId, () => joinConference(meet).catch(failing(meetId)));
+}
+
+async function joinConference(meet: MeetRecord): Promise<JoinAnswer> {
+  await getMeetDetails(meet.meetId);
+  const answer = (meet._joinResp = await requestJoin(state, meet, true));
+  onMeetJoined(meet.meetId);
+  void poll(meet);
+  return answer;
+}
+
+export async function rejoinMeet(meetId: MeetId): Promise<JoinAnswer> {
+  const meet = knownMeet(meetId);
+  const answer = await requestJoin(state, meet, true).catch(failing(meet.meetId));
+  // The user may have left meanwhile.
+  if (state.active !== meet) return answer;
+  meet._joinResp = answer;
+  void poll(meet);
+  return answer;
+}
+
+export async function startZeb(title = '', participants: readonly Invitee[] = []): Promise<void> {
+  kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
+  const started = await DAVAVASERVICE.startMeet(title).catch((error: unknown) => {
+    tellServerError(error);
+    throw error;
+  });
+  const meetId = idOf(started);
+  await onMeetStarted(started).catch(failing(meetId));
+
+  const isElsewhere = isInAnother(meetId);
+  if (isElsewhere) autoDismissToast(Locale.S.NoMultipleMeetsButMeetCreated, LONG_TOAST);
+  else await joinMeet(meetId).catch((error: unknown) => LOG.w(TAG, `The new meet was not joined: ${error}`));
+  if (isElsewhere || !isMeetActiveMeet(meetId)) {
+    Messenger.postBroadcastMessage({
+      name: 'showPage',
+      pageName: 'quillo',
+      initMsg: { showTab: 'davavahome' },
+    });
+  }
+  if (participants.length > 0) await addParticipants(meetId, participants);
+}
+
+export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {
+  const { meetId } = knownMeet(id);
+  await DAVAVASERVICE.inviteUsersToMeet(meetId, users).catch(failing(meetId));
+}
+
+export async function onMeetInviteReceived(record: unknown): Promise<void> {
+  if (!state.isStarted) return;
+  const meet = await getMeetDetails(idOf(record));
+  if (meet.leader === true) return;
+  const { meetId, channelName = '' } = meet;
+  const { DavavaMeetInviteNotif, Join, DavavaMsgMeet404 } = Locale.S;
+  announce(kinds.MEET_INVITE, { meet });
+  NOTIFICATIONS.notifyMeetStarted(meet);
+  createNotificationDialog({
+    title: channelName,
+    text: format(DavavaMeetInviteNotif, channelName),
+    imgSrc: LOGO,
+    goText: Join,
+    callback: () =>
+      state.meets.has(meetId) ? joinMeet(meetId).catch(nullFunc) : autoDismissToast(DavavaMsgMeet404),
+    dismissButton: true,
+    okEnabled: !state.active || isMeetActiveMeet(meetId),
+  });
+}
+
+/** The stored entry may also name an ad-hoc conference, or a meet that is over. */
+export async function restoreMeet(): Promise<void> {
+  const meetId = await storedMeetId();
+  if (state.meets.has(meetId)) await joinMeet(meetId).catch(nullFunc);
+}
+
+export function resumePoll(): void {
+  if (state.active && joinAnswerOf(state.active)) void poll(state.active);
+}

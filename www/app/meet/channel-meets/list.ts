@@ -1,0 +1,81 @@
+import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { autoDismissToast } from '../../widgets/notices.ts';
+import { DAVAVA } from '../channels/index.ts';
+import { noMatch, type ItemQuery } from '../channels/queries.ts';
+import { meetConstants as kinds } from '../meets/constants.ts';
+import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
+import { isGone } from '../meets/failures.ts';
+import { idOf, TAG, type MeetId, type MeetRecord } from '../meets/record.ts';
+import { meetState as state } from '../meets/state.ts';
+import { pollStatus } from '../meets/status-poll.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import { announce, clearActive } from './active.ts';
+
+// The meets that go on: how they come to be known, and how they go.
+
+export async function onStart(): Promise<void> {
+  state.isStarted = false;
+  if (!DAVAVA.isEnabled()) throw new Error('Team channels are off');
+  await getMeets(true);
+}
+
+export async function getMeets(refresh = false): Promise<MeetRecord[]> {
+  if (!DAVAVA.isEnabled() || kivo.app.launchedWithoutServer) return [];
+  if (!refresh) return listOf(state);
+  for (const meetId of await takeList(state, DAVAVASERVICE.getMeets)) remove(meetId);
+  state.isStarted = true;
+  if (state.kind === kinds.ZEB_MEET) await Promise.all(listOf(state).map(poll));
+  announce(kinds.MEETS_REFRESHED);
+  return listOf(state);
+}
+
+export function getMeetDetails(meetId: MeetId, force = false): Promise<MeetRecord> {
+  return detailsOf(state, String(meetId), force);
+}
+
+export function poll(meet: MeetRecord): Promise<void> {
+  return pollStatus(state, meet, {
+    onFailure: checkGone,
+    onStatus(meetId, participants) {
+      announce(kinds.PARTICIPANTS_UPDATED, { meetId, participants });
+      announce(kinds.MEET_STATUS_CHANGED, { meetId });
+    },
+  });
+}
+
+/** Ends a meet of which a failure says that it no longer exists, and answers whether it did. */
+export function checkGone(err: unknown, meetId: string): boolean {
+  if (!isGone(err)) return false;
+  onMeetEnded({ meetId, err });
+  return true;
+}
+
+export async function onMeetStarted(record: unknown): Promise<void> {
+  const meetId = idOf(record);
+  if (!state.isStarted || state.meets.has(meetId)) return;
+  announce(kinds.NEW_MEET, { meet: await getMeetDetails(meetId) });
+}
+
+export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
+  const meetId = idOf(record);
+  if (!state.isStarted || !meetId) return;
+  if (record.err) autoDismissToast(Locale.S.DavavaMsgMeet404);
+  announce(kinds.END_MEET, { meet: state.meets.get(meetId) ?? { meetId } });
+  state.ended.add(meetId);
+  remove(meetId);
+}
+
+function remove(meetId: string): void {
+  if (!state.meets.has(meetId)) return LOG.d(TAG, `There is no meet ${meetId} to remove`);
+  clearActive(meetId, { hasEnded: true });
+  drop(state, meetId);
+  Messenger.sendBroadcastMessage({ name: kinds.CHANGE, type: kinds.MEET_DELETED, meetId });
+}
+
+export function meetQuery(text: string): ItemQuery<{ item: { meetName?: string } }> {
+  const query = text.trim().toLowerCase();
+  return { matches: (wrapper) => !noMatch(query, wrapper, (wrapper.item.meetName ?? '').toLowerCase()) };
+}

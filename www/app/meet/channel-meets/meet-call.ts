@@ -1,0 +1,55 @@
+import type { CallV2 } from '../../calls/model/call.ts';
+import { requestCallBack } from '../meets/call-back.ts';
+import { awaitConferenceCall, callWith, capture, isCapturing, release } from '../meets/capture.ts';
+import { meetConstants as kinds } from '../meets/constants.ts';
+import type { MeetId } from '../meets/record.ts';
+import { meetState as state } from '../meets/state.ts';
+import { failing, knownMeet } from './joining.ts';
+
+// The phone call that carries the active meet's voice.
+
+/** Without force, an earlier capture stays until a call takes it or it expires. */
+export function setCaptureNextCall(
+  captures: boolean,
+  nextIncoming = false,
+  number?: string,
+  force = false,
+): void {
+  if (force) release(state);
+  if (captures) capture(state, kinds.ZEB_MEET, true, nextIncoming, number);
+}
+
+export function cancelCaptureNextCall(force = false): void {
+  setCaptureNextCall(false, false, undefined, force);
+}
+
+export function getCaptureNextCall(): boolean {
+  return isCapturing(state);
+}
+
+export function getCallSession(): CallV2 | undefined {
+  return callWith(kinds.ZEB_MEET);
+}
+
+export function isCallSession(call: CallV2): boolean {
+  return call === getCallSession();
+}
+
+export function callIsMeetCall(call: CallV2): boolean {
+  return Boolean(call.props[kinds.ZEB_MEET]);
+}
+
+/** Whether one is awaited, or runs. */
+export function isMeetCall(): boolean {
+  return getCaptureNextCall() || getCallSession() !== undefined;
+}
+
+export function getMeetCallDtmf(): string {
+  return (isMeetCall() && state.active?.dialInDtmf) || '';
+}
+
+export async function requestCallbackForMeet(meetId: MeetId, number: string): Promise<void> {
+  const meet = knownMeet(meetId);
+  awaitConferenceCall();
+  await requestCallBack(meet, number, failing(meet.meetId));
+}

@@ -1,0 +1,41 @@
+import { DAVAVASERVICE } from '../service/index.ts';
+import { readMeet, readMeets, type MeetRecord } from './record.ts';
+import type { MeetBook } from './state.ts';
+
+// How the server's lists and details get into a book.
+
+export function listOf({ meets }: MeetBook): MeetRecord[] {
+  return [...meets.values()].sort((a, b) => a.meetId.localeCompare(b.meetId, 'en', { numeric: true }));
+}
+
+/** Adds what is new, and gives the ids that are gone. One that began while the list was under way isn't. */
+export async function takeList(
+  { meets, ended }: MeetBook,
+  request: () => Promise<unknown>,
+): Promise<string[]> {
+  const known = [...meets.keys()];
+  const endedBefore = [...ended];
+  const listed = readMeets(await request());
+  for (const meetId of endedBefore) ended.delete(meetId);
+  for (const meet of listed) {
+    if (!meets.has(meet.meetId) && !ended.has(meet.meetId)) meets.set(meet.meetId, meet);
+  }
+  return known.filter((id) => !listed.some(({ meetId }) => meetId === id));
+}
+
+/** The record stays the same object: answers that are under way land on it. */
+export async function detailsOf(book: MeetBook, meetId: string, force = false): Promise<MeetRecord> {
+  const known = book.meets.get(meetId);
+  if (known?._detailsResp && !force) return known;
+  const details = readMeet(await DAVAVASERVICE.getMeetDetails(meetId), meetId);
+  if (book.ended.has(meetId)) throw new Error(`The meet ${meetId} has ended`);
+  if (details.channelName) details.meetName = details.channelName;
+  const meet = Object.assign(book.meets.get(meetId) ?? {}, details, { _detailsResp: details });
+  book.meets.set(meetId, meet);
+  return meet;
+}
+
+export function drop({ meets }: MeetBook, meetId: string): void {
+  clearTimeout(meets.get(meetId)?.zebStatusTimeout);
+  meets.delete(meetId);
+}

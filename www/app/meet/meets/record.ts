@@ -1,0 +1,154 @@
+import { LOG } from '../../core/log.ts';
+
+export const TAG = 'Meet';
+
+export type MeetId = string | number;
+
+export interface DialInNumber {
+  phoneNumber: string;
+  phoneNumberLabel: string;
+}
+
+/** Somebody who is there, as the conferencing service reports them. */
+export interface Attendee {
+  name: string;
+  activespeaker: boolean;
+}
+
+export interface JoinAnswer {
+  /** The user's login at the conference. */
+  personalId: string;
+  isAccessCodeRequiredFirst?: unknown;
+  _links?: { weburl?: { href?: unknown } };
+}
+
+export interface MeetStatus {
+  meetingstatus?: string;
+  issharingon: boolean;
+  _embedded: { participants: Attendee[] };
+}
+
+/** Somebody to invite. */
+export interface Invitee {
+  unique_id?: string;
+  primaryEmail?: string;
+}
+
+/** A meet or an ad-hoc conference: what the server has said of it, and what its model keeps. */
+export interface MeetRecord {
+  meetId: string;
+  meetName?: string;
+  channelName?: string;
+  channelImage?: string;
+  topic?: string;
+  leader?: boolean;
+  dialInNumbers?: DialInNumber[];
+  maxExtensionLength?: string;
+  dialingPrefix?: string;
+  callbackPrefix?: string;
+  /** The access code. */
+  participantId?: string;
+  participants?: Attendee[];
+  personalId?: string;
+  _links?: { details?: { href?: unknown } };
+  status?: { href?: unknown };
+  zebConfType?: { audio?: boolean; web?: boolean };
+  startDateTime?: string | number;
+  meetStartTime?: string | number;
+
+  _detailsResp?: object;
+  /** Just `true` where the collaboration service does the joining. */
+  _joinResp?: JoinAnswer | true;
+  _zebDetailsResp?: MeetStatus;
+  zebStatusTimeout?: ReturnType<typeof setTimeout>;
+  /** The keys that tell the conference who has dialled in. */
+  dialInDtmf?: string;
+}
+
+/** The server writes them as texts or as numbers. */
+const textFields = [
+  'meetName',
+  'channelName',
+  'channelImage',
+  'topic',
+  'maxExtensionLength',
+  'dialingPrefix',
+  'callbackPrefix',
+  'participantId',
+  'personalId',
+];
+const plainFields = ['leader', '_links', 'status', 'zebConfType', 'startDateTime', 'meetStartTime'];
+
+const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+const recordsIn = (list: unknown): Record<string, unknown>[] =>
+  Array.isArray(list) ? list.filter((each) => each && typeof each === 'object') : [];
+
+/** Of a record or a notification; empty where it names no meet. */
+export function idOf(record: unknown): string {
+  return textOf(Object(record).meetId);
+}
+
+/** Holds only the fields that came, so that it can be laid over what is known. */
+export function readMeet(wire: unknown, meetId = idOf(wire)): MeetRecord {
+  const given: Record<string, unknown> = Object(wire);
+  const read: Record<string, unknown> = {};
+  for (const name of textFields) if (textOf(given[name])) read[name] = textOf(given[name]);
+  for (const name of plainFields) if (name in given) read[name] = given[name] ?? undefined;
+  if (given.dialInNumbers) read.dialInNumbers = readNumbers(given.dialInNumbers);
+  if (given.participants) read.participants = readAttendees(given.participants);
+  return { ...read, meetId };
+}
+
+export function readMeets(wire: unknown): MeetRecord[] {
+  if (!Array.isArray(wire)) throw new Error('The list of meets is no list');
+  const meets = wire.filter(idOf).map((each) => readMeet(each));
+  if (meets.length < wire.length) LOG.w(TAG, `${wire.length - meets.length} listed meets have no id`);
+  return meets;
+}
+
+function readNumbers(wire: unknown): DialInNumber[] {
+  return recordsIn(wire)
+    .map(({ phoneNumber, phoneNumberLabel }) => ({
+      phoneNumber: textOf(phoneNumber),
+      phoneNumberLabel: textOf(phoneNumberLabel).replace(/^"(.*)"$/s, '$1'),
+    }))
+    .filter(({ phoneNumber }) => phoneNumber);
+}
+
+function readAttendees(wire: unknown): Attendee[] {
+  return recordsIn(wire).map(({ name, displayname, activespeaker }) => ({
+    name: textOf(name) || textOf(displayname),
+    activespeaker: Boolean(activespeaker),
+  }));
+}
+
+export function readStatus(wire: unknown): MeetStatus {
+  const { meetingstatus, issharingon, _embedded } = Object(wire);
+  return {
+    meetingstatus: textOf(meetingstatus) || undefined,
+    issharingon: Boolean(issharingon),
+    _embedded: { participants: readAttendees(_embedded?.participants) },
+  };
+}
+
+export function readJoin(wire: unknown): JoinAnswer {
+  const { personalId, isAccessCodeRequiredFirst, _links } = Object(wire);
+  if (!textOf(personalId)) throw new Error('The answer to the join names no personal id');
+  return { personalId: textOf(personalId), isAccessCodeRequiredFirst, _links };
+}
+
+export function joinAnswerOf(meet: MeetRecord | undefined): JoinAnswer | undefined {
+  return meet?._joinResp === true ? undefined : meet?._joinResp;
+}
+
+export const isExpired = (meet: MeetRecord | undefined): boolean =>
+  meet?._zebDetailsResp?.meetingstatus === 'Expired';
+
+/** None where the record has no time that can be read. */
+export function startOf({ startDateTime, meetStartTime }: MeetRecord): Date | undefined {
+  const time = startDateTime || meetStartTime || '';
+  const date = new Date(/^\d+$/.test(String(time)) ? Number(time) : time);
+  return Number.isNaN(date.getTime()) ? undefined : date;
+}

@@ -1,0 +1,31 @@
+import type { JoinAnswer, MeetRecord } from './record.ts';
+
+/** What each of the two models keeps. */
+export interface MeetBook {
+  readonly meets: Map<string, MeetRecord>;
+  /** Those that have ended since the last list: an answer that was under way must not bring one back. */
+  readonly ended: Set<string>;
+  active: MeetRecord | undefined;
+  joining: { meetId: string; answer: Promise<JoinAnswer> } | undefined;
+  /** Of the model's pending property in the call model. */
+  captureId: number | string | null;
+}
+
+const emptyBook = (): MeetBook => ({
+  meets: new Map(),
+  ended: new Set(),
+  active: undefined,
+  joining: undefined,
+  captureId: null,
+});
+
+export const meetState = {
+  ...emptyBook(),
+  kind: 'ZEB_MEET' as 'ZEB_MEET' | 'DAVAVA_MEET',
+  /** Notifications count once a list has come. */
+  isStarted: false,
+  /** Those that this client is leaving. */
+  leaving: new Set<string>(),
+};
+
+export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
