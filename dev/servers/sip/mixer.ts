@@ -43,7 +43,11 @@ export class Mixer {
     const due = now();
     const calls = new Set([...this.lines.keys()].map(({ party }) => party.call));
     // All calls of a meet are one to the ear.
-    const groups = Map.groupBy(calls, (call) => call.bridged?.meet ?? call);
+    const groups = new Map<object, Call[]>();
+    for (const call of calls) {
+      const key = call.bridged?.meet ?? call;
+      groups.set(key, [...(groups.get(key) ?? []), call]);
+    }
     for (this.tick = Math.max(this.tick, due - MOST_BEHIND); this.tick < due; this.tick++) {
       for (const group of groups.values()) this.mix(group);
     }
