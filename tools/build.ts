@@ -115,16 +115,22 @@ export async function buildGallery(): Promise<void> {
   ]);
 }
 
-/** A bare host of the chat library, under the app's content policy. It never ships. */
+/** Two hosts of the chat library, a bare one and a help desk, under the app's content policy. They never ship. */
 export async function buildChatPage(): Promise<void> {
   const folder = 'dist/dev';
   const [policy] = /<meta\s+http-equiv="Content-Security-Policy"[^>]+>/.exec(
     await readFile('www/index.html', 'utf8'),
   )!;
   const page = await readFile('dev/chat/chat.html', 'utf8');
+  const chat = page.replace('<!-- policy -->', policy);
+  const desk = chat
+    .replace('"chat.js"', '"desk.js"')
+    .replace('</head>', '<link rel="stylesheet" href="desk.css" /></head>');
   await buildScript({ entry: 'dev/chat/host.ts', file: 'chat.js' }, folder);
-  await cp('dev/chat/chat.css', join(folder, 'chat.css'));
-  await writeFile(join(folder, 'chat.html'), page.replace('<!-- policy -->', policy));
+  await buildScript({ entry: 'dev/chat/desk.ts', file: 'desk.js' }, folder);
+  for (const sheet of ['chat.css', 'desk.css']) await cp(`dev/chat/${sheet}`, join(folder, sheet));
+  await writeFile(join(folder, 'chat.html'), chat);
+  await writeFile(join(folder, 'desk.html'), desk);
 }
 
 /** The stand-in of the native parts. It never ships. */

@@ -39,6 +39,7 @@ async function start(): Promise<void> {
     callThrough: true,
     emergencyLocation: true,
     conversations: true,
+    helpDesk: true,
     channels: true,
     conferences: true,
     log: console.log,

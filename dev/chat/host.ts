@@ -1,8 +1,7 @@
 import { html, render } from 'lit';
 import type { ChatViewConfig } from '../../www/libs/ferrun-chat/records/config.ts';
-import { itemsOf, type Conversation } from '../../www/libs/ferrun-chat/records/message.ts';
 import { wavOf } from '../../www/libs/ferrun-chat/services/recorder/wav.ts';
-import { signIn } from './sign-in.ts';
+import { signIn, titlesOf } from './sign-in.ts';
 
 /*
  * A bare host of `ferrun-chat`. Its address takes `as` (a login), `open` (a conversation's id), `theme`, `locale`,
@@ -121,17 +120,7 @@ function draw(): void {
 }
 
 async function listConversations(): Promise<void> {
-  const { userId, chat, admin } = await signIn(address.get('as') ?? 'ann');
-  const own = itemsOf(await chat.getConversations({ $Top: 100 }));
-  const othersIn = ({ stream, _embedded }: Conversation) =>
-    (stream ? [] : itemsOf(_embedded?.participants))
-      .map((member) => member.userId)
-      .filter((id) => id !== userId);
-  const users = itemsOf(await admin.getUsers({ items: own.flatMap(othersIn).join(','), itemKeys: 'userId' }));
-  const nameOf = (id: string) => users.find((user) => user.userId === id)?.name;
-  titles = new Map(
-    own.map((each) => [each.conversationId, each.name ?? othersIn(each).map(nameOf).join(', ')]),
-  );
+  titles = await titlesOf(await signIn(address.get('as') ?? 'ann'));
   configure({ headerTitle: titles.get(element.conversationId) });
 }
 

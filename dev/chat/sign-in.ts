@@ -1,3 +1,4 @@
+import { itemsOf, type Conversation } from '../../www/libs/ferrun-chat/records/message.ts';
 import type { Ferrun } from '../../www/libs/ferrun-sdk.bundle/host.ts';
 import type { MqttClient as Client } from '../../www/libs/mqtt/mqtt-client.ts';
 
@@ -25,4 +26,22 @@ export async function signIn(login: string) {
   });
   const { principalId } = await authentication.whoAmI();
   return { userId: principalId, chat: new ferrun.ChatService(), admin: new ferrun.AdminService() };
+}
+
+/** The person's conversations, by id. */
+export async function titlesOf({
+  userId,
+  chat,
+  admin,
+}: Awaited<ReturnType<typeof signIn>>): Promise<Map<string, string>> {
+  const own = itemsOf(await chat.getConversations({ $Top: 100 }));
+  const othersIn = ({ stream, _embedded }: Conversation) =>
+    (stream ? [] : itemsOf(_embedded?.participants))
+      .map((member) => member.userId)
+      .filter((id) => id !== userId);
+  const users = itemsOf(await admin.getUsers({ items: own.flatMap(othersIn).join(','), itemKeys: 'userId' }));
+  const nameOf = (id: string) => users.find((user) => user.userId === id)?.name ?? id;
+  return new Map(
+    own.map((each) => [each.conversationId, each.name ?? othersIn(each).map(nameOf).join(', ')]),
+  );
 }

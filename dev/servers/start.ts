@@ -4,6 +4,8 @@ import { signInServer } from './cloud/sign-in.ts';
 import { seedConversations, seedLists } from './company/cloud-conversations.ts';
 import { foundCompany, type Company, type Founding } from './company/company.ts';
 import { startLife } from './company/life.ts';
+import { articlesServer } from './company/help-desk/articles.ts';
+import { seedHelpDesk } from './company/help-desk/index.ts';
 import { outsideWebhook } from './company/showcase/bot.ts';
 import { seedShowcase } from './company/showcase/index.ts';
 import { makeActions, type Actions } from './control/actions.ts';
@@ -40,6 +42,8 @@ export interface StartOptions extends Founding {
   showcase?: boolean;
   /** Ann has conversations on the cloud, one of them very long. */
   conversations?: boolean;
+  /** Farid has a customer and an assist service; and there are streams with many members and files. */
+  helpDesk?: boolean;
   /** The company has team channels, and Ann is in four. */
   channels?: boolean;
   /** The company is licensed for ad-hoc conferences, and Bob has invited Ann to one. */
@@ -77,6 +81,7 @@ const plainRecord =
         ...buildSettings.meetingsApp,
         addresses: { live: `${origin}/meetings/`, dev: `${origin}/meetings/` },
       },
+      storageDownloadBase: `${origin}/`,
       localCloud: `${origin}/cloud/`,
       authorizationServers: { live: `${origin}/signin/`, dev: `${origin}/signin/` },
     },
@@ -104,6 +109,7 @@ export async function startCompany({
   life = false,
   showcase = false,
   conversations = false,
+  helpDesk = false,
   channels = false,
   conferences = false,
   moreConversations = 0,
@@ -113,6 +119,7 @@ export async function startCompany({
   if (showcase) seedShowcase(company);
   if (conversations) seedConversations(company);
   if (conversations && company.chat !== 'server') seedLists(company, moreConversations);
+  if (helpDesk) seedHelpDesk(company);
   if (channels) seedChannels(company);
   if (conferences) seedConferences(company);
   // All servers share one record and one set of troubles.
@@ -132,6 +139,7 @@ export async function startCompany({
       configurationServer(company),
       signInServer(company),
       outsideWebhook,
+      articlesServer,
       mapsServer,
     ],
     neighbour: company.cloud,

@@ -37,6 +37,8 @@ export const buildSettings = {
   storeTeamId: 'DRAVIX0001',
   /** The renderer of Adaptive Cards. Without a digest it is checked against that of the build's own copy. */
   adaptiveCards: { address: 'libs/adaptivecards.min.js', digest: '' },
+  /** Takes the place of "gs://" in the address of a suggested article. Ends in "/". */
+  storageDownloadBase: 'https://storage.googleapis.com/',
   /** The map of places. Without its addresses the map is blank and finds nothing, and the pin still works. */
   maps: {
     tiles: 'https://maps.dravix.example/maps/tiles/{z}/{x}/{y}.svg?key={key}',

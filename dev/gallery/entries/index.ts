@@ -13,6 +13,7 @@ import { notices } from './notices.ts';
 import { people } from './people.ts';
 import { rows } from './rows.ts';
 import { topics } from './pickers.ts';
+import { helpDesk } from './help-desk.ts';
 import { emergencyLocation } from './location.ts';
 
 /** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
@@ -35,7 +36,7 @@ const screen = (name: string, title: string, init = {}): Entry => ({
 export const groups: Record<string, Entry[]> = {
   Foundations: foundations,
   Controls: [...buttons, ...fields, ...lists, ...people, ...rows, ...directory],
-  Chat: messages,
+  Chat: [...messages, helpDesk],
   'What floats': [...dialogs, ...menus, ...notices],
   Screens: [screen('license', 'Terms'), screen('deployu', 'Login'), topics, richText, emergencyLocation, app],
 };

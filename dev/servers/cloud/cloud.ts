@@ -8,6 +8,7 @@ import { generate } from 'selfsigned';
 import { Arrivals } from '../front/arrivals.ts';
 import type { Answer } from '../front/messages.ts';
 import { Troubles } from '../front/trouble.ts';
+import { Assist } from './assist.ts';
 import { authenticationRoutes } from './authentication.ts';
 import { chatRoutes } from './chat.ts';
 import { activityRoutes, commandRoutes } from './commands.ts';
@@ -75,6 +76,7 @@ export class Platform {
   commands: Command[];
   tokens = new Tokens();
   rooms = new Rooms((change, userIds) => this.publisher.publish(change, ({ userId }) => userIds.has(userId)));
+  assist = new Assist(this.rooms);
   photos = new Map<string, Media>();
   recordings = new Map<string, Media>();
   /** What bots have the workflow service do with a request, by name. */

@@ -52,18 +52,23 @@ export function webhookRoutes({ webhooks }: Platform): Routes {
 }
 
 /** The gateway to the agents' suggestions. */
-export function gatewayRoutes({ rooms }: Platform): Routes {
+export function gatewayRoutes({ rooms, assist }: Platform): Routes {
   return {
-    'POST /conversations/:/projects/:/feedback/:'(call, conversationId) {
-      rooms.enter(conversationId!, call.caller);
+    'POST /conversations/:/projects/:/feedback/:'(call, conversationId, project, recordId) {
+      const room = rooms.enter(conversationId!, call.caller);
+      const { correctnessLevel, mask } = jsonOf(call);
       const levels = ['FULLY_CORRECT', 'PARTIALLY_CORRECT', 'NOT_CORRECT'];
-      if (!levels.includes(jsonOf(call).correctnessLevel)) throw badRequest('correctnessLevel');
+      if (!levels.includes(correctnessLevel)) throw badRequest('correctnessLevel');
+      if (String(mask?.paths) !== 'answer_feedback.correctness_level') throw badRequest('mask');
+      assist.checkProject(project);
+      assist.rate(room, recordId!, call.caller, correctnessLevel);
       return {};
     },
     'PUT /conversations/:/messages/:'(call, conversationId, id) {
       const room = rooms.enter(conversationId!, call.caller);
       const message = room.messages.find(({ messageId }) => messageId === id);
       if (!message) throw notFound('Message');
+      assist.checkProject(jsonOf(call).projectId);
       const { contentType, body, tag } = jsonOf(call).body ?? {};
       if (!tag) throw badRequest('body.tag');
       return rooms.edit(room, message, call.caller, { contentType, body, tag });

@@ -10,6 +10,8 @@ export interface Member {
   accountId: string;
   userId: string;
   status: string;
+  /** "SMS" for one who is reached by text message; the user id is then their number. */
+  participantType?: string;
   conversationVisibility: string;
   lastReadMessageDate: string;
   createdOn: string;
@@ -90,6 +92,8 @@ const hex = (bytes: number) => randomBytes(bytes).toString('hex');
 export class Rooms {
   /** Milliseconds by which lists of messages lag behind the changes. */
   lag = 0;
+  /** Services that read what is posted in a room. */
+  readonly readers = new WeakMap<Room, (message: Message) => void>();
   #rooms = new Map<string, Room>();
   #publish: (change: Change, userIds: Set<string>) => void;
 
@@ -155,9 +159,9 @@ export class Rooms {
     return { room, isNew: true };
   }
 
-  stream(name: string, visibility: string, creator: Grant, generateSystemMessages = true): Room {
+  stream(name: string, visibility: string, creator: Grant, generateSystemMessages = true, id?: string): Room {
     this.#refuseTaken(name);
-    const room = this.#add(creator, { stream: true, name, visibility });
+    const room = this.#add(creator, { stream: true, name, visibility }, id);
     room.record.generateSystemMessages = generateSystemMessages;
     this.#enrol(room, creator.userId, creator, 'ACCEPTED');
     this.tell(room, 'POST', '', conversationOf(room));
@@ -223,6 +227,7 @@ export class Rooms {
       if (record.stream && userId !== 'system' && message.body.includes(`@${member}`))
         this.tell(room, 'POST', `/participants/${member}/mentions`, shown(message));
     }
+    this.readers.get(room)?.(message);
     return message;
   }
 
@@ -297,9 +302,13 @@ export class Rooms {
   }
 
   /** Clients tell streams from chats by the "-" in the id. */
-  #add({ userId, accountId }: Grant, kind: { stream: boolean; name?: string; visibility?: string }): Room {
+  #add(
+    { userId, accountId }: Grant,
+    kind: { stream: boolean; name?: string; visibility?: string },
+    id?: string,
+  ): Room {
     const createdOn = now();
-    const conversationId = kind.stream ? `${hex(8)}-${hex(4)}` : hex(12);
+    const conversationId = id ?? (kind.stream ? `${hex(8)}-${hex(4)}` : hex(12));
     const record = {
       conversationId,
       accountId,

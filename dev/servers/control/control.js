@@ -9,7 +9,7 @@ import { act, byId, draw, el } from './dom.js';
 import { drawLocation } from './location.js';
 import { drawReaders } from './messages.js';
 import { findPeople } from './people.js';
-import './conversations.js';
+import { drawFeedback } from './conversations.js';
 import { drawReports } from './settings.js';
 import './showcase.js';
 import './reach.js';
@@ -32,6 +32,7 @@ async function refresh() {
   draw('troubles', troubles, troubleRow, 'All is well.');
   drawCalls(state);
   drawReports(state);
+  drawFeedback(state);
   drawSoftphones(state);
   drawSettings(state);
   drawLocation(state.location);

@@ -92,6 +92,7 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
           parties.map((party) => partyShown(company, party)),
         ),
         dayCode: dayCode(new Date(), buildSettings),
+        feedback: company.cloud.assist.feedback,
         reports: company.reports.map(({ from, fields, files }) => ({
           from,
           brief: fields.error_briefdescription,

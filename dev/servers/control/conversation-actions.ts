@@ -7,6 +7,7 @@ import { accountOf } from '../company/account.ts';
 import { notify } from '../company/notify.ts';
 import { grantFor } from '../company/cloud.ts';
 import type { Company } from '../company/company.ts';
+import { customer, deskName } from '../company/help-desk/index.ts';
 import type { Person } from '../company/people.ts';
 import { Refusal } from '../front/messages.ts';
 
@@ -85,6 +86,12 @@ export function conversationActions(company: Company, personOf: (name: string) =
       const room = stream ?? rooms.chatOf([personOf(where).guid], by).room;
       if (!Object.hasOwn(deeds, deed)) throw new Refusal(404, `Nobody can ${deed}`);
       deeds[deed]({ rooms, room, by, what, other: () => personOf(what).guid });
+    },
+
+    /** At the help desk. */
+    askAsCustomer({ text }: { text: string }): void {
+      const room = rooms.of(customer.userId).find(({ record }) => record.name === deskName);
+      rooms.post(present(room, 'help desk'), customer, { body: String(text) });
     },
 
     setPublications({

@@ -1,5 +1,5 @@
 // Lets anybody act in a cloud conversation, and makes its live changes go wrong.
-import { act, byId, el } from './dom.js';
+import { act, byId, draw, el } from './dom.js';
 
 const deeds = [
   'write',
@@ -26,6 +26,16 @@ byId('conversation').addEventListener('submit', (event) => {
   event.preventDefault();
   void act('converse', Object.fromEntries(new FormData(event.target)));
 });
+
+byId('customer').addEventListener('submit', (event) => {
+  event.preventDefault();
+  void act('askAsCustomer', Object.fromEntries(new FormData(event.target)));
+});
+
+export function drawFeedback({ feedback }) {
+  const row = ({ about, correctnessLevel }) => el('li', {}, `${about}: ${correctnessLevel}`);
+  draw('feedback', feedback, row, 'No suggestion has been rated.');
+}
 
 byId('publications').addEventListener('change', ({ target: { name, type, checked, value } }) =>
   act('setPublications', { [name]: type === 'checkbox' ? checked : Number(value) }),

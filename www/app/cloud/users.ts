@@ -13,6 +13,9 @@ const IDS_IN_A_REQUEST = 100;
 
 const usersById = new Map<string, CloudUser>();
 const usersByEmail = new Map<string, CloudUser>();
+/** Bots and outside contacts, who write but are no users: their names, and the requests for them. */
+const otherNames = new Map<string, string>();
+const otherRequests = new Map<string, Promise<void>>();
 /** Whom the platform has said not to know. */
 const nobodies = new Set<string>();
 const requests = new Map<string, Promise<CloudUser | undefined>>();
@@ -91,6 +94,27 @@ async function sendBatch(): Promise<void> {
   }
 }
 
+/** Learns the name of a writer who is no user. Each is asked for once, unless the request fails. */
+export async function lookUpOther(id: string): Promise<void> {
+  if (isOffline()) return;
+  if (!otherRequests.has(id)) otherRequests.set(id, fetchOther(id));
+  await otherRequests.get(id);
+}
+
+async function fetchOther(id: string): Promise<void> {
+  try {
+    const answer = await admin().getEntities({
+      items: encodeURIComponent(id),
+      itemKeys: 'contactId, clientId',
+    });
+    const name = itemsOf(answer).find(({ entityId }) => entityId === id)?.name;
+    if (name) otherNames.set(id, name);
+  } catch (failure) {
+    logFailure('Failed to get entity')(failure);
+    otherRequests.delete(id);
+  }
+}
+
 /** Somebody is missing in the directory. It is compared with the server's once in a run; it never rejects. */
 export function attemptSynchonization(): Promise<void> {
   return (synchronisation ??= CONTACTS.synchronizeContacts().catch(
@@ -103,5 +127,5 @@ export function nameOfUser(id: string): string {
   const contact = CONTACTS.getContactByFerrunGuid(id);
   const known = usersById.get(id);
   const name = contact && `${contact.firstName ?? ''} ${contact.lastName ?? ''}`.trim();
-  return name || known?.name || known?.displayName || '';
+  return name || known?.name || known?.displayName || otherNames.get(id) || '';
 }

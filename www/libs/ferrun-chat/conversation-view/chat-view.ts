@@ -1,5 +1,6 @@
 import { render } from 'lit';
 import type { Changes, Component, Emit } from '../../elements/bridge.ts';
+import { NextFrame } from '../helpers/frame.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
 import type { Message } from '../records/message.ts';
 import type { Services } from '../services/index.ts';
@@ -25,9 +26,6 @@ import { mapLocale } from './locale.ts';
 import { followOutbox } from './sending/send.ts';
 import { View } from './state.ts';
 
-/** A page in the background gets no frames, and must keep up all the same. */
-const longestFrame = 100;
-
 /** The component behind `ferrun-chat`: its life, and its drawing. */
 export class ChatView extends View implements Component {
   readonly composer: Composer = new Composer(this);
@@ -40,7 +38,10 @@ export class ChatView extends View implements Component {
   #itemView: ItemView = itemViewOf(this);
   #settings: ItemSettings = {};
   #touched = new Map<Message, 'parse' | 'draw'>();
-  #cancelFrame?: () => void;
+  #frame = new NextFrame(() => {
+    applyChanges(this);
+    this.draw();
+  });
 
   constructor(host: HTMLElement, emit: Emit, services: Services) {
     super(emit, services);
@@ -104,7 +105,7 @@ export class ChatView extends View implements Component {
   destroyed(): void {
     log.info('chat.component.ngOnDestroy()', this.id);
     this.composer.leave(this.id);
-    this.#cancelFrame?.();
+    this.#frame.cancel();
     this.paging.end();
     this.load.abort();
     this.life.abort();
@@ -114,18 +115,7 @@ export class ChatView extends View implements Component {
   }
 
   redraw(): void {
-    if (this.#cancelFrame || this.signal.aborted) return;
-    const step = () => {
-      applyChanges(this);
-      this.draw();
-    };
-    const frame = requestAnimationFrame(step);
-    const timer = setTimeout(step, longestFrame);
-    this.#cancelFrame = () => {
-      cancelAnimationFrame(frame);
-      clearTimeout(timer);
-      this.#cancelFrame = undefined;
-    };
+    if (!this.signal.aborted) this.#frame.request();
   }
 
   touch(message: Message | undefined, how: 'parse' | 'draw' = 'draw'): void {
@@ -135,7 +125,7 @@ export class ChatView extends View implements Component {
 
   draw(): void {
     if (this.signal.aborted) return;
-    this.#cancelFrame?.();
+    this.#frame.cancel();
     this.#settings = itemSettingsOf(this, this.#settings);
     render(layout(this, this.#itemView, this.#settings), this.#host);
     this.#updateItems();

@@ -43,3 +43,6 @@ export const newUuid = (): string =>
     const [random] = crypto.getRandomValues(new Uint8Array(1));
     return (Number(digit) ^ (random! & (15 >> (Number(digit) / 4)))).toString(16);
   });
+
+/** For marker ids. */
+export const slugify = (text: unknown): string => String(text).replaceAll(' ', '-').toLowerCase();

@@ -1,7 +1,7 @@
 import type { CloudMessage } from '../../../cloud/conversations/records.ts';
 import { timeOf } from '../../../cloud/conversations/records.ts';
 import { logFailure } from '../../../cloud/failures.ts';
-import { getUsers, nameOfUser } from '../../../cloud/users.ts';
+import { getUsers, lookUpOther, nameOfUser } from '../../../cloud/users.ts';
 import { Locale } from '../../../core/locale.ts';
 import { listText, mentionedIn, previewText } from '../message-text.ts';
 
@@ -23,7 +23,9 @@ export class CloudMessageContent {
     const found = await getUsers(strangers).catch(
       logFailure('replaceMentions -> Failed to get one or more users'),
     );
-    return Boolean(found?.length);
+    const { createdBy } = this.item;
+    if (found && strangers.includes(createdBy) && !nameOfUser(createdBy)) await lookUpOther(createdBy);
+    return strangers.some(nameOfUser);
   }
 
   getMessageText(): string {

@@ -14,7 +14,6 @@ import { SelectContactsRequest } from '../../../items/person/select-contacts-req
 import type { Person } from '../../../items/records.ts';
 import { isMeetingAppActivated } from '../../../server/user/rights.ts';
 import { CustomContextMenu, type ContextAction } from '../../../widgets/context-menu.ts';
-import { hasInfoPanel } from './host/elements.ts';
 import { startMeeting, TAG } from './host/events.ts';
 import { WZ_CHAT_VIEW, type Showing } from './host/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -182,8 +181,8 @@ class ConversationPage {
       actions.push(
         { label: S.Leave, icon: 'leave', fn: () => conversation.deleteChat() },
         { label: S.Edit, icon: 'edit', fn: () => conversation.editItem() },
+        { label: S.Info2, icon: 'info', fn: () => WZ_CHAT_VIEW.showInfo() },
       );
-      if (hasInfoPanel()) actions.push({ label: S.Info2, icon: 'info', fn: () => WZ_CHAT_VIEW.showInfo() });
     } else {
       actions.push({ label: S.Add, icon: 'person-add', fn: () => this.addParticipants() });
     }

@@ -4,7 +4,6 @@ import { Locale } from '../../../../core/locale.ts';
 import { get as getSetting } from '../../../../core/settings/lookup.ts';
 import { METRICS } from '../../../../core/view/metrics.ts';
 import { isMeetingAppActivated } from '../../../../server/user/rights.ts';
-import { hasInfoPanel } from './elements.ts';
 
 /** The element's names of the app's languages. */
 const locales = new Map(
@@ -74,5 +73,5 @@ export function getHeaderButtons(disabled: boolean): HeaderButton[] {
     { id: 'meeting', tooltip: ScheduleMeeting, iconName: 'calendar-add', disabled },
   ];
   const info = { id: 'info', tooltip: Info2, iconName: 'info', disabled };
-  return [...(isMeetingAppActivated() ? meetings : []), ...(hasInfoPanel() ? [info] : [])];
+  return [...(isMeetingAppActivated() ? meetings : []), info];
 }

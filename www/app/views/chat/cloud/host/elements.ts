@@ -30,7 +30,8 @@ export interface InfoAction {
 }
 
 export interface InfoElement extends HTMLElement {
-  conversationId?: string;
+  /** Every assignment loads it anew. */
+  conversationId: string;
   getParticipantsFromChatComponent: boolean;
   about: readonly { title: string; description: string }[];
   buttons: readonly { type: string; title: string; imgSrc: string }[];
@@ -39,6 +40,3 @@ export interface InfoElement extends HTMLElement {
 
 /** By the name of an event, what is done with it. */
 export type Handlers = Record<string, (event: CustomEvent) => unknown>;
-
-/** A build of the library may come without the panel. */
-export const hasInfoPanel = (): boolean => customElements.get('ferrun-chat-info') !== undefined;

@@ -9,7 +9,7 @@ import { reportException } from '../../../../core/namespace.ts';
 import { holdoff } from '../../../../core/utils/holdoff.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
 import { firstConfig, getHeaderButtons, localeOf } from './config.ts';
-import { hasInfoPanel, type ChatElement, type Handlers, type InfoElement } from './elements.ts';
+import type { ChatElement, Handlers, InfoElement } from './elements.ts';
 import { chatHandlers, infoHandlers, type Host } from './events.ts';
 import { getAbout, getActions, getButtons } from './info-content.ts';
 import { lentDownload, lentFunctions } from './lent.ts';
@@ -33,6 +33,8 @@ export class ChatComponentWrapper implements Host {
   private readonly creation = new holdoff(() => this.element);
   private readonly reload = new holdoff(() => (this.element.reloadConversationInput = true));
   private chatInfo: InfoElement | undefined;
+  /** Gets the focus back when the panel closes. */
+  private infoOpener: Element | null = null;
 
   constructor(home: HTMLElement) {
     this.home = home;
@@ -110,6 +112,7 @@ export class ChatComponentWrapper implements Host {
     element.scrollToBottomInput = true;
     if (payload?.content) element.handleMessageNotificationPayload = payload.content;
     if (before !== conversation.id) this.showInfo(false);
+    Object.assign(this.info, { buttons: getButtons(), conversationId: conversation.id });
     this.update();
   }
 
@@ -117,14 +120,11 @@ export class ChatComponentWrapper implements Host {
   update(): void {
     const { conversation } = this;
     if (!conversation) return;
-    const { name, id } = conversation;
+    const { name } = conversation;
     const disableTextArea = !conversation.getIsStream() && name === Locale.S.UnknownContact;
     this.configure({ headerTitle: name || Locale.S.Chat, disableTextArea });
-    if (!hasInfoPanel()) return;
     Object.assign(this.info, {
-      conversationId: id,
       about: getAbout(conversation),
-      buttons: getButtons(),
       actions: getActions(conversation),
     });
   }
@@ -142,9 +142,15 @@ export class ChatComponentWrapper implements Host {
   }
 
   showInfo(show: boolean): void {
-    if (!this.chatInfo) return;
+    const { chatInfo } = this;
+    if (!chatInfo || chatInfo.hidden !== show) return;
+    const hadFocus = chatInfo.contains(document.activeElement);
+    if (show) this.infoOpener = document.activeElement;
     this.element.hidden = show;
-    this.chatInfo.hidden = !show;
+    chatInfo.hidden = !show;
+    if (show) chatInfo.focus({ preventScroll: true });
+    else if (hadFocus && this.infoOpener instanceof HTMLElement)
+      this.infoOpener.focus({ preventScroll: true });
   }
 
   markRead(): void {

@@ -1,0 +1,72 @@
+// What a person does with a file in the list.
+import { html } from 'lit';
+import { getBytesSize, getFileSize } from '../helpers/file-size.ts';
+import { checkAndDeleteAttachmentMessage, type Report } from '../message-item/acts/delete.ts';
+import { getAttachmentDisplayName } from '../records/message-utils.ts';
+import { downloadAttachment } from '../services/downloads.ts';
+import { services } from '../services/index.ts';
+import { log } from '../services/log.ts';
+import { t } from '../services/texts.ts';
+import { confirm } from '../ui-kit/confirmation.ts';
+import type { Attachment } from './attachments.ts';
+import { getFileTypeFromName } from './file-types.ts';
+import type { InfoPanel } from './panel.ts';
+
+/** Bytes, as the size's text rounds them. */
+const largestPreview = 2 * 1024 * 1024;
+
+export function offersPreview({ config }: InfoPanel, { name, length = 0 }: Attachment): boolean {
+  const type = getFileTypeFromName(name);
+  const isSmall = Number(getBytesSize(getFileSize(length))) <= largestPreview;
+  return Boolean(config?.showAttachmentOptionsPreview) && (type === 'pdf' || (type === 'image' && isSmall));
+}
+
+export function offersDelete({ config }: InfoPanel, { createdBy }: Attachment): boolean {
+  const { allowEditDelete, userId } = services.session;
+  return Boolean(config?.showAttachmentOptionsDelete && allowEditDelete) && createdBy === userId;
+}
+
+/** To the conversation view's banner; and to the panel's own, since a host may show it in the view's place. */
+const reportFor =
+  (panel: InfoPanel): Report =>
+  (textKey, logMessage, ...logParameters) => {
+    const report = { exceptionLogEvent: { logMessage, logParameters }, errorMessage: t(textKey) };
+    services.conversations.errorDialog$.next(report);
+    panel.showError(textKey);
+  };
+
+export async function download(panel: InfoPanel, file: Attachment): Promise<void> {
+  const save = panel.downloadAttachmentOverride ?? downloadAttachment;
+  panel.showError('');
+  try {
+    await save({ conversationId: panel.id, attachmentId: file.name, name: getAttachmentDisplayName(file) });
+  } catch (error) {
+    const where = 'chat-info.component.downloadAttachment()';
+    reportFor(panel)('wz_chat.downloadFailedTryAgain', `${where}: Error`, error);
+  }
+}
+
+/** The row stays until the service announces the deletion. */
+export async function deleteAttachment(panel: InfoPanel, file: Attachment): Promise<void> {
+  const where = 'chat-info.component.deleteAttachment()';
+  const { id: conversationId } = panel;
+  const isWanted = await confirm({
+    title: t('wz_chat.deleteDialogMessageButton'),
+    bodyText: t('wz_chat.deleteDialogAttachmentMessage'),
+    preview: html`<div class="info-file-preview">
+      <vx-attachment-icon .attachmentName=${file.name}></vx-attachment-icon>${getAttachmentDisplayName(file)}
+    </div>`,
+    okButtonText: t('wz_chat.deleteDialogAttachmentButton'),
+    cancelButtonText: t('wz_chat.deleteDialogCancelButton'),
+    signal: panel.content.signal,
+  });
+  if (!isWanted) return;
+  log.info(where, conversationId, file.name);
+  const report = reportFor(panel);
+  try {
+    await services.conversations.deleteAttachment({ conversationId, attachmentId: file.name });
+  } catch (error) {
+    return report('wz_chat.errorDeletingAttachment', `${where}: Error deleting attachment`, error);
+  }
+  await checkAndDeleteAttachmentMessage(conversationId, file.name, report);
+}
