@@ -9,6 +9,7 @@ const further = {
   None: 'NONE',
   MeetingOpensInTab: 'The meeting’s page opens in a new tab.',
   MeetingHasNoNumbers: 'This meeting has no dial-in numbers.',
+  NobodyInvited: 'Nobody is invited yet',
   MeetSpeaking: 'Speaking',
   ShareNeedsApp: 'Before you can share, you need to install app:',
   ShareDownloadApp: 'Download app',

@@ -63,6 +63,11 @@ import { viewdavavaCreateCategory } from '../views/channels/category-editor.ts';
 import { viewdavavaCreateChannel } from '../views/channels/channel-editor.ts';
 import { viewdavavanativeui } from '../views/channels/native-page.ts';
 import { viewdavavajssdk } from '../views/channels/channel-page.ts';
+import { viewzebmeet } from '../views/meet/meet-page/index.ts';
+import { viewzebmeetparticipants } from '../views/meet/participants.ts';
+import { viewdavavazebmeet } from '../views/meet/channel-meet.ts';
+import { viewzebcreate } from '../views/meet/create-page.ts';
+import { viewadhocConferenceDialog } from '../views/meet/conference-dialog.ts';
 
 /**
  * The app's screens: `viewlicense`, imported here, draws the page "license". The record that it takes is what
@@ -83,6 +88,11 @@ export const screens = {
   viewdavavaCreateChannel,
   viewdavavajssdk,
   viewdavavanativeui,
+  viewzebmeet,
+  viewzebmeetparticipants,
+  viewdavavazebmeet,
+  viewzebcreate,
+  viewadhocConferenceDialog,
   viewcontactedit,
   viewgroupedit,
   viewcreateGroup,

@@ -36,6 +36,7 @@ export class CallPages {
   /** What the pages have last been laid out for. */
   private layout = '';
   private isBesideList = false;
+  private hasBanner = false;
 
   constructor(main: MainView) {
     this.main = main;
@@ -50,25 +51,30 @@ export class CallPages {
   }
 
   handleCallUiEvent(event: CallUiEvent): void {
+    const { meetingScreen } = this.main;
     const call = event.calls.length > 0 ? event.primaryCall?.callV2 : undefined;
     if (!call) {
       this.hideRinging();
       this.hideInCall(!this.inCall.minimised);
+      meetingScreen.comeBack();
     } else if (event.view === CALL_VIEW.MAIN) {
       this.hideRinging();
       if (ENDED.includes(call.state)) this.hideInCall();
-      else this.showInCall(!METRICS.isSplitScreenWithCall() || Boolean(event.wasBanner));
+      else
+        this.showInCall(
+          !METRICS.isSplitScreenWithCall() || Boolean(event.wasBanner) || meetingScreen.isInFront,
+        );
     } else if (event.view === CALL_VIEW.ACTIVE) {
       this.hideRinging(false);
       this.showInCall(false);
-      if (kivo.app.meetView?.minimised === false) kivo.app.meetView.toggleMinimise(true);
+      meetingScreen.giveWay();
     } else if (!(build.ios && event.view === CALL_VIEW.INCOMING && call.pspCallId)) {
       // On iOS the system's own screen shows a softphone's call.
       this.showRinging(event, !this.showsInCall);
       this.hideInCall(false);
     }
     this.showCallBanner(event.banner, event.pendingFeature !== 'none');
-    this.coverPages();
+    this.layOut();
   }
 
   private showRinging(event: CallUiEvent, slides: boolean): void {
@@ -134,16 +140,20 @@ export class CallPages {
     else finish();
   }
 
-  /** Pop-ups close when the pages are laid out anew: that happens only if their room has changed. */
   private showCallBanner(banner: CallBanner, isPicking: boolean): void {
     const { container, controls } = this.main;
-    const hasBanner = banner !== CALL_BANNER.NONE;
-    setClass(container, 'call-in-progress', hasBanner);
+    this.hasBanner = banner !== CALL_BANNER.NONE;
+    setClass(container, 'call-in-progress', this.hasBanner);
     if (!isPicking) controls.banner.replaceChildren();
-    const layout = `${hasBanner} ${this.inCall.minimised} ${METRICS.isSplitScreenWithCall()}`;
+  }
+
+  /** Pop-ups close when the pages are laid out anew: that happens only if their room has changed. */
+  layOut(): void {
+    this.coverPages();
+    const layout = `${this.hasBanner} ${this.inCall.minimised} ${this.isScreenInFront} ${METRICS.isSplitScreenWithCall()}`;
     if (layout === this.layout) return;
     this.layout = layout;
-    this.keepListInSight(METRICS.isSplitScreenWithCall() && (this.showsRinging || !this.inCall.minimised));
+    this.keepListInSight(METRICS.isSplitScreenWithCall() && this.isScreenInFront);
     Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
     Messenger.sendBroadcastMessage({ name: 'resize', fromBanner: true });
   }
@@ -170,7 +180,13 @@ export class CallPages {
 
   /** Pages that a call's screen hides take neither keys nor a screen reader's attention. */
   coverPages(): void {
-    const isCallInFront = this.showsRinging || (this.showsInCall && !this.inCall.minimised);
-    this.main.pageDiv.inert = isCallInFront && !isSplit();
+    this.main.pageDiv.inert = this.isScreenInFront && !isSplit();
+  }
+
+  /** A call's, or a meeting's. */
+  private get isScreenInFront(): boolean {
+    return (
+      this.showsRinging || (this.showsInCall && !this.inCall.minimised) || this.main.meetingScreen.isInFront
+    );
   }
 }

@@ -37,6 +37,7 @@ import { guardText } from './text-input.ts';
 import { WZ_CHAT_VIEW } from '../chat/cloud/host/index.ts';
 import { StreamPage } from './stream-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { MeetingScreen } from './meeting-screen.ts';
 
 /** What may stand in a request for a page beside its name. */
 interface PageRequest extends PageMessage {
@@ -55,6 +56,7 @@ export class MainView extends PageHost {
   readonly menu: AppMenu;
   readonly notificationBar: ConnectionBanner;
   readonly callPages: CallPages;
+  readonly meetingScreen: MeetingScreen;
   readonly streamPage: StreamPage;
   /** A macOS desktop has its settings in a window of their own. */
   preferencesWindow: dialogBase | undefined;
@@ -73,6 +75,7 @@ export class MainView extends PageHost {
     this.menu = new AppMenu(this);
     this.handlers = messageHandlers(this);
     this.publish();
+    this.meetingScreen = new MeetingScreen(this);
     this.callPages = new CallPages(this);
     guardText(this);
     leaveByEscape(this, document);

@@ -54,6 +54,7 @@ export function messageHandlers(view: MainView): Handlers {
     ensureEdgeBorder: () => redrawBorder([view.controls.header, view.mainDiv]),
 
     callUiEvent: (event) => view.callPages.handleCallUiEvent(event),
+    showMeetPage: ({ show }) => view.meetingScreen.showMeetPage(show),
     minimiseCallPages: () => {
       kivo.app.meetView?.toggleMinimise(true);
       CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);

@@ -178,7 +178,7 @@ export class RowList<Item> {
 }
 
 /** Moves as few as it can: an element that is moved loses the focus. */
-function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): void {
+export function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): void {
   const staying = new Set<Element>(wanted);
   for (const child of Array.from(parent.children)) if (!staying.has(child)) child.remove();
   let next = parent.firstElementChild;

@@ -1,0 +1,128 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import type { View } from '../../core/view/view.ts';
+import { LineContainer } from '../../items/containers/line/line-container.ts';
+import { contactFor } from '../../items/meet/adhoc-meet-content.ts';
+import { ContactContent } from '../../items/person/contact-content.ts';
+import type { Person } from '../../items/records.ts';
+import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
+import type { Invitee } from '../../meet/meets/record.ts';
+import { USER } from '../../server/user/index.ts';
+import { button } from '../../widgets/button.ts';
+import { icon } from '../../widgets/icon.ts';
+import { RowList } from '../parts/row-list.ts';
+import { addressOf, isSameAddress, pickParticipants } from './pick-people.ts';
+
+const defaultTitle = () => `${USER.getPreferredUserName()} - ${Locale.S.meeting}`;
+
+/** What the dialog and the page for conferences share: a title, the two modes, and the people. */
+export class ConferenceForm {
+  readonly frame: PartsOf<typeof templates.conferenceForm>;
+  onChange = (): void => {};
+  /** They can't be taken out again. */
+  invited: readonly Person[] = [];
+  private added: readonly Person[] = [];
+  private readonly list: RowList<Person>;
+
+  constructor(view: View, observer: string) {
+    const { ConferenceEnterTitle, AddParticipants, Participants } = Locale.S;
+    const frame = (this.frame = ViewUtils.initElement(view.container, templates.conferenceForm));
+    frame.title.placeholder = ConferenceEnterTitle;
+    frame.title.maxLength = ZEBCREATE_MODEL.MAX_MEETING_TITLE_LENGTH;
+    for (const field of [frame.title, frame.audio, frame.sharing])
+      handleEvent(field, 'input', () => this.onChange());
+    new button(AddParticipants, 'person-add', frame.ways, async () =>
+      this.add(
+        (await pickParticipants(view, { current: this.people })).map((each) =>
+          'rawValue' in each ? contactFor(each.value) : each,
+        ),
+      ),
+    );
+    this.list = new RowList<Person>(view, frame.people, {
+      label: Participants,
+      observer,
+      keyOf: ({ id }) => id,
+      makeRow: (person) =>
+        new InviteeRow(person, this.invited.includes(person) ? undefined : () => this.remove(person)),
+    });
+    this.reset();
+  }
+
+  private get people(): Person[] {
+    return [...this.added, ...this.invited];
+  }
+
+  /** Somebody in a call may have no address. */
+  get invitees(): Invitee[] {
+    return this.added
+      .map((person) => ({ unique_id: addressOf(person) }))
+      .filter(({ unique_id }) => unique_id);
+  }
+
+  get isValid(): boolean {
+    const { title, audio, sharing } = this.frame;
+    return title.value.trim() !== '' && (audio.checked || sharing.checked);
+  }
+
+  get isUntouched(): boolean {
+    const { title, audio, sharing } = this.frame;
+    return title.value === defaultTitle() && audio.checked && sharing.checked && this.added.length === 0;
+  }
+
+  reset(): void {
+    const { title, audio, sharing } = this.frame;
+    title.value = defaultTitle();
+    audio.checked = sharing.checked = true;
+    this.show([]);
+  }
+
+  add(people: readonly Person[]): void {
+    const added = [...this.added];
+    for (const person of people) {
+      const address = addressOf(person);
+      const isSame = (other: Person) =>
+        other.id === person.id || (address && isSameAddress(addressOf(other), address));
+      if (![...added, ...this.invited].some(isSame)) added.push(person);
+    }
+    this.show(added);
+  }
+
+  start(): Promise<void> {
+    const { title, audio, sharing } = this.frame;
+    return ZEBCREATE_MODEL.startZeb(title.value, this.invitees, true, audio.checked, sharing.checked);
+  }
+
+  private remove(person: Person): void {
+    this.show(this.added.filter((other) => other !== person));
+    this.frame.ways.querySelector('button')?.focus();
+  }
+
+  private show(added: readonly Person[]): void {
+    this.added = added;
+    this.list.show(this.people, { icon: 'group', title: Locale.S.NobodyInvited });
+    this.onChange();
+  }
+}
+
+/** A person with their presence, and a cross where they can be taken out. */
+class InviteeRow extends LineContainer {
+  private readonly remove: (() => void) | undefined;
+
+  constructor(person: Person, remove?: () => void) {
+    super(new ContactContent(person), { select: true });
+    this.remove = remove;
+  }
+
+  override createUI(element: HTMLElement): void {
+    super.createUI(element);
+    if (!this.remove) return;
+    const cross = ce('button', 'header-btn', '', this.place('buttons'));
+    cross.ariaLabel = `${Locale.S.Remove.trim()} ${this.contentObject.getFirstLinePrimaryContent()}`;
+    ce('span', icon('close'), '', cross);
+    handleClick(cross, this.remove);
+  }
+}

@@ -1,0 +1,206 @@
+import { CALLS } from '../../../calls/index.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import { Messenger, type Message } from '../../../core/bus.ts';
+import { createDiv } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { draw } from '../../../core/draw.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { makeContent } from '../../../items/registry.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+import type { MeetRecord } from '../../../meet/meets/record.ts';
+import { isGuestUser } from '../../../server/user/rights.ts';
+import { button } from '../../../widgets/button.ts';
+import { extendedDismissToast } from '../../../widgets/notices.ts';
+import { handleMessages } from '../../calls/parts/messages.ts';
+import { MeetAudio } from './audio.ts';
+import { MeetButtons } from './buttons.ts';
+import { callFacts, handOff, hasLostVoice, openKeypad, toggleMute, toggleSpeaker } from './call-controls.ts';
+import { controlsFor, type Controls } from './controls.ts';
+import { meetInfo } from './info.ts';
+import { MeetLayout } from './layout.ts';
+import { addShareHint } from './share-hint.ts';
+import { MeetSharing } from './sharing.ts';
+
+/** After these the buttons may have to look different. */
+const callMessages = [
+  'endCalls',
+  'buttonStateChanged',
+  'callAddCallerInfo',
+  'callshowCallActiveInfo',
+  'changeHoldAndEndBtnState',
+  'consultBtnClick',
+  'changeCallProgressForSession',
+  'removeLastSession',
+  'removeConfAttendeeByCallerNum',
+  'callUiEvent',
+  'callModelEvent',
+];
+
+/** The meeting screen for meets of the site's conferencing service. */
+export function showConferencingPage(view: JSView): void {
+  const page = new ConferencingPage(view);
+  const refresh = () => page.refresh();
+  handleMessages(view, {
+    ...Object.fromEntries(callMessages.map((name) => [name, refresh])),
+    [MEET_MODEL.CHANGE]: () => page.followModel(),
+    display: () => page.onVisibility(),
+    onToggleMinimised: () => page.onVisibility(),
+    psp: (message) => page.onSoftphone(message),
+    phoneModel: ({ type, data }) => {
+      if (type === 'phoneInUse' && data?.phoneInUse && hasLostVoice()) page.audio.end();
+      refresh();
+    },
+    modeChanged: ({ newMode }) => {
+      page.layout.followMode();
+      const hasRoom = newMode && METRICS.isSplitScreenWithCall() && CALLS.currentCalls.length === 0;
+      if (hasRoom && view.minimised) view.toggleMinimise(false, true);
+    },
+    showPage: ({ type }) =>
+      !type && view.open && !METRICS.isSplitScreenWithCall() && view.toggleMinimise(true),
+    unload: () => page.audio.giveUp(),
+  });
+}
+
+class ConferencingPage {
+  readonly layout: MeetLayout;
+  readonly audio: MeetAudio;
+  private readonly view: JSView;
+  private readonly sharing: MeetSharing;
+  private readonly buttons: MeetButtons;
+  private meet: MeetRecord | undefined;
+  private joinedAt = 0;
+  private closeDiallingToast: (() => void) | undefined;
+
+  constructor(view: JSView) {
+    this.view = view;
+    const refresh = () => this.refresh();
+    const { frame } = (this.layout = new MeetLayout(view.container));
+    this.audio = new MeetAudio({ refresh, showInfo: () => this.layout.show('meetInfo') });
+    this.sharing = new MeetSharing(frame, refresh, view.signal);
+    if (isGuestUser()) addWayBack(frame.controls);
+    addShareHint(frame.controls);
+    this.buttons = new MeetButtons(frame.controls, {
+      share: () => this.sharing.share(),
+      keypad: () => openKeypad(this.buttons.buttonFor('keypad').cont),
+      end: () => this.offerEndings(),
+      handoff: handOff,
+      join: () => (MEET_MODEL.isMeetCall() ? this.audio.end() : this.meet && this.audio.join(this.meet)),
+      mute: () => toggleMute(refresh),
+      speaker: () => toggleSpeaker(refresh),
+    });
+    handleClick(frame.bar, () => this.onBar());
+  }
+
+  /** The model's messages come late and in bursts: what counts is the meet that is active now. */
+  followModel(): void {
+    const active = MEET_MODEL.getActiveMeet();
+    if (this.meet && this.meet !== active) this.leave();
+    if (active && !this.meet) this.enter(active);
+    this.sharing.showStatus();
+    this.refresh();
+  }
+
+  private enter(meet: MeetRecord): void {
+    const { head, meetInfo: info, meetParticipants } = this.layout.frame;
+    this.meet = meet;
+    this.joinedAt = Date.now();
+    kivo.logCheckpoint(alt.checkpoint.ViewZEBMeet);
+    head.replaceChildren();
+    makeContent(meet, 'MEET', 'MEET')?.createUI(createDiv(head));
+    draw(
+      info,
+      meetInfo(meet, (phoneNumber) => this.audio.join(meet, phoneNumber)),
+    );
+    this.view.loadSubView('zebmeetparticipants', { meet }, meetParticipants);
+    this.layout.reset();
+    this.sharing.open(meet);
+    this.audio.join(meet);
+  }
+
+  private leave(): void {
+    this.meet = undefined;
+    this.audio.end();
+    this.sharing.close();
+    this.buttons.closeMenu();
+    this.closeDiallingToast?.();
+    this.view.removeSubViews();
+    kivo.logDynChoice(alt.dynchoice.QuilloTimeInMeeting, Date.now() - this.joinedAt);
+  }
+
+  private controlsOf(meet: MeetRecord): Controls {
+    return controlsFor({
+      ...callFacts(),
+      isDesktop: IS_DESKTOP_CLIENT,
+      isLeader: meet.leader === true,
+      isGuest: isGuestUser(),
+      isShareReady: this.sharing.isReady,
+      isJoinReady: this.audio.isJoinReady,
+    });
+  }
+
+  refresh(): void {
+    if (this.meet) this.buttons.show(this.controlsOf(this.meet));
+  }
+
+  private offerEndings(): void {
+    const { meet, audio } = this;
+    if (!meet) return MEET_MODEL.clearMeet();
+    const { EndMeetForAll, ExitAndLeaveMeet, EndCall } = Locale.S;
+    // The page ends the audio when the meet goes, and the model tells of failures.
+    const ways = {
+      all: { label: EndMeetForAll, func: () => void MEET_MODEL.endMeet(meet.meetId).catch(nullFunc) },
+      leave: { label: ExitAndLeaveMeet, func: () => void MEET_MODEL.leaveMeet(meet.meetId).catch(nullFunc) },
+      call: { label: EndCall, func: () => audio.end() },
+    };
+    const items = this.controlsOf(meet).endings.map((ending) => ({ ...ways[ending], closeOnSelect: true }));
+    if (items.length > 1) this.buttons.openMenu('end', items);
+    else ways.leave.func();
+  }
+
+  private onBar(): void {
+    const { view } = this;
+    // A call that lies in front gives the screen back.
+    if (view.minimised && CALL_UI.showCallViews())
+      CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN, false, false, true);
+    else view.toggleMinimise(undefined, true);
+    Messenger.sendBroadcastMessage({ name: 'meetVisibilityChanged', isVisible: true });
+  }
+
+  onVisibility(): void {
+    const { open, minimised, name } = this.view;
+    const { barText, bar } = this.layout.frame;
+    barText.textContent = minimised ? Locale.S.DavavaReturnToSharing : Locale.S.MinimizeSharing;
+    bar.ariaExpanded = String(!minimised);
+    this.buttons.closeMenu();
+    if (!open) this.audio.giveUp();
+    if (!open && !this.joinedAt) return;
+    const isInFront = open && !minimised;
+    if (!METRICS.STATIC_LAYOUT) kivo.allowDirections(true, isInFront);
+    Messenger.sendBroadcastMessage({ name: 'setProximityDisallowed', view: name, state: isInFront });
+    this.refresh();
+  }
+
+  onSoftphone({ type }: Message): void {
+    if (type === 'callSendingDtmf' || type === 'callDtmfSent') this.closeDiallingToast?.();
+    if (type === 'callSendingDtmf' && MEET_MODEL.isMeetCall()) {
+      this.closeDiallingToast = extendedDismissToast(Locale.S.DavavaInitiatingMeeting);
+    }
+    this.refresh();
+  }
+}
+
+/** A guest has no menu. */
+function addWayBack(container: HTMLElement): void {
+  const page = METRICS.STATIC_LAYOUT
+    ? { pageName: 'davavahome' }
+    : { pageName: 'quillo', initMsg: { showTab: 'davavahome' } };
+  new button(Locale.S.Back, 'back', container, () =>
+    Messenger.postBroadcastMessage({ name: 'showPage', ...page }),
+  );
+}
