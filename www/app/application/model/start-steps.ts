@@ -49,7 +49,7 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step(
     'team channels',
     () => DAVAVA.onStart(throttle),
-    () => MEET_MODEL.onStart(),
+    () => DAVAVA.isEnabled() && MEET_MODEL.onStart(),
   ),
   step('conferences', () => ZEBCREATE_MODEL.onStart()),
 ];
