@@ -1,10 +1,20 @@
 import { deploymentOf } from '../dev/servers/company/company.ts';
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { overEnglish } from '../tools/tables.ts';
+import { chooseLanguage } from '../www/app/core/language.ts';
+import { en } from '../www/lang/en.ts';
+import { translations } from '../www/lang/translations.ts';
 import type { useBrowser } from './browser.ts';
 import type { useCompany } from './company.ts';
 
 export const phoneScreen = { viewport: { width: 390, height: 844 }, hasTouch: true };
+
+/** The texts that the app shows in a browser of this locale. */
+export function textsFor(locale = 'en') {
+  const translation = translations[chooseLanguage(locale.split('-'), Object.keys(translations))];
+  return translation ? overEnglish(translation).S : en.S;
+}
 
 export interface Visit extends BrowserContextOptions {
   /** Runs before the page loads: for a clock, a script or a listener. */
@@ -25,12 +35,13 @@ export async function openAs(
 ): Promise<Page> {
   const person = company.servers.company.names.get(login)!;
   const page = await browser.newPage({ ...(company.platform === 'android' && phoneScreen), ...options });
+  const S = textsFor(options.locale);
   await prepare?.(page);
   await page.goto(company.address);
   // A Mac's user has accepted the terms while installing.
-  if (company.platform !== 'osx') await press(page.getByRole('button', { name: 'Accept' }));
-  if (company.platform === 'browser') await logIn(page, login, person.password);
-  else await enterCode(page, deploymentOf(company.servers.company, person));
+  if (company.platform !== 'osx') await press(page.getByRole('button', { name: S.Accept }));
+  if (company.platform === 'browser') await logIn(page, login, person.password, S);
+  else await enterCode(page, deploymentOf(company.servers.company, person), S);
   await page
     .getByRole('button', { name: `${person.firstName} ${person.lastName}` })
     .first()
@@ -52,18 +63,22 @@ export async function skipTour(page: Page): Promise<void> {
 }
 
 /** On the browser's sign-in page. */
-export async function logIn(page: Page, user: string, password = 'pw1'): Promise<void> {
-  await page.getByLabel('Enter Email or Login ID').fill(user);
+export async function logIn(page: Page, user: string, password = 'pw1', S = en.S): Promise<void> {
+  await page.getByLabel(S.EnterEmailLoginId).fill(user);
   await page.keyboard.press('Enter');
-  await page.getByLabel('Password').fill(password);
+  await page.getByLabel(S.Password).fill(password);
   await page.keyboard.press('Enter');
 }
 
-async function enterCode(page: Page, { code, pin }: ReturnType<typeof deploymentOf>): Promise<void> {
-  await page.getByLabel('Enter Authentication Key').fill(code);
-  await press(page.getByRole('button', { name: 'Login' }));
+async function enterCode(
+  page: Page,
+  { code, pin }: ReturnType<typeof deploymentOf>,
+  S: typeof en.S,
+): Promise<void> {
+  await page.getByLabel(S.EnterAuthenticationCode).fill(code);
+  await press(page.getByRole('button', { name: S.Login }));
   if (!pin) return;
-  await page.getByLabel('Enter PIN').fill(pin);
+  await page.getByLabel(S.EnterPIN).fill(pin);
   await page.keyboard.press('Enter');
 }
 

@@ -21,6 +21,7 @@ function open(): void {
   const navigation = ce('nav', 'gallery-nav', '', frame);
   const stage = ce('main', 'gallery-stage', '', frame);
   createDiv(navigation, 'gallery-name', 'Dravix');
+  addLanguageChoice(navigation);
   for (const [title, entries] of Object.entries(groups)) {
     ce('h2', '', title, navigation);
     for (const entry of entries) ce('a', '', entry.title, navigation).href = `#${entry.name}`;
@@ -39,6 +40,18 @@ function open(): void {
   resize();
   addEventListener('hashchange', () => show(navigation, stage));
   show(navigation, stage);
+}
+
+/** A page keeps the language that it started with, so a choice loads it again. */
+function addLanguageChoice(navigation: HTMLElement): void {
+  const { locales } = globalThis as unknown as { locales: readonly string[] };
+  const names = new Intl.DisplayNames('en', { type: 'language' });
+  const choice = ce('select', 'gallery-language', '', navigation);
+  choice.ariaLabel = 'Language';
+  for (const code of locales) {
+    choice.add(new Option(names.of(code.replace('_', '-')), code, false, code === kivo.appLang));
+  }
+  choice.addEventListener('change', () => (location.search = `?lang=${choice.value}`));
 }
 
 function show(navigation: HTMLElement, stage: HTMLElement): void {

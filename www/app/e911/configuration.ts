@@ -9,14 +9,14 @@ const locales = new Map([
   ...'da en fi nl no pl pt zh'.split(' ').map((language) => [language, language] as const),
   ['de', 'de-DE'],
   ['es', 'es-ES'],
-  ['es_mx', 'es-mx'],
+  ['es_mx', 'es-MX'],
   ['fr', 'fr-FR'],
   ['fr_ca', 'fr-CA'],
   ['it', 'it-IT'],
   ['pt_br', 'pt-BR'],
   ['ru', 'ru-RU'],
   ['sv', 'sv-SE'],
-  ['zh_tw', 'zh.tw'],
+  ['zh_tw', 'zh-TW'],
 ]);
 
 export const localeOf = (language: string): string | undefined => locales.get(language);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { replaceSettings } from '../settings/tree.ts';
+import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
 import { dateString, durationString, timeString } from './times.ts';
 
@@ -54,4 +55,13 @@ describe('the day', () => {
     vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
     expect(dateString(new Date(date))).toBe(expected);
   });
+});
+
+test.each(['zh', 'zh_tw'])('a date in %s begins with the year or the month', (language) => {
+  vi.useFakeTimers({ now: new Date(2025, 5, 1) });
+  kivo.appLang = language;
+  const dates = [new Date(2025, 2, 5), new Date(2019, 11, 25)].map(dateString);
+  kivo.appLang = 'en';
+  vi.useRealTimers();
+  expect(dates).toEqual(['3月5日', '2019年12月25日']);
 });

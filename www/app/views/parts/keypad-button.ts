@@ -9,6 +9,7 @@ import { icon } from '../../widgets/icon.ts';
 export function addKeypadButton(container: HTMLElement): void {
   if (METRICS.STATIC_LAYOUT) return;
   const button = ce('button', 'dialpad-float-btn', '', container);
+  container.classList.add('with-keypad-button');
   button.type = 'button';
   button.ariaLabel = Locale.S.Keypad;
   ce('span', icon('keypad-filled'), '', button);

@@ -216,7 +216,7 @@ export const texts: ChatTexts = {
     translate: 'Übersetzen',
     tryingToConnect: 'Verbindung wird hergestellt…',
     twoAreTyping: '{{nameOne}} und {{nameTwo}} schreiben',
-    typeAMessageNew: 'Nachricht schreiben',
+    typeAMessageNew: 'Nachricht',
     unableToDisplayContent: 'Diese Nachricht kann hier nicht angezeigt werden ({{type}}).',
     unknownUser: 'Unbekannter Benutzer',
     unmute: 'Stummschaltung aufheben',

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { cutLabels } from './cut-labels.ts';
+import { throughMainScreens } from './main-screens.ts';
+import { openAs, phoneScreen, textsFor } from './visit.ts';
+
+const company = useCompany({ chat: 'cloud', people: 30 });
+const browser = useBrowser(company.browserArgs);
+
+test('a small screen in German has room for every label, and the chat is German too', async () => {
+  const S = textsFor('de-DE');
+  const page = await openAs(company, browser, 'ann', { ...phoneScreen, locale: 'de-DE' });
+  await throughMainScreens(page, company.servers, S, async (screen) => {
+    await expect.poll(() => cutLabels(page, Object.values(S)), { message: screen }).toEqual([]);
+    if (screen === 'chat') await page.locator('ferrun-chat').getByText('Heute').waitFor();
+  });
+});
