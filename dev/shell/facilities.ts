@@ -13,6 +13,7 @@ import { collaboration } from './facilities/collaboration/index.ts';
 import { nativeLayers } from './facilities/layers.ts';
 import { outsideApps } from './facilities/outside-apps.ts';
 import { location } from './facilities/location.ts';
+import { mediaDevices } from './facilities/softphone/devices.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
@@ -34,4 +35,5 @@ export const facilities: Facility[] = [
   location,
   notices,
   push,
+  mediaDevices,
 ];

@@ -106,6 +106,7 @@ import { TimePicker } from './views/schedules/time-picker.ts';
 import { HomingSpindle } from './widgets/wheel.ts';
 import { MEET_MODEL } from './meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from './meet/adhoc/index.ts';
+import { AVDEVICEMODEL } from './softphone/devices.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -180,6 +181,7 @@ export const globals = {
   viewtransferCall: screens.viewtransferCall,
   viewphonekeypad: screens.viewphonekeypad,
   PSP,
+  AVDEVICEMODEL,
   RAYBAUM,
   WEB_RTC,
   NOTIFICATIONS,

@@ -1,14 +1,5 @@
 import type { Engine } from './softphone/front/engine.ts';
 
-export interface MediaDevice {
-  ID: string;
-  Name?: string;
-}
-
-export type MediaDevices = Partial<
-  Record<`${'audioInput' | 'audioOutput' | 'videoInput'}Devices`, readonly MediaDevice[]>
->;
-
 /**
  * Subsystems that the app does not carry yet, each with the members that today's code asks it for.
  * A null one is an absent facility, and callers take that path. When a subsystem arrives, its own import
@@ -39,15 +30,6 @@ export interface Neighbours {
   } | null;
   /** Takes what the softphone's native stack says. */
   PSP_HANDLER: { init(): void } | null;
-  /** Cameras, microphones and speakers. */
-  AVDEVICEMODEL: {
-    isStartUpFinished(): Promise<unknown>;
-    getDevicesFromNative(isStart: boolean, fromButton: boolean): unknown;
-    getDevices(): MediaDevices;
-    getInUseDevice(kind: keyof MediaDevices): MediaDevice | false;
-    selectDevice(id: string, byUser: boolean): void;
-    onStart(): unknown;
-  } | null;
   /** Sizes and places of the desktop's call window. */
   TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
 }
@@ -56,6 +38,5 @@ export const neighbours: Neighbours = {
   NATIVE_ENGINE: null,
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
-  AVDEVICEMODEL: null,
   TO_WINDOW_RESOLUTION: null,
 };

@@ -1,4 +1,3 @@
-import { neighbours } from '../neighbours.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
@@ -20,6 +19,7 @@ import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { dialAfterLogin } from './call-to.ts';
 import { cleanAndRestart, clearCookies } from './restart.ts';
 import { PSP } from '../softphone/index.ts';
+import { AVDEVICEMODEL } from '../softphone/devices.ts';
 
 /** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
 export const login = makeTimeLoggingFunc(logIn, 'App.login()');
@@ -44,7 +44,6 @@ async function logIn(server: string, user: string, password: string, force = fal
 }
 
 async function startApp(changed: boolean): Promise<void> {
-  const { AVDEVICEMODEL } = neighbours;
   await PSP.onStart();
   if (!PSP.isAudioSupported()) DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   if (build.ios) await startOnIos(changed);
@@ -57,7 +56,7 @@ async function startApp(changed: boolean): Promise<void> {
   void check24Hour();
   // Whole directories take their time, and the user works meanwhile.
   CONTACTS.startSync(changed).catch((error) => LOG.e('SYNC', `Directory: ${stringifyError(error)}`));
-  AVDEVICEMODEL?.onStart();
+  AVDEVICEMODEL.onStart();
   dialAfterLogin();
 }
 

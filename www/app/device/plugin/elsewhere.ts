@@ -109,7 +109,7 @@ export const elsewhere = {
   isAppUpdateAllowed: resolved(false),
   nativeEmailAvailable: resolved(true),
   /** A list as JSON text. */
-  getAVDevices: resolved('[]'),
+  getAVDevices: async (): Promise<string> => String((await ask('getAVDevices')) ?? '[]'),
   applicationBadgeValue: resolved<number | ''>(''),
   importUser: (): Promise<ImportCredentials> => Promise.reject({ code: ERROR.IMPORT_NOT_SUPPORTED }),
 

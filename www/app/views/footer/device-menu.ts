@@ -1,5 +1,4 @@
 import { Locale } from '../../core/locale.ts';
-import { neighbours, type MediaDevices } from '../../neighbours.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { IconName } from '../../widgets/icon.ts';
@@ -7,17 +6,16 @@ import { PopupList } from '../../widgets/popup-list.ts';
 import type { PopupItem } from '../../widgets/popup-row.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
 import { isFailure } from './softphone-texts.ts';
+import { AVDEVICEMODEL, type DeviceKind } from '../../softphone/devices.ts';
 
 /** The microphones, speakers and cameras, each kind with its choices beside it. */
 export async function openDeviceMenu(button: Element): Promise<void> {
-  const model = neighbours.AVDEVICEMODEL;
-  if (!model) return;
-  await model.getDevicesFromNative(false, true);
+  await AVDEVICEMODEL.getDevicesFromNative(false, true);
   const { HardwareSettings, SelectADevice, Microphone, Audio, TakePhoto, NoDevicesAvailable } = Locale.S;
   const isUsable = PSP.isPspOn() && !isFailure(PSP.getStackState());
-  const kind = (name: keyof MediaDevices, label: string, icon: IconName): PopupItem => {
-    const devices = model.getDevices()[name] ?? [];
-    const inUse = model.getInUseDevice(name) || undefined;
+  const kind = (name: DeviceKind, label: string, icon: IconName): PopupItem => {
+    const devices = AVDEVICEMODEL.getDevices()[name];
+    const inUse = AVDEVICEMODEL.getInUseDevice(name) || undefined;
     return {
       label,
       icon,
@@ -26,7 +24,7 @@ export async function openDeviceMenu(button: Element): Promise<void> {
       subMenuOptions: devices.map(({ ID, Name = '' }) => ({
         label: Name,
         inUse: ID === inUse?.ID,
-        func: () => model.selectDevice(ID, true),
+        func: () => AVDEVICEMODEL.selectDevice(ID, true),
       })),
     };
   };

@@ -8,7 +8,6 @@ import { Locale } from '../../core/locale.ts';
 import { reportException } from '../../core/namespace.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { neighbours } from '../../neighbours.ts';
 import { unattended } from '../../calls/ui/actions/selection.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { COMMS } from '../../server/http/index.ts';
@@ -22,6 +21,7 @@ import { copyright, openGuestPopup } from './guest.ts';
 import { followLocationService } from './location.ts';
 import { softphoneButton } from './softphone-button.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
+import { AVDEVICEMODEL } from '../../softphone/devices.ts';
 
 /** After these, the footer may have something else to show. */
 const changes = [
@@ -68,7 +68,7 @@ export function viewfooter(view: JSView): void {
     if (name === 'wspStatus') isConnected = status === WSP.WSP_Success;
     if (changes.includes(name) || name === PHONE.CHANGE_MESSAGE) redraw();
   });
-  neighbours.AVDEVICEMODEL?.isStartUpFinished().then(() => {
+  AVDEVICEMODEL.isStartUpFinished().then(() => {
     hasDevices = true;
     if (!view.signal.aborted) redraw();
   }, reportException);

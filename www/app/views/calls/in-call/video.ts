@@ -13,12 +13,12 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { activeOverlays } from '../../../core/view/overlays.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { AudioPaths, EVideoInputs, EVideoStates } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { mayUse } from '../parts/permission.ts';
 import { VideoLayer } from './video-layer.ts';
+import { AVDEVICEMODEL } from '../../../softphone/devices.ts';
 
 const { DISABLED, ENABLED_READY, ENABLED_WAITING_FOR_KEYFRAME, RECEIVE_ONLY, RECEIVE_ONLY_WAITING } =
   EVideoStates;
@@ -157,7 +157,7 @@ export class CallVideo {
   onCameraUnplugged(camera: Camera | null | undefined): void {
     unattended(this.enable(false));
     if (!camera) return SETTINGS.clearDefaultCameraInfo();
-    neighbours.AVDEVICEMODEL?.selectDevice(camera.ID, false);
+    AVDEVICEMODEL.selectDevice(camera.ID, false);
     if (camera.updateDefaultCameraRequired) SETTINGS.setDefaultCameraInfo(camera.ID, camera.Name);
   }
 
