@@ -15,7 +15,7 @@ export const PLAYER_PATH = 2;
 
 export interface MediaDevice {
   ID: string;
-  Name?: string;
+  Name: string;
   Category?: string;
   Direction?: string;
   /** "Default" and "Communication" are the system's choices for media and for calls. */

@@ -21,7 +21,7 @@ export async function openDeviceMenu(button: Element): Promise<void> {
       icon,
       secondaryLabel: devices.length > 0 ? (inUse?.Name ?? '') : NoDevicesAvailable,
       disabled: !isUsable || devices.length === 0,
-      subMenuOptions: devices.map(({ ID, Name = '' }) => ({
+      subMenuOptions: devices.map(({ ID, Name }) => ({
         label: Name,
         inUse: ID === inUse?.ID,
         func: () => AVDEVICEMODEL.selectDevice(ID, true),
