@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { constants } from './tools/build.ts';
+import { constants, SQLITE } from './tools/build.ts';
 import { findChromium, lean } from './tools/chromium.ts';
 import { generate } from './tools/generate.ts';
 
@@ -27,7 +27,7 @@ const packages = readdirSync('www', { recursive: true, encoding: 'utf8' })
     ),
   ])
   .map(([, name]) => name!)
-  .filter((name) => !/^vitest|\.css$/.test(name));
+  .filter((name) => !/^vitest|\.css$/.test(name) && name !== SQLITE);
 
 // Three kinds of test, told apart by where they live and how they end. One kind runs after the other, so that
 // browsers have the machine to themselves.
@@ -50,7 +50,8 @@ export default defineConfig({
       },
       {
         define: { ...define },
-        optimizeDeps: { include: [...new Set(packages)].sort() },
+        // SQLite finds its other files by its own address.
+        optimizeDeps: { include: [...new Set(packages)].sort(), exclude: [SQLITE] },
         // The app's page enforces the same.
         server: { headers: { 'Content-Security-Policy': "require-trusted-types-for 'script'" } },
         test: {

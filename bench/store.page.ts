@@ -1,6 +1,9 @@
 import { ContactHelper } from '../www/app/store/contacts/helper.ts';
 import type { ContactFull, ContactLite } from '../www/app/store/contacts/types.ts';
-import { DATASTORE_IDB as store } from '../www/app/store/idb/index.ts';
+import { DATASTORE_IDB } from '../www/app/store/idb/index.ts';
+import { DATASTORE_WEBSQL } from '../www/app/store/sql/index.ts';
+import { settings } from '../www/app/core/settings/tree.ts';
+import { installSql } from '../www/host/sql/index.ts';
 import { PHONE_CACHE } from '../www/app/store/numbers/phone-index.ts';
 
 /** As many contacts as the directory's sync stores at a time. */
@@ -12,8 +15,23 @@ async function timed(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
+/** The longest time for which the work has held the page. */
+async function longestHold(work: () => Promise<unknown>): Promise<number> {
+  let [longest, last] = [0, performance.now()];
+  const look = () => ([longest, last] = [Math.max(longest, performance.now() - last), performance.now()]);
+  const timer = setInterval(look);
+  await work();
+  clearInterval(timer);
+  return longest;
+}
+
+const backEnds = { 'object store': DATASTORE_IDB, SQL: DATASTORE_WEBSQL };
+
 export const stage = {
-  async run(records: string) {
+  async run(records: string, backEnd: keyof typeof backEnds) {
+    const store = backEnds[backEnd];
+    installSql();
+    settings.databaseVersions = { corp_contacts: 2 };
     const full = JSON.parse(records) as ContactFull[];
     const made = full.map((contact) => ContactHelper.processContact(contact));
     await store.onStart(true);
@@ -30,10 +48,16 @@ export const stage = {
         (contact) => contacts.push(contact),
       ),
     );
+    const held = await longestHold(() =>
+      store.loadContacts(
+        () => {},
+        () => {},
+      ),
+    );
     const index = await timed(() => contacts.forEach(PHONE_CACHE.addContact));
     const numbers = contacts.slice(0, 1000).map((contact) => ContactHelper.getPrimPhone(contact));
     const lookUp = await timed(() => numbers.forEach((number) => PHONE_CACHE.getContact(number)));
-    return { count: contacts.length, write, read, index, lookUp };
+    return { count: contacts.length, write, read, held, index, lookUp };
   },
 };
 

@@ -12,6 +12,8 @@ import { writeTables } from './tables.ts';
 
 const out = 'dist/www';
 
+export const SQLITE = '@sqlite.org/sqlite-wasm';
+
 /** On a busy machine the bundler would complain of its own plugins. */
 const quiet = { bundlerTimings: false };
 
@@ -27,6 +29,7 @@ export async function buildPage(): Promise<void> {
       buildScript(script, out),
     ),
     buildStyles(),
+    buildSqlWorker(join(out, 'sql')),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
     copyMessageAssets(out),
@@ -55,6 +58,29 @@ async function buildFramedPages(): Promise<void> {
   await buildScript({ entry: `www/${folder}/mapsiframe.ts`, file: `${folder}/mapsiframe.js` }, out);
   await cp('www/html', join(out, 'html'), { recursive: true, filter: (file) => !file.endsWith('.ts') });
   await buildScript({ entry: `www/${folder}/service-page.ts`, file: `${folder}/service-page.js` }, out);
+}
+
+/** A module beside SQLite's own files, which find each other by their addresses. Only the SQL store loads them. */
+export async function buildSqlWorker(folder: string): Promise<void> {
+  await bundle({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: ['chrome120', 'safari17'],
+      reportCompressedSize: false,
+      rolldownOptions: {
+        input: 'www/host/sql/worker.ts',
+        external: SQLITE,
+        checks: quiet,
+        output: { entryFileNames: 'worker.js', paths: { [SQLITE]: './index.mjs' } },
+      },
+    },
+  });
+  const isForBrowsers = (file: string) => !/(node\.mjs|\.d\.mts)$/.test(file);
+  await cp(`node_modules/${SQLITE}/dist`, folder, { recursive: true, filter: isForBrowsers });
 }
 
 /** The rich-text editor, which a phone loads into a web view of its own. */

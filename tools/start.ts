@@ -11,7 +11,7 @@ import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
 import { everyHostAt, findChromium } from './chromium.ts';
 
 const usage =
-  'npm start -- [--port 4280] [--contacts 12] [--chat server|cloud|both] [--conversations 0] [--platform android|osx|win10] [--no-open]';
+  'npm start -- [--port 4280] [--contacts 12] [--chat server|cloud|both] [--conversations 0] [--platform android|osx|win10] [--store idb|sql] [--no-open]';
 const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
 const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
 
@@ -101,6 +101,7 @@ function options() {
       chat: { type: 'string', default: 'both' },
       conversations: { type: 'string', default: '0' },
       platform: { type: 'string', default: 'browser' },
+      store: { type: 'string', default: 'idb' },
       'no-open': { type: 'boolean', default: false },
     },
   });
@@ -108,8 +109,11 @@ function options() {
   if (!platform) throw new Error(`--platform takes one of ${platforms.join(', ')}`);
   const chat = chatModes.find((name) => name === values.chat);
   if (!chat) throw new Error(`--chat takes one of ${chatModes.join(', ')}`);
+  const store = (['idb', 'sql'] as const).find((name) => name === values.store);
+  if (!store) throw new Error('--store takes idb or sql');
   return {
     platform,
+    store,
     chat,
     moreConversations: wholeNumber('--conversations', values.conversations, 0, 10_000),
     port: wholeNumber('--port', values.port, 0, 65_535),

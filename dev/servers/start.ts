@@ -36,6 +36,8 @@ export interface StartOptions extends Founding {
   platform?: Platform;
   /** The page gets the stand-in of the native parts. */
   shell?: boolean;
+  /** Where the page keeps its data: in the object store when left out. */
+  store?: 'idb' | 'sql';
   /** Colleagues act by themselves. */
   life?: boolean;
   /** The cloud has streams with every kind of message, and a bot. */
@@ -106,6 +108,7 @@ export async function startCompany({
   secure = false,
   platform = 'browser',
   shell = false,
+  store,
   life = false,
   showcase = false,
   conversations = false,
@@ -122,6 +125,10 @@ export async function startCompany({
   if (helpDesk) seedHelpDesk(company);
   if (channels) seedChannels(company);
   if (conferences) seedConferences(company);
+  const record: RecordChanges = (origin) => ({
+    ...(secure ? chatRecord(company) : plainRecord(company)(origin)),
+    ...(store === 'sql' && { useIndexedDB: false }),
+  });
   // All servers share one record and one set of troubles.
   const { arrivals, troubles } = company.cloud;
   if (company.softphones) await loadMedia();
@@ -145,7 +152,7 @@ export async function startCompany({
     neighbour: company.cloud,
     troubles,
     arrivals,
-    otherwise: pageHandler(platform, secure ? () => chatRecord(company) : plainRecord(company), shell),
+    otherwise: pageHandler(platform, record, shell),
     port,
     secure,
     log: company.log,

@@ -1,5 +1,6 @@
 import { installBrowserHost } from '../host/index.ts';
 import { nativePlugin } from '../host/native-plugin.ts';
+import { installSql } from '../host/sql/index.ts';
 import { kivo } from './core/kivo.ts';
 import { setUp } from './setup.ts';
 
@@ -7,6 +8,7 @@ import { setUp } from './setup.ts';
 if (!('Quendar' in window)) installBrowserHost();
 // Only a phone's shell has a native part for the platform plugin. Without one, no line could be logged.
 if (!('zamPlugin' in window)) Object.assign(window, { zamPlugin: nativePlugin });
+if (!('openDatabase' in window)) installSql();
 setUp();
 
 // The host shell answers by calling `onStdLoad`.

@@ -7,6 +7,8 @@ import { Messenger, on } from './core/bus.ts';
 import { domOperations } from './core/dom/operations.ts';
 import { kivo } from './core/kivo.ts';
 import { installFormat, namespace } from './core/namespace.ts';
+import { slots } from './core/slots.ts';
+import { DATASTORE_WEBSQL } from './store/sql/index.ts';
 import { nativeAnswers } from './device/plugin/index.ts';
 import { installPromiseTracing } from './core/tracing/promise-trace.ts';
 import { screens } from './application/screens.ts';
@@ -31,6 +33,7 @@ export function setUp(): void {
   connectFloors();
   Object.assign(kivo, namespace, bridge, nativeAnswers, domOperations);
   Object.assign(SERVICES, operations);
+  slots.DATASTORE_WEBSQL = DATASTORE_WEBSQL;
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens, standIns);

@@ -41,7 +41,7 @@ export const nativeCallbacks = {
   // A phone's shell hands over the database of an earlier version.
   onMigrationData(rows: string, table: MigratedStore): void {
     LOG.d('App', `onMigrationData called for table ${table}`);
-    DATASTORE?.onMigrationData(rows, table);
+    DATASTORE?.onMigrationData?.(rows, table);
   },
   /** Also where a table could not be taken over, the chats start with what there is. */
   async onMigrationFinished(): Promise<void> {

@@ -113,7 +113,7 @@ function showPage(
     conversation,
     participants: conversation.contacts,
     chatConvId: conversation.id,
-    chatCorrId: 'corrId' in conversation ? conversation.corrId : undefined,
+    chatCorrId: ('corrId' in conversation && conversation.corrId) || undefined,
     isGroupChat: conversation.isGroupChat,
     addParticipants: Boolean(options.addParticipants),
     defer: new Deferred(),

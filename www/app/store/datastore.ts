@@ -147,18 +147,18 @@ export interface StoreLifecycle {
   /** Settles with the start that is under way or comes next. Values that are not to be lost wait for it. */
   getInitPromise(): Promise<void>;
   dbConnectionStatus(): boolean;
-  /** Empties one store or all of them. Never rejects. */
+  /** Empties one store or all of them. The object store never rejects; SQL does when it fails. */
   clean(store?: StoreName): Promise<void>;
-  /** Takes rows that an earlier version's store held, as JSON text. `dbMigrationDeferred` tells the outcome. */
-  onMigrationData(rows: string, store: StoreName): void;
-  readonly dbMigrationDeferred: Record<MigratedStore, Deferred>;
+  /** Takes rows that an earlier version's store held, as JSON text. `dbMigrationDeferred` tells the outcome. Not SQL. */
+  onMigrationData?(rows: string, store: StoreName): void;
+  readonly dbMigrationDeferred?: Record<MigratedStore, Deferred>;
 }
 
 /** Rows under two numbers. `STORAGE` gives them names. */
 export interface ValueStore {
-  /** The empty text when there is none. */
+  /** The empty text when there is none. SQL gives a structure as JSON text, and a boolean as 1 or 0. */
   getValue(id: number, additionalId?: number): Promise<any>;
-  /** null when there is none. */
+  /** For structures; null when there is none. SQL rejects a text that is no JSON. */
   getJSONValue(id: number, additionalId?: number): Promise<any>;
   /** `parse` is for back ends that keep structures as text. */
   getAllValues(id: number, parse?: boolean, asRecord?: false): Promise<any[]>;
@@ -173,7 +173,7 @@ export interface ValueStore {
 }
 
 export interface ChatStore {
-  /** Completes the message (`_read`, `convId`, `_deliveryStatus`). Rejects one that is stored already. */
+  /** Completes the message (`_read`, `_deliveryStatus`). Rejects one that is stored already; SQL looks only in its conversation. */
   addChatMessage(message: ChatMessage, participants: string[]): Promise<void>;
   /** In the order in which they were stored. */
   getChatMessages(convId: number): Promise<ChatMessage[]>;
@@ -187,9 +187,12 @@ export interface ChatStore {
   getConversationsSummary(): Promise<Record<number, ConversationSummary>>;
   removeConversation(convId: number, withRecord?: boolean): Promise<void>;
   clearChatHistory(): Promise<void>;
-  /** The stored messages that were unread. Rejects when one of the given ones is not stored. */
+  /** Those that were unread. The object store rejects when one is not stored; SQL passes it over. */
   markChatsAsRead(messages: readonly ChatMessage[]): Promise<ChatMessage[]>;
-  /** Rejects when the message is not stored, as `deleteChatMessage` does. */
+  /**
+   * Give it the whole message, as `deleteChatMessage` too: SQL finds it by `messageId` and sender, and stores all of
+   * it. Only the object store rejects when it is not stored.
+   */
   updateChatMessageStatus(message: ChatMessage): Promise<void>;
   deleteChatMessage(message: ChatMessage): Promise<void>;
 }
@@ -202,8 +205,8 @@ export type LoadContacts = (
 
 export interface ContactStore {
   loadContacts: LoadContacts;
-  /** Without a stored contact of that id the callback is not called. */
-  loadContact(id: string, onFull: (contact: ContactFull) => void): Promise<void>;
+  /** Without a stored contact of that id the callback is not called; by SQL, with nothing. */
+  loadContact(id: string, onFull: (contact?: ContactFull) => void): Promise<void>;
   clearContacts(keep?: boolean): Promise<void>;
   deleteContacts(ids: readonly string[]): Promise<void>;
   /** `lite` holds the lite records of `full`, in the same order. */
@@ -212,8 +215,9 @@ export interface ContactStore {
   /** Those of contacts that are not stored are left out. */
   updateLiteContacts(lite: readonly ContactLite[]): Promise<void>;
 
+  /** With `onLite`, SQL passes over those that have no lite record. */
   loadDeviceContacts: LoadContacts;
-  loadDeviceContact(id: string, onFull: (contact: ContactFull) => void): Promise<void>;
+  loadDeviceContact(id: string, onFull: (contact?: ContactFull) => void): Promise<void>;
   clearDeviceContacts(): Promise<void>;
   deleteDeviceContacts(ids: readonly string[]): Promise<void>;
   updateDeviceContacts(full: readonly ContactFull[], lite?: readonly ContactLite[]): Promise<void>;
@@ -223,6 +227,7 @@ export interface ContactStore {
 export interface ListStore {
   /** Replaces the list of that type. */
   populateCallHistory(type: CallListType, calls: readonly CallEntry[]): Promise<void>;
+  /** SQL leaves empty lists out. */
   getAllCallHistory(): Promise<Partial<Record<CallListType, CallEntry[]>>>;
   clearCallHistory(): Promise<void>;
 
@@ -248,6 +253,7 @@ export interface ListStore {
   initCachedImages(keep?: ReadonlySet<string>): Promise<void>;
 
   populateShortcuts(entries: readonly ShortcutEntry[]): Promise<void>;
+  /** SQL keeps only `key` and `value`. */
   getShortcuts(): Promise<ShortcutEntry[]>;
   clearShortcuts(): Promise<void>;
 
@@ -283,9 +289,11 @@ export interface TokenStore {
 
   /** The cloud chat's conversations by their ids; its access token stands under "token". */
   getWZChatData(): Promise<Record<string, any>>;
-  getWZChatDataByConvId(conversationId: string): Promise<KeyedRow | null>;
+  /** Of one that is not stored: null, and from SQL an empty record. */
+  getWZChatDataByConvId(conversationId: string): Promise<Partial<KeyedRow> | null>;
   addWZChatToken(token: unknown): Promise<void>;
   addWZChatData(conversation: OpenRecord & { conversationId: string }): Promise<void>;
+  /** One that is not stored stays absent in SQL. */
   updateWZChatData(conversationId: string, conversation: OpenRecord): Promise<void>;
   deleteWZChatData(conversationId: string): Promise<void>;
   deleteAllWZChatData(): Promise<void>;

@@ -1,5 +1,7 @@
 import { getPrimaryEmail, zamServer, zamUser } from '../server/settings/account.ts';
+import { keepCorpContactsTable } from '../server/settings/apply.ts';
 import { loginName } from '../server/settings/refused.ts';
+import type { StoreName } from './datastore.ts';
 
 /** Whose data the local database holds. */
 export interface Owner {
@@ -22,4 +24,21 @@ export function isAnotherOwner(before: Owner, now: Owner): boolean {
     differ(before.email, now.email) ||
     differ(loginName(before.user), loginName(now.user))
   );
+}
+
+/** Every store but the directory's, where that is to be kept: phones do while the server stays the same. */
+export function clearable(names: readonly StoreName[], sameServer = true): StoreName[] {
+  const kept = sameServer && keepCorpContactsTable();
+  return names.filter((name) => !kept || name !== 'corp_contacts');
+}
+
+/** Those that a start has to empty: because it was asked to, or because they are another user's. */
+export function storesToClear(
+  names: readonly StoreName[],
+  before: Owner | undefined,
+  clean: boolean,
+): StoreName[] {
+  const now = currentOwner();
+  const another = before && now && isAnotherOwner(before, now);
+  return clean || another ? clearable(names, !another || before.server === now.server) : [];
 }

@@ -17,13 +17,11 @@ import { settings } from '../../core/settings/tree.ts';
 import type { Account } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { NO_STORAGE } from '../../store/starts.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
 import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';
-
-/** What the local database says in a browser that keeps it from opening. */
-const NO_STORAGE = 'FFPrivateWindow';
 
 /** The server knows the user, and yet the app does not come up. The user has been told. */
 export class AppNotStarted extends Error {}

@@ -161,7 +161,7 @@ async function getFullContact(id: string | undefined, force = false): Promise<Co
     takeIn([contact]);
     return addPNI(contact);
   }
-  const found: ContactFull[] = [];
+  const found: (ContactFull | undefined)[] = [];
   await DATASTORE.loadContact(wanted, (contact) => found.push(contact));
   return found[0] ? addPNI(found[0]) : ObjectNotFoundError.Reject(wanted);
 }

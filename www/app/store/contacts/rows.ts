@@ -1,6 +1,11 @@
 import type { ContactFull, ContactLite, ContactRow } from './types.ts';
 import type { LoadContacts } from '../datastore.ts';
 
+export type ContactTable = 'corp_contacts' | 'device_contacts';
+
+/** From this version on, the stored directory holds the made records too. */
+export const WITH_LITE = 2;
+
 /** A contact that was stored without its lite record is the full record itself. */
 export type StoredContact = ContactRow | (ContactFull & { liteContact?: undefined });
 
@@ -9,8 +14,17 @@ export function rowsFrom(full: readonly ContactFull[], lite?: readonly ContactLi
   return lite.map((liteContact, index) => ({ id: liteContact.id, value: full[index]!, liteContact }));
 }
 
+/** Of full records with their lite ones, or of rows that are ready. */
+export function rowsToStore(
+  contacts: readonly ContactFull[] | readonly ContactRow[],
+  lite?: readonly ContactLite[],
+  areRows = false,
+): StoredContact[] {
+  return areRows ? (contacts as ContactRow[]).map(withId) : rowsFrom(contacts as ContactFull[], lite);
+}
+
 /** Rows of the directory file may lack the id that stands in their records. */
-export function withId(row: ContactRow): ContactRow {
+function withId(row: ContactRow): ContactRow {
   return { ...row, id: row.id ?? row.value?.id ?? row.liteContact?.id };
 }
 

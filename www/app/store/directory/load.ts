@@ -5,6 +5,7 @@ import { DIALER } from '../../calls/dial/dialer.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { getImageUrl } from '../contacts/helper.ts';
+import { WITH_LITE } from '../contacts/rows.ts';
 import type { ContactFull, ContactLite } from '../contacts/types.ts';
 import { DATASTORE } from '../datastore.ts';
 import { deviceContactsLoaded } from '../contacts/device.ts';
@@ -16,9 +17,6 @@ const TAG = 'Contacts';
 
 /** So many contacts are written at a time: the page stays free between two writes. */
 const SLICE = 500;
-
-/** From this version on, the stored directory holds the made records too. */
-const WITH_LITE = 2;
 
 let loading: Promise<void> | undefined;
 let isBroken = false;

@@ -1,5 +1,4 @@
 import { LOG } from '../../core/log.ts';
-import { keepCorpContactsTable } from '../../server/settings/apply.ts';
 import type { StoreName } from '../datastore.ts';
 import { currentOwner, type Owner } from '../owner.ts';
 import { result } from './requests.ts';
@@ -23,11 +22,8 @@ export function storeOwner(database: IDBDatabase): Promise<void> {
   return transact(database, ['general_store'], 'readwrite', putOwner);
 }
 
-/** Every store but the directory's, where that is to be kept: phones do while the server stays the same. */
-export function clearable(database: IDBDatabase, sameServer = true): StoreName[] {
-  const kept = sameServer && keepCorpContactsTable();
-  const names = [...database.objectStoreNames] as StoreName[];
-  return kept ? names.filter((name) => name !== 'corp_contacts') : names;
+export function storesOf(database: IDBDatabase): StoreName[] {
+  return [...database.objectStoreNames] as StoreName[];
 }
 
 /**

@@ -1,12 +1,17 @@
 import { LOG } from '../../core/log.ts';
-import { fullContact, handOut, rowsFrom, withId, type StoredContact } from '../contacts/rows.ts';
-import type { ContactFull, ContactLite, ContactRow } from '../contacts/types.ts';
+import {
+  fullContact,
+  handOut,
+  rowsFrom,
+  rowsToStore,
+  type ContactTable,
+  type StoredContact,
+} from '../contacts/rows.ts';
+import type { ContactFull, ContactLite } from '../contacts/types.ts';
 import type { ContactStore, LoadContacts } from '../datastore.ts';
 import { eachRow, result } from './requests.ts';
 import { empty, one, putAll, remove } from './rows.ts';
 import { read, write } from './run.ts';
-
-type Table = 'corp_contacts' | 'device_contacts';
 
 export const contacts: ContactStore = {
   loadContacts: loader('corp_contacts'),
@@ -15,7 +20,8 @@ export const contacts: ContactStore = {
     if (!keep) await empty('corp_contacts');
   },
   deleteContacts: (ids) => remove('corp_contacts', ids),
-  updateContacts,
+  updateContacts: (...given: Parameters<typeof rowsToStore>) =>
+    putAll('corp_contacts', rowsToStore(...given)),
   updateLiteContacts,
 
   loadDeviceContacts: loader('device_contacts'),
@@ -25,7 +31,7 @@ export const contacts: ContactStore = {
   updateDeviceContacts: (full, lite) => putAll('device_contacts', rowsFrom(full, lite)),
 };
 
-function loader(table: Table): LoadContacts {
+function loader(table: ContactTable): LoadContacts {
   return async (...callbacks) => {
     const start = performance.now();
     const count = await read(table, (rows) => eachRow<StoredContact>(rows, (row) => handOut(row, callbacks)));
@@ -34,18 +40,13 @@ function loader(table: Table): LoadContacts {
   };
 }
 
-async function loadOne(table: Table, id: string, onFull: (contact: ContactFull) => void): Promise<void> {
+async function loadOne(
+  table: ContactTable,
+  id: string,
+  onFull: (contact: ContactFull) => void,
+): Promise<void> {
   const row = await one<StoredContact>(table, id);
   if (row) onFull(fullContact(row));
-}
-
-function updateContacts(
-  contacts: readonly ContactFull[] | readonly ContactRow[],
-  lite?: readonly ContactLite[],
-  areRows = false,
-): Promise<void> {
-  const rows = areRows ? (contacts as ContactRow[]).map(withId) : rowsFrom(contacts as ContactFull[], lite);
-  return putAll('corp_contacts', rows);
 }
 
 function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {

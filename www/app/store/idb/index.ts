@@ -7,7 +7,7 @@ import { tokens } from './tokens.ts';
 import { values } from './values.ts';
 
 /** The local database in the web view's object store: database "vorlund", a store for each kind of data. */
-export const DATASTORE_IDB: DataStore = {
+export const DATASTORE_IDB: Required<DataStore> = {
   ...lifecycle,
   ...values,
   ...chats,

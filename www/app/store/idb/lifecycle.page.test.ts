@@ -1,17 +1,12 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { Locale } from '../../core/locale.ts';
 import { en } from '../../../lang/en.ts';
-import { replaceSettings } from '../../core/settings/tree.ts';
 import { storeNames } from '../datastore.ts';
+import { message, signIn } from '../store.fixture.ts';
 import { DATASTORE_IDB as store } from './index.ts';
 import { result } from './requests.ts';
 
 // The tests are one run of the app, in this order.
-
-const signIn = (server: string, user: string) =>
-  replaceSettings({
-    accounts: { name_of_account: { zam: { server_ip: { value: server }, user_name: { value: user } } } },
-  });
 
 beforeAll(() => {
   Object.assign(Locale, en);
@@ -43,26 +38,21 @@ test("a later version's database is replaced, and whoever waited gets the new on
   database.close();
 });
 
-test.each([
-  ['the same user', 'a.example', 'Ann@a.example', false, 'kept'],
-  ['a clean start', 'a.example', 'ann', true, ''],
-  ['another user', 'a.example', 'bob', false, ''],
-  ['another server', 'b.example', 'ann', false, ''],
-])('%s finds the right data', async (_case, server, user, clean, expected) => {
-  signIn('a.example', 'ann');
-  await store.onStart();
-  await store.setValue(4, 0, 'kept');
-  await store.populateCallHistory('MISSED', []);
-
-  signIn(server, user);
-  const start = store.onStart(clean);
-  const early = store.getInitPromise().then(() => store.setValue(9, 0, 'early'));
-  await start;
-
-  expect(await store.getValue(4)).toBe(expected);
-  expect('MISSED' in (await store.getAllCallHistory())).toBe(Boolean(expected));
-  await early;
-  expect(await store.getValue(9)).toBe('early');
+test("an earlier version's rows come in, without what is stored already; each table's outcome is told", async () => {
+  const waits = store.dbMigrationDeferred;
+  await store.addChatMessage(message('a', 1), []);
+  const rows = [message('a', 1), message('b', 1)].map((one, index) => ({
+    seqno: index + 5,
+    message: one,
+    participants: [],
+  }));
+  store.onMigrationData(JSON.stringify(rows), 'chat_history');
+  store.onMigrationData(JSON.stringify([{ id: 2, additionalId: 3, value: 'v' }]), 'general_store');
+  store.onMigrationData('[broken', 'chat_conversations');
+  await Promise.allSettled(Object.values(waits).map(({ promise }) => promise));
+  expect(Object.values(waits).map(({ state }) => state)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
+  expect((await store.getChatMessages(1)).map(({ _id }) => _id)).toEqual(['a', 'b']);
+  expect(await store.getValue(2, 3)).toBe('v');
 });
 
 test('what cannot be emptied for another user goes with the whole database', async () => {

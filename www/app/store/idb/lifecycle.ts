@@ -1,4 +1,3 @@
-import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
@@ -6,8 +5,9 @@ import { save } from '../../server/settings/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { showDatabaseError } from '../database-error.ts';
 import type { StoreLifecycle, StoreName } from '../datastore.ts';
-import { currentOwner, isAnotherOwner, type Owner } from '../owner.ts';
-import { clear, clearable, storedOwner, storeOwner } from './clean.ts';
+import { clearable, currentOwner, isAnotherOwner, storesToClear, type Owner } from '../owner.ts';
+import { startsInTurn } from '../starts.ts';
+import { clear, storedOwner, storeOwner, storesOf } from './clean.ts';
 import { dbMigrationDeferred, onMigrationData } from './migration.ts';
 import { deleteDatabase, openDatabase } from './open.ts';
 import { setDatabase } from './run.ts';
@@ -16,32 +16,16 @@ const TAG = 'IndexedDB';
 
 let database: IDBDatabase | null = null;
 let windows: BroadcastChannel | null = null;
-let ready = newDeferred();
-let start: Promise<void> = Promise.resolve();
+const { onStart, getInitPromise } = startsInTurn(begin);
 
-export const lifecycle: StoreLifecycle = {
+export const lifecycle: Required<StoreLifecycle> = {
   onStart: makeTimeLoggingFunc(onStart, 'DATASTORE.onStart() [IndexedDB]'),
-  getInitPromise: () => ready.promise,
+  getInitPromise,
   dbConnectionStatus: () => database !== null,
   clean,
-  onMigrationData: (rows, store) => void onMigrationData(rows, store, ready.promise),
+  onMigrationData: (rows, store) => void onMigrationData(rows, store, getInitPromise()),
   dbMigrationDeferred,
 };
-
-/** One start at a time. Whoever waits for the database waits for the last one: it may empty what the first opened. */
-function onStart(clean = false): Promise<void> {
-  if (ready.settled) ready = newDeferred();
-  const begun = start.then(
-    () => begin(clean),
-    () => begin(clean),
-  );
-  start = begun;
-  begun.then(
-    () => start === begun && ready.resolve(),
-    (reason) => start === begun && ready.reject(reason),
-  );
-  return begun;
-}
 
 async function begin(clean: boolean): Promise<void> {
   LOG.i(TAG, `onStart cleanStart = ${clean}`);
@@ -93,34 +77,24 @@ function forget(closed: IDBDatabase): void {
 
 /** Another user's data goes before anybody can see it, if need be with the whole database. */
 async function settleOwner(clean: boolean): Promise<void> {
-  const before = await storedOwner(database!);
-  const now = currentOwner();
-  const another = before && now && isAnotherOwner(before, now);
-  if (clean || another) {
+  const names = storesToClear(storesOf(database!), await storedOwner(database!), clean);
+  if (names.length) {
     // Nobody reads or writes while it still holds what is about to go.
     setDatabase(null);
-    const sameServer = !another || before.server === now.server;
-    if (await clear(database!, clearable(database!, sameServer))) return;
+    if (await clear(database!, names)) return;
     database!.close();
     database = null;
     if (!(await deleteDatabase())) throw new Error('The local database cannot be emptied');
     await open();
   }
-  if (now) await storeOwner(database!);
+  if (currentOwner()) await storeOwner(database!);
 }
 
 async function clean(name?: StoreName): Promise<void> {
   if (!database) return;
-  const names = name ? clearable(database).filter((store) => store === name) : clearable(database);
+  const names = clearable(storesOf(database)).filter((store) => !name || store === name);
   if (!names.length || (await clear(database, names)) || !names.includes('general_store')) return;
   // The directory's sync then takes nothing that is stored for granted.
   settings.generalStoreClearFailed = true;
   void save();
-}
-
-function newDeferred(): Deferred {
-  const deferred = new Deferred();
-  // Whoever started the database hears of a failure; the others may.
-  deferred.promise.catch(() => {});
-  return deferred;
 }

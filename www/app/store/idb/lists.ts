@@ -3,20 +3,18 @@ import type {
   CachedImage,
   ChannelCategory,
   ChannelEntry,
-  KeyedRow,
   ListStore,
   PresenceRequest,
   ShortcutEntry,
   StoreName,
   VoicemailEntry,
 } from '../datastore.ts';
+import { pspStore } from '../keyed.ts';
+import { imagesToDrop, orders } from '../rules.ts';
 import { result } from './requests.ts';
-import { all, empty, one, put, putAll, remove, replaceAll } from './rows.ts';
+import { all, empty, keyedRows, one, put, putAll, remove, replaceAll } from './rows.ts';
 import { change, read, write } from './run.ts';
 import { valueKey } from './values.ts';
-
-/** More pictures than this are not worth looking through. */
-const MOST_IMAGES = 1000;
 
 export const lists: ListStore = {
   populateCallHistory: (type, calls) => put('call_history', calls, type),
@@ -28,8 +26,7 @@ export const lists: ListStore = {
   },
   clearCallHistory: () => empty('call_history'),
 
-  getVoiceMails: () =>
-    sorted<VoicemailEntry>('voicemails', 'Voicemail messages', (a, b) => received(b) - received(a)),
+  getVoiceMails: () => sorted<VoicemailEntry>('voicemails', 'Voicemail messages', orders.voicemails),
   populateVoiceMails: (entries) => replaceAll('voicemails', entries),
   removeFromVoiceMails: (recordingId) => remove('voicemails', [recordingId]),
   clearVoiceMails: () => empty('voicemails'),
@@ -49,13 +46,11 @@ export const lists: ListStore = {
   initCachedImages: (keep) =>
     change('image_cache', async (images) => {
       const hashes = (await result(images.getAllKeys())) as string[];
-      if (hashes.length > MOST_IMAGES) images.clear();
-      else for (const hash of hashes) if (keep && !keep.has(hash)) images.delete(hash);
+      for (const hash of imagesToDrop(hashes, keep)) images.delete(hash);
     }),
 
   populateShortcuts: (entries) => replaceAll('shortcuts', entries),
-  getShortcuts: () =>
-    sorted<ShortcutEntry>('shortcuts', 'Shortcuts', (a, b) => (a.value.index ?? 0) - (b.value.index ?? 0)),
+  getShortcuts: () => sorted<ShortcutEntry>('shortcuts', 'Shortcuts', orders.shortcuts),
   clearShortcuts: () => empty('shortcuts'),
 
   populateChannels: (channels) =>
@@ -64,26 +59,15 @@ export const lists: ListStore = {
       channels.map(({ category, binder }) => ({ id: binder.id, category, binder })),
     ),
   async getChannels() {
-    const channels = await sorted<ChannelEntry>('channels', 'Channels', (a, b) => changed(b) - changed(a));
+    const channels = await sorted<ChannelEntry>('channels', 'Channels', orders.channels);
     return channels.map(({ category, binder }) => ({ category, binder }));
   },
   clearChannels: () => empty('channels'),
   populateCategories: (categories) => replaceAll('categories', categories),
-  getCategories: () => sorted<ChannelCategory>('categories', 'Categories', (a, b) => a.id - b.id),
+  getCategories: () => sorted<ChannelCategory>('categories', 'Categories', orders.categories),
   clearCategories: () => empty('categories'),
 
-  replacePspClaim: (value) => put('psp_data', { key: 'claim', value }),
-  replacePspBypassClaim: (value) => put('psp_data', { key: 'bypassClaim', value }),
-  async getPspData() {
-    const rows = await all<KeyedRow>('psp_data');
-    return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
-  },
-  populatePspData: (data) =>
-    replaceAll(
-      'psp_data',
-      Object.entries(data).map(([key, value]) => ({ key, value })),
-    ),
-  clearPspData: () => empty('psp_data'),
+  ...pspStore(keyedRows),
 
   getWhiteListRequests: () => all<PresenceRequest>('whiteList_members'),
   populateWhiteListRequests: (requests) =>
@@ -105,12 +89,4 @@ async function sorted<Row>(name: StoreName, what: string, compare: (a: Row, b: R
   const rows = await all<Row>(name);
   LOG.d('IndexedDB', `${rows.length} ${what} retrieved from database`);
   return rows.sort(compare);
-}
-
-function received({ message }: VoicemailEntry): number {
-  return new Date(message.receivedDate).getTime() || 0;
-}
-
-function changed({ binder }: ChannelEntry): number {
-  return new Date(binder.updated_time).getTime();
 }

@@ -1,6 +1,7 @@
-import { Deferred } from '../../core/deferred.ts';
+import type { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import type { MigratedStore, StoreName } from '../datastore.ts';
+import { newWait } from '../starts.ts';
 import { result } from './requests.ts';
 import { write } from './run.ts';
 import { valueKey } from './values.ts';
@@ -58,10 +59,4 @@ function put(store: IDBObjectStore, row: unknown): Promise<void> {
       resolve();
     };
   });
-}
-
-function newWait(): Deferred {
-  const wait = new Deferred();
-  wait.promise.catch(() => {});
-  return wait;
 }

@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { NO_STORAGE } from '../starts.ts';
 import { upgrade } from './schema.ts';
 
 const TAG = 'IndexedDB';
@@ -21,7 +22,7 @@ export async function openDatabase(): Promise<IDBDatabase> {
     return await openOnce();
   } catch (error) {
     // What else keeps a browser from opening it are its settings, and the login page says so.
-    if (!isNewer(error)) throw build.browser && error !== heldElsewhere ? 'FFPrivateWindow' : error;
+    if (!isNewer(error)) throw build.browser && error !== heldElsewhere ? NO_STORAGE : error;
     if (replaced) {
       LOG.d(TAG, 'Version error, already tried deleting datastore.');
       throw error;

@@ -1,4 +1,5 @@
 import type { StoreName } from '../datastore.ts';
+import type { KeyedRows } from '../keyed.ts';
 import { result } from './requests.ts';
 import { change, read } from './run.ts';
 
@@ -39,3 +40,5 @@ export function remove(name: StoreName, keys: readonly IDBValidKey[]): Promise<v
 export function empty(name: StoreName): Promise<void> {
   return change(name, (rows) => rows.clear());
 }
+
+export const keyedRows: KeyedRows = { all, put, replaceAll, remove, empty };

@@ -1,4 +1,5 @@
 import type { ValueStore } from '../datastore.ts';
+import { numbered } from '../rules.ts';
 import { result } from './requests.ts';
 import { change, read } from './run.ts';
 
@@ -36,10 +37,8 @@ async function getAllValues(id: number, _parse?: boolean, asRecord = false) {
 }
 
 function putRows(rows: IDBObjectStore, id: number, items: object): void {
-  for (const [key, value] of Object.entries(items)) {
-    const additional = parseInt(key, 10);
-    if (!Number.isNaN(additional)) rows.put(rowWith(additional, value), valueKey(id, additional));
-  }
+  for (const [additional, value] of numbered(items))
+    rows.put(rowWith(additional, value), valueKey(id, additional));
 }
 
 export const values: ValueStore = {

@@ -1,0 +1,32 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { openAs } from './visit.ts';
+
+const company = useCompany({ platform: 'win10', store: 'sql', people: 700 });
+const browser = useBrowser(company.browserArgs);
+
+const inApp = (page: Page) => page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+
+test('on the SQL store the app starts without its server, and finds a colleague', async () => {
+  const page = await openAs(company, browser);
+  const stored = `(async (count = 0) => (await DATASTORE.loadContacts(() => count++), count))()`;
+  await expect.poll(() => page.evaluate(stored)).toBe(700);
+  await expect.poll(() => page.evaluate('STORAGE.getAccountInfo()')).toBeTruthy();
+  expect(await page.evaluate('indexedDB.databases()')).not.toContainEqual(
+    expect.objectContaining({ name: 'vorlund' }),
+  );
+
+  company.servers.troubles.make({ at: 'service', cut: true });
+  await page.reload();
+  await inApp(page);
+  await page.getByPlaceholder('Search or Dial').fill('Elin Strand');
+  await page.getByText('Elin Strand').first().waitFor();
+
+  const second = await page.context().newPage();
+  await second.goto(company.address);
+  await second.getByText('you have another Dravix tab open').waitFor();
+  expect(await second.getByText('Database Error').count()).toBe(0);
+  expect(await page.evaluate(stored)).toBe(700);
+});

@@ -1,0 +1,33 @@
+import type { ChannelCategory, ChannelEntry, ShortcutEntry, VoicemailEntry } from './datastore.ts';
+
+// What holds in every back end.
+
+/** More pictures than this are not worth looking through. */
+const MOST_IMAGES = 1000;
+
+/** In which the lists come back. */
+export const orders = {
+  voicemails: (a: VoicemailEntry, b: VoicemailEntry) => received(b) - received(a),
+  shortcuts: (a: ShortcutEntry, b: ShortcutEntry) => (a.value.index ?? 0) - (b.value.index ?? 0),
+  channels: (a: ChannelEntry, b: ChannelEntry) => changed(b) - changed(a),
+  categories: (a: ChannelCategory, b: ChannelCategory) => a.id - b.id,
+};
+
+function received({ message }: VoicemailEntry): number {
+  return new Date(message.receivedDate).getTime() || 0;
+}
+
+function changed({ binder }: ChannelEntry): number {
+  return new Date(binder.updated_time).getTime();
+}
+
+/** Of the stored pictures, those that nobody needs; all of them when there are too many. */
+export function imagesToDrop(stored: readonly string[], keep?: ReadonlySet<string>): readonly string[] {
+  return stored.length > MOST_IMAGES ? stored : stored.filter((hash) => keep && !keep.has(hash));
+}
+
+/** A list's or record's values with their numbers. What stands under another kind of key is not stored. */
+export function numbered(items: object): [number, unknown][] {
+  const entries = Object.entries(items).map(([key, value]): [number, unknown] => [parseInt(key, 10), value]);
+  return entries.filter(([number]) => !Number.isNaN(number));
+}

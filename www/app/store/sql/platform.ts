@@ -1,0 +1,54 @@
+// What this back end expects of the web view's SQL store. Where there is none, `www/host/sql/` brings it.
+
+/** SQLite has no booleans: they come back as 1 and 0. */
+export type SqlValue = string | number | boolean | null | undefined;
+
+export type SqlRow = Record<string, any>;
+
+export interface SqlResult {
+  rows: { length: number; item(index: number): SqlRow };
+  rowsAffected: number;
+}
+
+export const SQL_ERROR = {
+  UNKNOWN: 0,
+  /** The database itself can't be used. */
+  DATABASE: 1,
+  QUOTA: 4,
+  SYNTAX: 5,
+  CONSTRAINT: 6,
+  /** Another window has the database. */
+  TIMEOUT: 7,
+} as const;
+
+export interface SqlError {
+  /** One of `SQL_ERROR`. */
+  code: number;
+  message: string;
+}
+
+export interface SqlTransaction {
+  /** Only from the body or a continuation; else it throws. A statement that fails rolls the transaction back. */
+  executeSql(
+    sql: string,
+    parameters?: readonly SqlValue[],
+    ok?: (transaction: SqlTransaction, result: SqlResult) => void,
+    fail?: (transaction: SqlTransaction, error: SqlError) => unknown,
+  ): void;
+}
+
+export type Transact = (
+  body: (transaction: SqlTransaction) => void,
+  failure?: (error: SqlError) => void,
+  success?: () => void,
+) => void;
+
+/** Transactions run one after the other, in the order in which they were started. */
+export interface SqlDatabase {
+  transaction: Transact;
+  readTransaction: Transact;
+}
+
+export type OpenDatabase = (name: string, version: string, displayName: string, size: number) => SqlDatabase;
+
+export const sqlHost = globalThis as { openDatabase?: OpenDatabase };

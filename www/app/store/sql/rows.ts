@@ -1,0 +1,107 @@
+import { LOG } from '../../core/log.ts';
+import type { StoreName } from '../datastore.ts';
+import type { KeyedRows } from '../keyed.ts';
+import type { SqlRow, SqlValue } from './platform.ts';
+import { change, read, select, TAG, type Statement } from './run.ts';
+import { tables } from './schema.ts';
+
+// The common operations on one table. Only names of the schema go into a statement; all else is a parameter.
+
+export type Row = Record<string, SqlValue>;
+
+/** So many rows are handed over at a time: the page stays free in between, however many there are. */
+const PIECE = 500;
+
+/** A number that is a key goes in as its text. SQLite's own conversion gives other digits. */
+export function asKey(value: SqlValue): SqlValue {
+  return typeof value === 'number' ? String(value) : value;
+}
+
+export function insertion(name: StoreName, row: Row): Statement {
+  const { columns } = tables[name];
+  const names = Object.keys(columns);
+  const values = names.map((column) => (columns[column] === 'TEXT' ? asKey(row[column]) : row[column]));
+  return [`INSERT INTO ${name} (${names.join(', ')}) VALUES (${names.map(() => '?').join()})`, ...values];
+}
+
+export function deletion(name: StoreName, ...key: SqlValue[]): Statement {
+  return [`DELETE FROM ${name} WHERE ${byKey(name)}`, ...key.map(asKey)];
+}
+
+/** In two statements, since the table of an earlier version may have no key. */
+export function replacements(name: StoreName, rows: readonly Row[]): Statement[] {
+  const { key } = tables[name];
+  return rows.flatMap((row) => [deletion(name, ...key.map((column) => row[column])), insertion(name, row)]);
+}
+
+function byKey(name: StoreName): string {
+  return tables[name].key.map((column) => `${column}=?`).join(' AND ');
+}
+
+export function all(name: StoreName): Promise<SqlRow[]> {
+  return select(`SELECT * FROM ${name}`);
+}
+
+export async function one(name: StoreName, ...key: SqlValue[]): Promise<SqlRow | undefined> {
+  const [row] = await select(`SELECT * FROM ${name} WHERE ${byKey(name)}`, ...key.map(asKey));
+  return row;
+}
+
+/** Hands every row to `visit`, in the order in which they were stored. */
+export function eachRow(name: StoreName, visit: (row: SqlRow) => void): Promise<void> {
+  const sql = `SELECT rowid AS place, * FROM ${name} WHERE rowid>? ORDER BY rowid LIMIT ${PIECE}`;
+  return read(function next(exec, after = -1) {
+    exec([sql, after], (rows) => {
+      for (const row of rows) visit(row);
+      if (rows.length === PIECE) next(exec, rows.at(-1)!.place);
+    });
+  });
+}
+
+export function putAll(name: StoreName, rows: readonly Row[]): Promise<void> {
+  return change(replacements(name, rows));
+}
+
+export function replaceAll(name: StoreName, rows: readonly Row[]): Promise<void> {
+  return change([[`DELETE FROM ${name}`], ...replacements(name, rows)]);
+}
+
+export function remove(name: StoreName, keys: readonly SqlValue[]): Promise<void> {
+  return change(keys.map((key) => deletion(name, key)));
+}
+
+export function empty(name: StoreName): Promise<void> {
+  return replaceAll(name, []);
+}
+
+/** What a column holds as JSON text, as a list of one. Of none where it is broken: the other rows still load. */
+export function parsed<Value = any>(name: StoreName, text: string | null | undefined): Value[] {
+  if (!text) return [];
+  try {
+    return [JSON.parse(text)];
+  } catch {
+    // The parser's own message would quote the text.
+    LOG.e(TAG, `A row of ${name} holds no JSON and is left out`);
+    return [];
+  }
+}
+
+/** As `parsed`, where anything but a record is broken too. */
+export function parsedRecord<Value = any>(name: StoreName, text: string | null | undefined): Value[] {
+  return parsed<Value>(name, text).filter((value) => Object(value) === value);
+}
+
+export const keyedRows: KeyedRows = {
+  async all(name) {
+    const rows = await all(name);
+    return rows.flatMap(({ key, value: text }) => parsed(name, text).map((value) => ({ key, value })));
+  },
+  put: (name, row) => putAll(name, [asText(row)]),
+  replaceAll: (name, rows) => replaceAll(name, rows.map(asText)),
+  remove,
+  empty,
+};
+
+function asText({ key, value }: { key: string; value: unknown }): Row {
+  return { key, value: JSON.stringify(value) };
+}
