@@ -71,3 +71,12 @@ test('what is hidden already stays as it is', () => {
   expect(once).not.toContain('abc');
   expect(hideSecrets(once, md5)).toBe(once);
 });
+
+test.each([
+  'bridged post: meets/7/users : {"mobileView":true,"personalId":"9182736"}',
+  'bridged delete: meets/7/users/9182736',
+  'https://c.test/wd/7/en-us/join?x=1&pid=9182736',
+  '{"participantId":"9182736","dialInDtmf":"*9182736#"}',
+])('the login at a conference is hidden in %s', (text) => {
+  expect(hideSecrets(text, () => 'hidden')).not.toContain('9182736');
+});

@@ -210,7 +210,7 @@ function conferenceEntry(): DrawerEntry {
   const name = disabled ? 'conferencedisabled' : 'conference';
   return {
     text: Locale.S.ConferenceAdHoc,
-    msg: page(name, { pageId: 'zebcreate', isMeeting: false }),
+    msg: page(name, { pageId: 'zebcreate', isMeeting: false, noSplit: true }),
     disabled,
   };
 }

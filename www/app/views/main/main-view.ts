@@ -43,8 +43,6 @@ import { MeetingScreen } from './meeting-screen.ts';
 interface PageRequest extends PageMessage {
   /** Only the first page is wanted. */
   soft?: boolean;
-  /** The page takes the place of the sub-pages beside it as well. */
-  noSplit?: boolean;
   /** The page belongs to a dialog. */
   type?: any;
   showTab?: string;

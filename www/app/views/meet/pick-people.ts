@@ -34,7 +34,7 @@ export async function pickParticipants(view: View, wishes: ContactPickerInit = {
 
 /** By this people are invited, and told apart. */
 export function addressOf(picked: Picked): string {
-  return 'rawValue' in picked ? picked.value : (getPrimEmail(picked) ?? '');
+  return 'rawValue' in picked ? picked.value : (getPrimEmail(picked) ?? picked.primaryEmail ?? '');
 }
 
 export const isSameAddress = (a = '', b = ''): boolean => a.toLowerCase() === b.toLowerCase();

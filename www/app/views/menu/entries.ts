@@ -10,6 +10,8 @@ export interface PageMessage {
   initMsg?: Record<string, any>;
   /** The entry leads to the meetings app, not to a conference. */
   isMeeting?: boolean;
+  /** The page takes the place of the sub-pages beside it as well. */
+  noSplit?: boolean;
   leftMenuClick?: boolean;
 }
 

@@ -1,0 +1,189 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { legsOf } from '../dev/servers/company/calls/index.ts';
+import { whoIsIn } from '../dev/servers/company/meets.ts';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { listsOf } from './lists.ts';
+import { logIn, openAs, press } from './visit.ts';
+import { voiceArgs } from './voice.ts';
+
+const company = useCompany({ channels: true, conferences: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+afterEach(() => company.servers.troubles.end());
+
+const meetNamed = (name: string) =>
+  [...company.servers.company.conferencing.meets.values()].findLast((meet) => meet.name === name);
+const present = (name: string) => whoIsIn(meetNamed(name)!).map((each) => each.name.split(' ')[0]);
+const onThePhone = (name: string) => whoIsIn(meetNamed(name)!).filter(({ onPhone }) => onPhone).length;
+const legsOfUser = (login: string) =>
+  legsOf(company.servers.company, company.servers.company.names.get(login)!);
+
+async function open(login: string) {
+  // A banner goes by itself after ten seconds, which a busy machine may need to find it.
+  const prepare = (page: Page) =>
+    page.addInitScript(`{
+      const later = setTimeout;
+      window.setTimeout = (run, delay, ...rest) => later(run, delay === 10001 ? 600000 : delay, ...rest);
+    }`);
+  const page = await openAs(company, browser, login, { viewport: { width: 1440, height: 900 }, prepare });
+  await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess() && CONTACTS.isSyncDone()')).toBe(true);
+  // Each pause before the access code takes its time.
+  await page.evaluate(`void SETTINGS.set('accounts.name_of_account.zam.office_number_pause', '0')`);
+  const lists = listsOf(page);
+  const screen = page.locator('.meeting');
+  const dialDialog = page.getByRole('dialog', { name: 'Place Call With:' });
+  return {
+    ...lists,
+    page,
+    screen,
+    dialDialog,
+    control: (name: string) => screen.getByRole('button', { name: `Meet ${name} Button` }),
+    choose: (name: string | RegExp) => press(dialDialog.getByRole('option', { name })),
+    joinByBanner: () => press(page.getByRole('alert').getByRole('button', { name: 'Join' })),
+    async pick(...names: string[]): Promise<void> {
+      const picker = page.locator('.participant-picker');
+      for (const name of names) {
+        await picker.getByLabel('Search', { exact: true }).fill(name);
+        await press(picker.locator('.picker-best, button.line').filter({ hasText: name }));
+      }
+      await press(picker.getByRole('button', { name: 'Add', exact: true }));
+    },
+    /** At once while the user's press counts, else by way of a question. */
+    async tabOpened(): Promise<Page> {
+      const question = page.getByRole('button', { name: 'Open', exact: true });
+      const found = () =>
+        page
+          .context()
+          .pages()
+          .find((each) => each.url().includes('/wd/'));
+      await expect.poll(async () => Boolean(found()) || question.isVisible()).toBe(true);
+      if (!found()) await press(question);
+      await expect.poll(found).toBeDefined();
+      return found()!;
+    },
+  };
+}
+
+test('two people hold an ad-hoc conference: one is called back, the other dials in', async () => {
+  const { actions } = company.servers;
+  const [ann, bob] = await Promise.all([open('ann'), open('bob')]);
+  await ann.row('Pipeline review').getByText('Ongoing').waitFor();
+
+  await ann.go('Ad-hoc Meeting');
+  await expect.poll(() => ann.list.getByLabel('Meeting Name').inputValue()).toBe('Ann - meeting');
+  await press(ann.list.getByRole('button', { name: 'Add Participants' }));
+  await ann.pick('Bob', 'guest@outside.test');
+
+  // The conferencing server has forgotten her login.
+  actions.setConferencing({ credentials: 'missing' });
+  const start = ann.list.getByRole('button', { name: 'Start Meeting' });
+  await ann.page.evaluate(`ZEBCREATE_MODEL.startZeb('Refused').catch(() => {})`);
+  await ann.dialog.getByLabel('Username').fill('ann');
+  await ann.dialog.getByLabel('Password').fill('secret');
+  await ann.answer('Save');
+  await expect.poll(() => company.servers.company.conferencing.switches.credentials).toBe('valid');
+
+  await press(start);
+  await ann.choose('Get a call back');
+  await press(ann.page.getByRole('dialog', { name: /call back/i }).getByRole('option', { name: /2001/ }));
+  await expect.poll(() => legsOfUser('ann').map(({ state }) => state)).toEqual(['ringing']);
+  actions.answer({ person: 'ann' });
+  const annsTab = await ann.tabOpened();
+  await expect.poll(() => company.servers.company.mails.at(-1)?.to).toBe('guest@outside.test');
+
+  await bob.joinByBanner();
+  await bob.choose(/2002/);
+  await bob.choose('Internal: 2800');
+  await expect.poll(() => onThePhone('Ann - meeting')).toBe(2);
+  const { accessCode, attendees, lines } = meetNamed('Ann - meeting')!;
+  expect([...lines.keys()][1]!.party.digits).toContain(`${accessCode}0${attendees[1]!.personalId}#`);
+
+  // What one shares on the conference's page, the other sees there.
+  const bobsTab = await bob.tabOpened();
+  await annsTab.getByText(/^Bob /).waitFor();
+  await bobsTab.evaluate(() => {
+    navigator.mediaDevices.getDisplayMedia = () => navigator.mediaDevices.getUserMedia({ video: true });
+  });
+  await bobsTab.getByRole('button', { name: 'Share screen' }).click();
+  const width = () => annsTab.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth);
+  await expect.poll(width, { timeout: 30_000 }).toBeGreaterThan(0);
+  await bobsTab.close();
+
+  actions.hangUp({ person: 'ann' });
+  await ann.page.locator('.split-screen').waitFor();
+  await ann.go('Home');
+  await ann.row('Ann - meeting').click({ button: 'right' });
+  await press(ann.page.getByRole('menuitem', { name: 'Add Participants' }));
+  const update = ann.page.getByRole('dialog', { name: 'Update Ann - meeting' });
+  await update.getByText('guest@outside.test').waitFor();
+  await press(update.getByRole('button', { name: 'Add Participants' }));
+  await ann.pick('Elin');
+  await press(update.getByRole('button', { name: 'Update' }));
+  await expect
+    .poll(() => attendees.map(({ person }) => person?.login))
+    .toEqual(['ann', 'bob', undefined, 'elin']);
+
+  actions.actInMeet({ from: 'ann', name: 'Ann - meeting', deed: 'end' });
+  await ann.row('Ann - meeting').waitFor({ state: 'detached' });
+  expect(legsOfUser('bob')).toEqual([]);
+  await Promise.all([annsTab, ann.page, bob.page].map((page) => page.close()));
+});
+
+test('a channel meets: the leader comes back after a reload, and ends it at the second try', async () => {
+  const { actions, troubles } = company.servers;
+  const [ann, bob] = await Promise.all([open('ann'), open('bob')]);
+  await ann.go('Messages');
+  await ann.tab('Classic Streams');
+  await ann.page
+    .frameLocator('.generic-iframe')
+    .frameLocator('iframe')
+    .getByRole('button', { name: 'Meet' })
+    .click();
+  await ann.pane.getByRole('checkbox').last().uncheck();
+  const ticked = await ann.pane.getByRole('checkbox', { checked: true }).count();
+  await press(ann.pane.getByRole('button', { name: 'Meet', exact: true }));
+  await ann.choose(/2001/);
+  await ann.choose('Internal: 2800');
+  await expect.poll(() => meetNamed('Sales')!.attendees.length).toBe(1 + ticked);
+  actions.actInMeet({ from: 'bob', name: 'Sales', deed: 'speak' });
+  await expect.poll(() => onThePhone('Sales')).toBe(1);
+
+  // The screen gives way to the call, and comes back with the same frame.
+  const frame = await ann.screen.locator('iframe').elementHandle();
+  await ann.page.locator('.meeting.minimised').waitFor();
+  await press(ann.page.locator('.incall').getByRole('button', { name: 'Return To Sharing' }));
+  await bob.joinByBanner();
+  await bob.dialDialog.waitFor();
+  await bob.answer('Cancel');
+  await ann.screen.locator('.active-speaker', { hasText: 'Bob' }).waitFor();
+  await press(ann.control('End Meet'));
+  await press(ann.page.getByRole('menuitem', { name: 'End Call' }));
+  await expect.poll(() => onThePhone('Sales')).toBe(0);
+  await ann.control('Join').waitFor();
+  expect(await frame!.evaluate(({ isConnected }) => isConnected)).toBe(true);
+
+  await ann.page.reload();
+  await logIn(ann.page, 'ann');
+  await ann.dialDialog.waitFor();
+  await ann.answer('Cancel');
+
+  // The server refuses the end: she is out, and it goes on.
+  troubles.make({ at: 'DELETE /kvt/rest/api/v1/meets/:id', answer: { status: 500, body: '<html>' } });
+  await press(ann.control('End Meet'));
+  await press(ann.page.getByRole('menuitem', { name: 'End Meet for All' }));
+  await ann.dialog.getByText('There has been a problem communicating with Meeting Server.').waitFor();
+  await ann.answer('OK');
+  await expect.poll(() => present('Sales')).toEqual(['Bob']);
+  troubles.end();
+
+  await press(ann.row('Ongoing').filter({ hasText: 'Sales' }).getByRole('button', { name: 'Join' }));
+  await ann.dialDialog.waitFor();
+  await ann.answer('Cancel');
+  await press(ann.control('End Meet'));
+  await press(ann.page.getByRole('menuitem', { name: 'End Meet for All' }));
+  await bob.screen.waitFor({ state: 'hidden' });
+  expect(meetNamed('Sales')).toBeUndefined();
+  expect(await bob.page.evaluate('STORAGE.getActiveMeet()')).toBeFalsy();
+});

@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { Device } from '../../server/settings/device.fixture.ts';
+
+// Loaded before the time of a test runs.
+import './index.ts';
+
+const { told } = vi.hoisted(() => ({ told: [] as string[] }));
+vi.mock('../../widgets/toasts.ts', async (original) => ({
+  ...(await original<object>()),
+  showToast: (text: string) => told.push(text),
+}));
+vi.mock('../../widgets/notices.ts', async (original) => ({
+  ...(await original<object>()),
+  autoDismissToast: (text: string) => told.push(text),
+}));
+
+let MEET_MODEL: typeof import('./index.ts').MEET_MODEL;
+let ZEBCREATE_MODEL: typeof import('../adhoc/index.ts').ZEBCREATE_MODEL;
+/** The meets whose status was asked for, and what each request meets on its way. */
+let polled: string[];
+let onStatus: () => unknown;
+let onJoin: () => unknown;
+
+const record = (meetId: string) => ({ meetId, _links: { details: { href: `https://c.test/${meetId}` } } });
+const refusal = (status: number, message = '') => ({ data: { status, body: JSON.stringify({ message }) } });
+
+/** Which meets are asked about in so many seconds. */
+async function pollsIn(seconds: number): Promise<string> {
+  polled = [];
+  await vi.advanceTimersByTimeAsync(seconds * 1000);
+  return polled.join(' ');
+}
+
+function hold(): [wait: () => Promise<void>, release: () => void] {
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  return [() => held, release];
+}
+
+beforeEach(async () => {
+  const { kivo } = await new Device().start('android');
+  ({ MEET_MODEL } = await import('./index.ts'));
+  ({ ZEBCREATE_MODEL } = await import('../adhoc/index.ts'));
+  const { DAVAVA } = await import('../channels/index.ts');
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const { adhocState } = await import('../meets/state.ts');
+  const { NOTIFICATIONS } = await import('../../device/notices/index.ts');
+  const { WSP } = await import('../../server/socket/index.ts');
+  const { codes } = await import('../../server/socket/codes.ts');
+  const { STORAGE } = await import('../../store/storage.ts');
+  Object.assign((await import('../../core/locale.ts')).Locale, en);
+  const done = async () => {};
+  [polled, onStatus, onJoin, told.length] = [[], done, done, 0];
+  adhocState.isOffered = true;
+  Object.assign(kivo.app, { launchedWithoutServer: false });
+  Object.assign(DAVAVA, { isEnabled: () => true });
+  Object.assign(WSP, { getStatus: () => codes.WSP_Success });
+  Object.assign(NOTIFICATIONS, { clearMeetInvite() {} });
+  Object.assign(STORAGE, { setActiveMeet: done, clearActiveMeet: done });
+  Object.assign(DAVAVASERVICE, {
+    getMeets: async () => [record('1'), record('2'), { meetId: 3 }],
+    getAdhocMeets: async () => [record('9')],
+    getMeetDetails: async (meetId: string) => record(meetId),
+    removeUserFromMeet: done,
+    async joinMeet() {
+      await onJoin();
+      return { personalId: 91 };
+    },
+    async zebRequest(address: string) {
+      polled.push(address.at(-1)!);
+      await onStatus();
+      return {};
+    },
+  });
+  vi.useFakeTimers();
+  await MEET_MODEL.onStart();
+});
+afterEach(() => void vi.useRealTimers());
+
+test('only the active meet is polled: through refreshes, with one timer, and not once it is left', async () => {
+  expect(await pollsIn(20)).toBe('');
+  await MEET_MODEL.joinMeet(1);
+  await Promise.all([MEET_MODEL.getMeets(true), MEET_MODEL.getMeets(true)]);
+  expect(await pollsIn(16)).toBe('1 1 1');
+  await pollsIn(3600);
+  expect(vi.getTimerCount()).toBe(1);
+
+  const [wait, release] = hold();
+  onStatus = wait;
+  expect(await pollsIn(5)).toBe('1');
+  await MEET_MODEL.leaveMeet();
+  release();
+  expect(await pollsIn(60)).toBe('');
+});
+
+test('a failed poll is tried again after 15 seconds, and one for a meet that is gone ends it', async () => {
+  await MEET_MODEL.joinMeet(1);
+  await pollsIn(1);
+  onStatus = () => Promise.reject(refusal(503));
+  expect(await pollsIn(5 + 15 + 15)).toBe('1 1 1');
+  onStatus = () => Promise.reject(refusal(500, 'Resource not found'));
+  expect(await pollsIn(60)).toBe('1');
+  expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 2]);
+});
+
+test('a conference’s poll tells of its failure once, until it has succeeded again', async () => {
+  const fail = () => Promise.reject(refusal(503));
+  onStatus = fail;
+  await ZEBCREATE_MODEL.getAdhocMeets(true);
+  expect([await pollsIn(31), told.length]).toEqual(['9 9', 1]);
+  onStatus = () => {};
+  await pollsIn(15);
+  onStatus = fail;
+  await ZEBCREATE_MODEL.getAdhocMeets(true);
+  expect(told).toHaveLength(2);
+});
+
+test('joins under way: one is shared, another refused, and a meet that ends meanwhile leaves nothing', async () => {
+  const [wait, release] = hold();
+  let requests = 0;
+  onJoin = () => (requests++, wait());
+  const joins = Promise.allSettled([1, '1', 2].map(MEET_MODEL.joinMeet));
+  await pollsIn(1);
+  MEET_MODEL.onMeetEnded({ meetId: 1 });
+  release();
+  expect((await joins).map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
+  expect([requests, await pollsIn(60), MEET_MODEL.isActiveMeet()]).toEqual([1, '', false]);
+  await MEET_MODEL.joinMeet(2);
+  expect(MEET_MODEL.isMeetActiveMeet(2)).toBe(true);
+});
