@@ -4,8 +4,10 @@ import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { listsOf } from './lists.ts';
 import { openAs, press } from './visit.ts';
+import { voiceArgs } from './voice.ts';
 
 const company = useCompany({ platform: 'android', shell: true, channels: true });
+company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
 function phoneOf(page: Page) {
@@ -34,7 +36,8 @@ function phoneOf(page: Page) {
 }
 
 test('a channel and a meeting lie below the page, and take the touches while nothing covers them', async () => {
-  const { actions } = company.servers;
+  const { actions, troubles } = company.servers;
+  actions.setMeetType({ meetType: 'DAVAVA_MEET' });
   const page = await openAs(company, browser, 'ann');
   const ann = phoneOf(page);
   await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess()')).toBe(true);
@@ -66,6 +69,37 @@ test('a channel and a meeting lie below the page, and take the touches while not
   actions.endChannelTokens();
   await expect.poll(ann.asked).toEqual(['Setup', 'UnlinkAccount', 'InitializeUserAccount', 'OpenChat']);
   await ann.room.getByText('From the road').waitFor();
+
+  const meet = page.frameLocator('#native-davavaMeet iframe');
+  const hasVoice = () => page.evaluate('DAVAVASERVICE.isVoipActive()');
+  await press(ann.headerButton('Meet'));
+  await press(ann.pane.getByRole('button', { name: 'Meet', exact: true }));
+  await meet.getByText('Ann Reed').waitFor();
+  await expect.poll(hasVoice).toBe(true);
+  await ann.expectTakers('page', 'native');
+  await expect.poll(() => ann.topOf('davavaMeet')).toBe(44);
+  const added = `shell.callsOf('Quendar.pluginUiControl').filter((call) => call[0] === 0 && call[2] === 'davavaMeet')`;
+  expect(await page.evaluate(added)).toHaveLength(1);
+
+  await press(page.getByRole('button', { name: 'Minimize sharing' }));
+  await expect.poll(() => ann.topOf('davava')).toBe(44 + 63);
+  await ann.expectTakers('page', 'native');
+  await ann.composer.tap();
+  await press(page.getByRole('button', { name: 'Return To Sharing' }));
+  await expect.poll(() => ann.topOf('davavaMeet')).toBe(44);
+  await meet.getByRole('button', { name: 'Invite' }).tap();
+  await ann.pane.getByRole('textbox', { name: 'Search' }).waitFor();
+  await press(ann.headerButton('Back'));
+  await page.getByRole('button', { name: 'Minimize sharing' }).waitFor();
+  await page.evaluate('DAVAVASERVICE.blockVoip(true)');
+  await expect.poll(hasVoice).toBe(false);
+
+  // The leader leaves on a bad line, and the meet goes on.
+  troubles.make({ at: 'GET /svc/meets/:id', answer: { status: 503 } });
+  await meet.getByRole('button', { name: 'Leave' }).tap();
+  await expect.poll(() => page.evaluate('MEET_MODEL.isActiveMeet()')).toBe(false);
+  await expect.poll(() => ann.topOf('davava')).toBe(63);
+  expect(await page.evaluate('MEET_MODEL.getNumberOfMeets()')).toBe(1);
 
   await press(ann.headerButton('Back'));
   await page.locator('#native-davava iframe').waitFor({ state: 'detached' });

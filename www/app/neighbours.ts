@@ -14,6 +14,8 @@ export interface Neighbours {
     setSelfVideo?(x: number, y: number, width: number, height: number): void;
     canMakeNativeEmergencyCalls?(): boolean;
     awaitCallback?(): void;
+    /** Calls are refused while a native meeting has its voice on. */
+    setDavavaMeetRejectState?(rejects: boolean): void;
     awaitZEBCall?(): void;
     handleSipWakeUpPushEvent(): void;
     /** Settles once the stack runs. */

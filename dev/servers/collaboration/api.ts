@@ -7,12 +7,15 @@ import {
   removeMember,
   type Collaboration,
 } from '../company/channels.ts';
+import type { Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
 import { parse, Refusal, type Incoming } from '../front/messages.ts';
+import { meetOf, meetRecord, meetsOf } from './meets.ts';
 import { uploadedPicture } from './pictures.ts';
 import { binderRecord, nameIn, userRecord } from './records.ts';
 
 export interface ApiContext {
+  company: Company;
   service: Collaboration;
   person: Person;
   incoming: Incoming;
@@ -36,6 +39,9 @@ export const apiRoutes: Record<string, Api> = {
   'POST /svc/me/picture': async ({ service, person, incoming }) => {
     service.pictures.set(person, await uploadedPicture(incoming));
   },
+
+  'GET /svc/me/meets': ({ company, person }) => ({ meets: meetsOf(company, person).map(meetRecord) }),
+  'GET /svc/meets/:id': ({ company, person, params }) => meetRecord(meetOf(company, person, params.id)),
 
   'GET /svc/me/categories': ({ service, person }) => ({ categories: categoriesOf(service, person) }),
   'POST /svc/me/categories': ({ service, person, incoming }) => {

@@ -49,14 +49,14 @@ export const channelRoutes: Record<string, Rest> = {
 };
 
 function deployment({ company, origin }: RestContext): Answer {
-  const { isOn, clientId, orgId } = company.collaboration;
+  const { isOn, clientId, orgId, meetType } = company.collaboration;
   const href = `${origin}/svc`;
   return json({
     _links: { apiUrl: { href }, channelServerUrl: { href }, wssUrl: { href: href.replace('http', 'ws') } },
     mode: 'CHANNEL_PROVIDER_SANDBOX_MODE',
     clientId,
     orgId,
-    meetType: 'ZEB_MEET',
+    meetType,
     quilloEnabled: isOn,
   });
 }

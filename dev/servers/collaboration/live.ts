@@ -93,7 +93,7 @@ export function serveLive(service: Collaboration, origin: string, socket: WebSoc
   socket.on('error', () => socket.close());
 }
 
-function frameOf(text: string): Frame {
+export function frameOf(text: string): Frame {
   try {
     return Object(parse(text));
   } catch {

@@ -10,6 +10,7 @@ import { json, parse, Refusal, type Answer, type Incoming } from '../front/messa
 import { routesOf } from '../front/routes.ts';
 import { apiRoutes } from './api.ts';
 import { serveLive } from './live.ts';
+import { serveRoom } from './meets.ts';
 import { jpeg, paintCover } from './pictures.ts';
 
 type Params = Record<string, string>;
@@ -40,6 +41,9 @@ export function collaborationServer(company: Company): Server {
     'GET /svc/web/channel': () => file('channel.html', 'text/html'),
     'GET /svc/web/channel.js': () => file('channel.js', 'text/javascript'),
     'GET /svc/web/channel.css': () => file('channel.css', 'text/css'),
+    'GET /svc/web/meet': () => file('meet.html', 'text/html'),
+    'GET /svc/web/meet.js': () => file('meet.js', 'text/javascript'),
+    'GET /svc/web/meet.css': () => file('meet.css', 'text/css'),
     'POST /svc/native/setup': ({ body }) => admitSdk(service, parse(body)),
     'GET /svc/files/:key': (_, { key }) => download(service, key!),
     'GET /svc/covers/:id/:version': withToken((person, _, { id }) => {
@@ -56,7 +60,7 @@ export function collaborationServer(company: Company): Server {
       Object.entries(apiRoutes).map(([name, api]) => [
         name,
         withToken(async (person, incoming, params) =>
-          json({ code: 'RESPONSE_SUCCESS', data: await api({ service, person, incoming, params }) }),
+          json({ code: 'RESPONSE_SUCCESS', data: await api({ company, service, person, incoming, params }) }),
         ),
       ]),
     ),
@@ -68,8 +72,10 @@ export function collaborationServer(company: Company): Server {
       const found = routes(incoming.method, incoming.path);
       return found && { name: found.name, run: () => found.handler(incoming, found.params) };
     },
-    accept: ({ path, origin }) =>
-      path === '/svc' ? (socket) => serveLive(service, origin, socket) : undefined,
+    accept({ path, origin }) {
+      if (path === '/svc/room') return (socket) => serveRoom(company, socket);
+      return path === '/svc' ? (socket) => serveLive(service, origin, socket) : undefined;
+    },
   };
 }
 

@@ -42,6 +42,8 @@ export interface Channel {
 /** What the collaboration service knows. */
 export interface Collaboration {
   isOn: boolean;
+  /** Who runs the channels' meets: the conferencing server, or the service itself. */
+  meetType: 'ZEB_MEET' | 'DAVAVA_MEET';
   clientId: string;
   orgId: string;
   channels: Map<string, Channel>;
@@ -64,6 +66,7 @@ export const TOKEN_LIFE = 12 * 3_600_000;
 export function makeCollaboration(): Collaboration {
   return {
     isOn: false,
+    meetType: 'ZEB_MEET',
     clientId: 'dravix-web',
     orgId: 'Pq7Vx2LmT9aKc4RbN6sHd8W',
     channels: new Map(),

@@ -35,6 +35,10 @@ export interface Meet {
   /** The bridge's legs of its calls, also of those that are over. */
   lines: Map<Leg, Attendee>;
   isExpired: boolean;
+  /** The collaboration service runs it: there is no bridge to call, and no status to ask. */
+  isServices: boolean;
+  /** Its host has ended it there. It is listed until their client says so here. */
+  hasEndedInRoom?: boolean;
 }
 
 export interface Conferencing {
@@ -108,6 +112,7 @@ export function startMeet(
     room: new Map(),
     lines: new Map(),
     isExpired: false,
+    isServices: !wishes.isAdhoc && company.collaboration.meetType === 'DAVAVA_MEET',
   };
   conferencing.meets.set(meet.id, meet);
   addAttendee(conferencing, meet, leader);
@@ -179,6 +184,7 @@ export function whoIsIn(meet: Meet) {
     const doings = [attendee.played, ...own];
     return {
       name: attendee.name,
+      ...(meet.isServices && { unique_id: attendee.address }),
       activespeaker: doings.some(({ speaks }) => speaks),
       sharing: doings.some(({ shares }) => shares),
       onPhone: callers.has(attendee),

@@ -8,6 +8,8 @@ export interface Seat {
   name: string;
   speaks: boolean;
   shares: boolean;
+  /** Its camera is on. */
+  films?: boolean;
 }
 
 /** Pages that talk to each other directly. The server only says who is there, and passes their offers on. */
@@ -25,12 +27,12 @@ export function takeSeat(room: Room, socket: WebSocket, key: string, name: strin
     tellSeats(room);
   });
   socket.on('message', (data: Buffer) => {
-    const { type, to, signal, speaks, shares } = read(String(data));
+    const { type, to, signal, speaks, shares, films } = read(String(data));
     if (type === 'signal') {
       const [other] = [...room].find(([, { id }]) => id === to) ?? [];
       other?.send(JSON.stringify({ type, from: seat.id, signal }));
     } else if (type === 'state') {
-      Object.assign(seat, { speaks: Boolean(speaks), shares: Boolean(shares) });
+      Object.assign(seat, { speaks: Boolean(speaks), shares: Boolean(shares), films: Boolean(films) });
       tellSeats(room);
     }
   });

@@ -56,7 +56,7 @@ export const meetRoutes: Record<string, Rest> = {
 };
 
 function recordOf({ company, meet, attendee, origin }: InMeet) {
-  const hasStatus = !company.conferencing.switches.noStatusAddress;
+  const hasStatus = !meet.isServices && !company.conferencing.switches.noStatusAddress;
   return {
     meetId: meet.id,
     meetName: meet.name,
@@ -88,10 +88,12 @@ function details(context: InMeet): Answer {
     participants: whoIsIn(meet),
     // Only what is shorter than this gets the prefix.
     maxExtensionLength: String(extensionLength(company) + 1),
-    dialInNumbers: [
-      { phoneNumber: publicBridgeNumber, phoneNumberLabel: 'Berlin' },
-      { phoneNumber: bridgeNumber, phoneNumberLabel: '"Internal"' },
-    ],
+    dialInNumbers: meet.isServices
+      ? undefined
+      : [
+          { phoneNumber: publicBridgeNumber, phoneNumberLabel: 'Berlin' },
+          { phoneNumber: bridgeNumber, phoneNumberLabel: '"Internal"' },
+        ],
     ...(dialingPrefix && { dialingPrefix }),
     ...(callbackPrefix && { callbackPrefix }),
   });

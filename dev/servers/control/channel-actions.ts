@@ -7,6 +7,10 @@ import type { Person } from '../company/people.ts';
 export function channelActions(company: Company, personOf: (name: string) => Person) {
   const service = company.collaboration;
   const tellPages = () => service.watchers.forEach((watcher) => watcher());
+  const notifyAll = (command: number) => {
+    for (const person of new Set([...company.sessions].map((session) => session.person)))
+      notify(company, person, command);
+  };
 
   return {
     /** A member writes a text, or does any deed at all, in the channel of this name. */
@@ -28,8 +32,12 @@ export function channelActions(company: Company, personOf: (name: string) => Per
     },
     /** Tells the clients to ask for their token. */
     announceChannelTokens(): void {
-      for (const person of new Set([...company.sessions].map((session) => session.person)))
-        notify(company, person, 2024);
+      notifyAll(2024);
+    },
+    /** The clients restart, and read the deployment anew. */
+    setMeetType({ meetType }: Pick<Collaboration, 'meetType'>): void {
+      service.meetType = meetType;
+      notifyAll(2029);
     },
     setChannelFaults(faults: Partial<Collaboration['faults']>): void {
       Object.assign(service.faults, faults);

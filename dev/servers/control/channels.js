@@ -9,5 +9,6 @@ form.addEventListener('submit', (event) => {
 byId('channel-faults').addEventListener('change', ({ target }) =>
   act('setChannelFaults', { [target.name]: target.type === 'checkbox' ? target.checked : target.value }),
 );
+byId('meet-type').addEventListener('change', ({ target }) => act('setMeetType', { meetType: target.value }));
 byId('end-channel-tokens').addEventListener('click', () => act('endChannelTokens'));
 byId('announce-channel-tokens').addEventListener('click', () => act('announceChannelTokens'));

@@ -46,7 +46,10 @@ export const slots = {
   FLOATER: null as Floater | null,
   HOTKEY: null as HotkeyService | null,
   HEADSET: null as Headset | null,
-  DAVAVA_BRIDGE: null as { meetCallback(meetId?: string, action?: string): void } | null,
+  DAVAVA_BRIDGE: null as {
+    setupBridge(meetId: string, meetName?: string): void;
+    meetCallback(meetId?: string, action?: string): void;
+  } | null,
   /** A camera where the shell has none of its own. Gives a data address. */
   TAKE_PHOTO: null as { run(): Promise<string> } | null,
   /** The listener of a page that talks to a frame in it. */

@@ -61,6 +61,26 @@ const pages: Record<string, Page> = {
         },
       }),
   },
+  meet: {
+    prefix: 'M',
+    settings: { sdk_version: 3 },
+    start: ({ binder }) =>
+      Davava.joinMeet({
+        ...inFrame,
+        session_key: binder,
+        no_refresh: true,
+        video: true,
+        options: {
+          MEET_WITHOUT_AUDIO_DIALIN: false,
+          MEET_WITHOUT_META_INFO: true,
+          MEET_WITHOUT_CHANGE_HOST: true,
+        },
+        end_meet: () => post('Mend_meet'),
+        exit_meet: () => post('Mexit_meet'),
+        invite_meet: () => post('Minvite_meet'),
+        error: posting('error'),
+      }),
+  },
 };
 
 /** Plain http only below a browser's debug page that came over it. */

@@ -3,14 +3,31 @@ window.Davava = (() => {
   let account;
   let frame;
   let callbacks = {};
+  /** What the page is told beside the token. */
+  let opening;
 
   addEventListener('message', ({ source, origin, data }) => {
     if (source !== frame?.contentWindow || origin !== account.base_url) return;
-    if (data.type === 'ready')
-      source.postMessage({ token: account.access_token, binder: callbacks.binder_id }, origin);
+    if (data.type === 'ready') source.postMessage({ token: account.access_token, ...opening }, origin);
     else if (data.type === 'invalid_token') (account.invalid_token ?? callbacks.error)?.(data.event);
     else callbacks[data.type]?.(data.event);
   });
+
+  /** Without a page, the container stays empty. */
+  function show(page, options, wishes, properties) {
+    const container = document.getElementById(options.tagid4iframe);
+    container.replaceChildren();
+    frame = undefined;
+    callbacks = options;
+    opening = wishes;
+    if (!account)
+      return options.error?.({ error_code: 403, error_message: 'Unknown client or organisation' });
+    if (!page) return;
+    frame = document.createElement('iframe');
+    Object.assign(frame, { src: `${account.base_url}/svc/web/${page}`, ...properties });
+    Object.assign(frame.style, { width: options.iframewidth, height: options.iframeheight });
+    container.append(frame);
+  }
 
   return {
     init(options) {
@@ -19,17 +36,18 @@ window.Davava = (() => {
     },
 
     chat(options) {
-      const container = document.getElementById(options.tagid4iframe);
-      container.replaceChildren();
-      frame = undefined;
-      callbacks = options;
-      if (!account)
-        return options.error?.({ error_code: 403, error_message: 'Unknown client or organisation' });
-      if (typeof options.binder_id === 'object') return;
-      frame = document.createElement('iframe');
-      Object.assign(frame, { title: 'Channel', src: `${account.base_url}/svc/web/channel` });
-      Object.assign(frame.style, { width: options.iframewidth, height: options.iframeheight });
-      container.append(frame);
+      const binder = options.binder_id;
+      show(typeof binder === 'object' ? undefined : 'channel', options, { binder }, { title: 'Channel' });
+    },
+
+    joinMeet(options) {
+      const { session_key: meet, video } = options;
+      show(
+        'meet',
+        options,
+        { meet, video },
+        { title: 'Meet', allow: 'camera; microphone; display-capture; autoplay' },
+      );
     },
   };
 })();

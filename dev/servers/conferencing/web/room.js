@@ -17,7 +17,7 @@ const names = Object.keys(kinds);
  * comes or goes or their doings change, and "close" when the server has ended it.
  */
 export class Room extends EventTarget {
-  /** Everybody's, each `{ id, name, speaks, shares }`. */
+  /** Everybody's, each `{ id, name, speaks, shares, films }`. */
   seats = [];
   ownId = 0;
   /** What this page sends, as a stream by kind. */
@@ -62,7 +62,12 @@ export class Room extends EventTarget {
 
   #publish() {
     for (const { connection } of this.#peers.values()) this.#feed(connection);
-    this.#send({ type: 'state', speaks: this.#speaks && 'voice' in this.own, shares: 'screen' in this.own });
+    this.#send({
+      type: 'state',
+      speaks: this.#speaks && 'voice' in this.own,
+      shares: 'screen' in this.own,
+      films: 'camera' in this.own,
+    });
   }
 
   #feed(connection) {

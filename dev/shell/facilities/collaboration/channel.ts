@@ -12,23 +12,19 @@ export function channelMembers() {
     const fail = (code: unknown, message: unknown) =>
       report(EVENT.channelFailed, { binderId, ...refusal(code, message) });
     if (!sdk.token) return fail(ERROR.notLinked, 'No account is linked');
-    view.open(
-      `${sdk.server}/web/channel`,
-      { token: sdk.token, binder: binderId },
-      {
-        start_chat() {
-          report(EVENT.headerHeight, { headerHeight: 0, headerHeightFromTop: 0 });
-          report(EVENT.channelOpened, { binderId });
-          if (mode === STARTS_MEET) report(EVENT.meetAsked, { binderId });
-        },
-        invalid_token: () => fail(ERROR.tokenEnded, 'The token has ended'),
-        error: ({ error_code, error_message }) => fail(error_code, error_message),
-        invite_member: tell(EVENT.settingsAsked),
-        request_meet: tell(EVENT.meetAsked),
-        request_details: tell(EVENT.detailsAsked),
-        close: tell(EVENT.channelClosed),
+    view.open(`${sdk.server}/web/channel`, () => ({ token: sdk.token, binder: binderId, isNative: true }), {
+      start_chat() {
+        report(EVENT.headerHeight, { headerHeight: 0, headerHeightFromTop: 0 });
+        report(EVENT.channelOpened, { binderId });
+        if (mode === STARTS_MEET) report(EVENT.meetAsked, { binderId });
       },
-    );
+      invalid_token: () => fail(ERROR.tokenEnded, 'The token has ended'),
+      error: ({ error_code, error_message }) => fail(error_code, error_message),
+      invite_member: tell(EVENT.settingsAsked),
+      request_meet: tell(EVENT.meetAsked),
+      request_details: tell(EVENT.detailsAsked),
+      close: tell(EVENT.channelClosed),
+    });
   }
 
   return { davavaOpenChat };

@@ -1,6 +1,7 @@
 import { html } from 'lit/html.js';
 import { provide, shell, type Facility } from '../../shell.ts';
 import { channelMembers } from './channel.ts';
+import { meetMembers } from './meet.ts';
 import { account, report, sdk } from './sdk.ts';
 
 /** The collaboration service's native SDK: the user's account, a view for channels and one for a meeting. */
@@ -8,7 +9,7 @@ export const collaboration: Facility = {
   name: 'Channels and meets',
   platforms: ['android'],
   install() {
-    provide('zamPlugin', { ...account, ...channelMembers() });
+    provide('zamPlugin', { ...account, ...channelMembers(), ...meetMembers() });
     shell.hands.collaboration = { report, setSilent: (isSilent: boolean) => (sdk.isSilent = isSilent) };
   },
   panel: () =>

@@ -13,6 +13,7 @@ export const EVENT = {
   channelClosed: 13,
   detailsAsked: 14,
   meetJoined: 25,
+  meetFailed: 26,
   meetShown: 27,
   meetEnded: 29,
   meetLeft: 30,

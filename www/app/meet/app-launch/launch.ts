@@ -1,6 +1,5 @@
 import { Ferrun } from '../../cloud/index.ts';
 import { build } from '../../core/build.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
@@ -10,6 +9,7 @@ import { authentication, statusOf } from '../../deploy/cloud-sign-in/authenticat
 import { CLIENT_ID } from '../../deploy/cloud-sign-in/constants.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { autoDismissToast } from '../../widgets/notices.ts';
+import { openOutside } from '../open-outside.ts';
 import { launchAddress, redirectAddress, staysBelow, type LaunchRequest, type Proof } from './address.ts';
 
 const SCHEME = 'sarvo';
@@ -47,7 +47,8 @@ async function launch(request: LaunchRequest): Promise<void> {
   if (proof.signsInAtCloud && IS_DESKTOP_CLIENT) proof.code = await askForCode(request);
 
   const address = launchAddress(webBase, request, proof);
-  if (!openAppOrAddress(address, launchAddress(appBase, request, proof), SCHEME)) kivo.externalUrl(address);
+  if (!openAppOrAddress(address, launchAddress(appBase, request, proof), SCHEME))
+    openOutside(address, Locale.S.MeetApp);
 }
 
 function knownUser(): Proof {

@@ -1,11 +1,14 @@
+import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
 import { codes } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { autoDismissToast } from '../../widgets/notices.ts';
+import { useJsSdk } from '../channels/open.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { TAG, type MeetId, type MeetRecord } from '../meets/record.ts';
 import { meetState as state } from '../meets/state.ts';
@@ -33,6 +36,7 @@ export function isMeetActiveMeet(meetId: MeetId): boolean {
 export function onMeetJoined(meetId: MeetId): void {
   const meet = state.meets.get(String(meetId));
   if (!meet) return LOG.w(TAG, `onMeetJoined() there is no meet ${meetId}`);
+  if (state.kind === kinds.DAVAVA_MEET) meet._joinResp = true;
   setActive(meet);
   showMeetPage(true);
   announce(kinds.JOINED_MEET, { meet });
@@ -55,13 +59,22 @@ export function clearActive(meetId: string, { hasEnded = false, connectionLost =
 /** Without a word to the server. */
 export function clearMeet(): void {
   if (!state.active) return;
+  if (state.kind === kinds.DAVAVA_MEET && !useJsSdk() && slots.PLATFORM_PLUGIN) {
+    slots.PLATFORM_PLUGIN.davavaLeaveMeet();
+    // The SDK reports that it has left. Android's can't be asked: its room closes with its view.
+    if (!build.android) return;
+  }
   clearActive(state.active.meetId);
   announce(kinds.MEETS_REFRESHED);
 }
 
 function setActive(meet: MeetRecord | undefined): void {
   state.active = meet;
-  if (state.kind !== kinds.ZEB_MEET) return;
+  if (state.kind === kinds.DAVAVA_MEET) {
+    // For a page around the app: the room has the microphone.
+    if (build.browser) Object.assign(globalThis, { internetAudioInProgress: meet !== undefined });
+    return;
+  }
   if (!meet) return clearStored();
   holdOffScreenSaver();
   storeActive(meet.meetId);

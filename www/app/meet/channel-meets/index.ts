@@ -1,4 +1,3 @@
-import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { showToast } from '../../widgets/toasts.ts';
 import { meetConstants } from '../meets/constants.ts';
@@ -9,13 +8,15 @@ import { addParticipants, joinMeet, onMeetInviteReceived, rejoinMeet, startZeb }
 import { endMeet, leaveMeet, onMeetLeft } from './leaving.ts';
 import { getMeetDetails, getMeets, meetQuery, onMeetEnded, onMeetStarted, onStart } from './list.ts';
 import * as meetCall from './meet-call.ts';
+import { davavaMeetSelectParticipants } from './select-participants.ts';
+import { runsOutside, terminateCurrent, terminateMeet } from './service-meet.ts';
 
 /** The meets of the team channels, the one that the user is in, and its call. It tells of changes as "zeb-change". */
 export const MEET_MODEL = {
   ...meetConstants,
   /** On these hosts the collaboration service's own meets run outside the app. */
   get ExternalBrowserMeets(): boolean {
-    return Boolean(build.osx || build.win10);
+    return runsOutside();
   },
   meetType: () => state.kind,
   setMeetType(kind: string | undefined): void {
@@ -37,6 +38,9 @@ export const MEET_MODEL = {
   leaveMeet,
   endMeet,
   clearMeet,
+  terminateCurrent,
+  terminateMeet,
+  davavaMeetSelectParticipants,
   getActiveMeet,
   isActiveMeet,
   isMeetActiveMeet,

@@ -25,6 +25,14 @@ import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
 import { checkGone, getMeetDetails, onMeetStarted, poll } from './list.ts';
+import {
+  checkBrowser,
+  handToHost,
+  isServiceKind,
+  joinServiceMeet,
+  runsOutside,
+  warnOfCall,
+} from './service-meet.ts';
 
 // The ways into a meet: starting one, being invited, joining, and coming back after a restart.
 
@@ -51,6 +59,9 @@ function isInAnother(meetId: string): boolean {
 
 export async function joinMeet(id: MeetId): Promise<JoinAnswer | undefined> {
   const meetId = String(id);
+  checkBrowser();
+  if (isServiceKind()) warnOfCall();
+  if (isServiceKind() && runsOutside()) return void handToHost(meetId);
   if (isInAnother(meetId)) {
     autoDismissToast(Locale.S.NoMultipleMeets);
     throw new Error('The user is in another meet');
@@ -62,6 +73,7 @@ export async function joinMeet(id: MeetId): Promise<JoinAnswer | undefined> {
   }
   const meet = knownMeet(meetId);
   NOTIFICATIONS.clearMeetInvite(meetId);
+  if (isServiceKind()) return void joinServiceMeet(meetId);
   return joinOnce(state, meetId, () => joinConference(meet).catch(failing(meetId)));
 }
 
@@ -84,6 +96,7 @@ export async function rejoinMeet(meetId: MeetId): Promise<JoinAnswer> {
 }
 
 export async function startZeb(title = '', participants: readonly Invitee[] = []): Promise<void> {
+  checkBrowser();
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
   const started = await DAVAVASERVICE.startMeet(title).catch((error: unknown) => {
     tellServerError(error);
@@ -92,10 +105,7 @@ export async function startZeb(title = '', participants: readonly Invitee[] = []
   const meetId = idOf(started);
   await onMeetStarted(started).catch(failing(meetId));
 
-  const isElsewhere = isInAnother(meetId);
-  if (isElsewhere) autoDismissToast(Locale.S.NoMultipleMeetsButMeetCreated, LONG_TOAST);
-  else await joinMeet(meetId).catch((error: unknown) => LOG.w(TAG, `The new meet was not joined: ${error}`));
-  if (isElsewhere || !isMeetActiveMeet(meetId)) {
+  if (!(await joinStarted(meetId))) {
     Messenger.postBroadcastMessage({
       name: 'showPage',
       pageName: 'quillo',
@@ -103,6 +113,21 @@ export async function startZeb(title = '', participants: readonly Invitee[] = []
     });
   }
   if (participants.length > 0) await addParticipants(meetId, participants);
+}
+
+/** Whether the user is in it, or on the way there. */
+async function joinStarted(meetId: string): Promise<boolean> {
+  if (isInAnother(meetId)) {
+    autoDismissToast(Locale.S.NoMultipleMeetsButMeetCreated, LONG_TOAST);
+    return false;
+  }
+  try {
+    await joinMeet(meetId);
+    return true;
+  } catch (error) {
+    LOG.w(TAG, `The new meet was not joined: ${error}`);
+    return false;
+  }
 }
 
 export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {

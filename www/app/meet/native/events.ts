@@ -1,18 +1,21 @@
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, nullFunc } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
+import { neighbours } from '../../neighbours.ts';
 import { PSP } from '../../softphone/index.ts';
 import { showToast } from '../../widgets/toasts.ts';
+import { MEET_MODEL } from '../channel-meets/index.ts';
 import { DAVAVA } from '../channels/index.ts';
 import type { ChannelRecord } from '../channels/record.ts';
 import { login } from '../service/login.ts';
 import { service } from '../service/state.ts';
 import { onLinkFailed, onStageReached } from './link.ts';
 import { onChannelFailed, onChannelOpened, stopAnalyticsTimer } from './opens.ts';
-import { setDavavaHeaderHeight } from './views.ts';
+import { addDavavaPlugin, removeDavavaPlugin, setDavavaHeaderHeight } from './views.ts';
 
 const TAG = 'davavaservice';
 
@@ -75,7 +78,12 @@ const effects: Record<number, Effect> = {
   22: notice('DavavaMsgChatHistoryExceeded'),
   23: (data) => DAVAVA.onAvatarPressed(data),
   24: withChannel((channel) => DAVAVA.hideMeetTab(channel)),
+  25: enterMeet,
+  27: showMeet,
+  29: closeMeet,
+  30: closeMeet,
   31: takeHeaderHeight,
+  32: askForInvitees,
   36: () => setVoice(true),
   37: () => setVoice(false),
 };
@@ -128,8 +136,35 @@ function takeHeaderHeight({ headerHeight: px }: EventData): void {
   tell('davavaHeaderHeightChange', { px });
 }
 
+function enterMeet({ meetID = '' }: EventData): void {
+  MEET_MODEL.onMeetJoined(meetID);
+  // It has ended meanwhile, and no screen could lead out of its room.
+  if (!MEET_MODEL.isActiveMeet()) removeDavavaPlugin('davavaMeet');
+  tell('nativeUiChange');
+}
+
+/** The view lies behind the page, and shows only through the meeting screen. */
+function showMeet(): void {
+  if (!MEET_MODEL.isActiveMeet()) return;
+  addDavavaPlugin('davavaMeet', DAVAVA.getOpenChannels().size);
+  kivo.app.meetView?.toggleMinimise(false);
+  tell('nativeUiChange');
+}
+
+function closeMeet(): void {
+  void MEET_MODEL.terminateCurrent();
+  tell('nativeUiChange');
+}
+
+async function askForInvitees({ meetID }: EventData): Promise<void> {
+  const currentMeet = (await MEET_MODEL.getMeets()).find(({ meetId }) => meetId === String(meetID));
+  if (currentMeet) tell('davavaMeetAddParticipants', { currentMeet });
+  else LOG.e(TAG, `The native view names an unknown meet: ${meetID}`);
+}
+
 /** The meeting's voice keeps the phone busy as a call does. */
 function setVoice(isOn: boolean): void {
   service.isVoipActive = isOn;
   PSP.onPhoneInUse(isOn);
+  neighbours.PSP_PLUGIN?.setDavavaMeetRejectState?.(isOn);
 }

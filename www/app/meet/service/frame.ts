@@ -13,6 +13,8 @@ export interface ServiceFrameOptions {
   page: 'davavaiframe' | 'davavaeventiframe' | 'davavameetiframe';
   className: string;
   title?: string;
+  /** The devices that the page may use. */
+  allow?: string;
   /** The SDK is loaded, and waits for `login`. */
   onReady(): void;
   onMessage(message: WindowMessage): void;
@@ -43,6 +45,7 @@ export class ServiceFrame {
       frameborder: '0',
       allowfullscreen: 'true',
       title: options.title ?? '',
+      allow: options.allow ?? '',
     };
     for (const [name, value] of Object.entries(attributes)) this.element.setAttribute(name, value);
     this.element.src = `html/controls/${options.page}.html`;

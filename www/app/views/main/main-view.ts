@@ -254,7 +254,8 @@ export class MainView extends PageHost {
 
   private leavePage(): void {
     const isChannelOnTop = this.streamPage.isOpen && this.pageStack.length === 0;
-    if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);
+    if (this.meetingScreen.isInFront && !METRICS.STATIC_LAYOUT) kivo.app.meetView?.toggleMinimise(true);
+    else if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);
     else super.goBack();
   }
 

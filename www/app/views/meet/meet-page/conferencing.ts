@@ -1,5 +1,4 @@
 import { CALLS } from '../../../calls/index.ts';
-import { CALL_UI } from '../../../calls/ui/index.ts';
 import { Messenger, type Message } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
@@ -19,6 +18,7 @@ import { button } from '../../../widgets/button.ts';
 import { extendedDismissToast } from '../../../widgets/notices.ts';
 import { handleMessages } from '../../calls/parts/messages.ts';
 import { MeetAudio } from './audio.ts';
+import { labelBar, onBarPressed } from './bar.ts';
 import { MeetButtons } from './buttons.ts';
 import { callFacts, handOff, hasLostVoice, openKeypad, toggleMute, toggleSpeaker } from './call-controls.ts';
 import { controlsFor, type Controls } from './controls.ts';
@@ -94,7 +94,7 @@ class ConferencingPage {
       mute: () => toggleMute(refresh),
       speaker: () => toggleSpeaker(refresh),
     });
-    handleClick(frame.bar, () => this.onBar());
+    handleClick(frame.bar, () => onBarPressed(view));
   }
 
   /** The model's messages come late and in bursts: what counts is the meet that is active now. */
@@ -163,20 +163,9 @@ class ConferencingPage {
     else ways.leave.func();
   }
 
-  private onBar(): void {
-    const { view } = this;
-    // A call that lies in front gives the screen back.
-    if (view.minimised && CALL_UI.showCallViews())
-      CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN, false, false, true);
-    else view.toggleMinimise(undefined, true);
-    Messenger.sendBroadcastMessage({ name: 'meetVisibilityChanged', isVisible: true });
-  }
-
   onVisibility(): void {
     const { open, minimised, name } = this.view;
-    const { barText, bar } = this.layout.frame;
-    barText.textContent = minimised ? Locale.S.DavavaReturnToSharing : Locale.S.MinimizeSharing;
-    bar.ariaExpanded = String(!minimised);
+    labelBar(this.view, this.layout.frame);
     this.buttons.closeMenu();
     if (!open) this.audio.giveUp();
     if (!open && !this.joinedAt) return;

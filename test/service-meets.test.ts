@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useBrowser } from './browser.ts';
+import { useCompany } from './company.ts';
+import { listsOf } from './lists.ts';
+import { openAs, press } from './visit.ts';
+import { voiceArgs } from './voice.ts';
+
+const company = useCompany({ channels: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+async function open(login: string) {
+  const page: Page = await openAs(company, browser, login, { viewport: { width: 1440, height: 900 } });
+  await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess() && CONTACTS.isSyncDone()')).toBe(true);
+  const lists = listsOf(page);
+  await lists.go('Messages');
+  await lists.tab('Classic Streams');
+  const screen = page.locator('.meeting');
+  const room = screen.frameLocator('iframe').frameLocator('iframe');
+  const row = page.locator('.channels-area .meet-item');
+  return {
+    ...lists,
+    page,
+    screen,
+    room,
+    row,
+    use: (name: string) => room.getByRole('button', { name, exact: true }).click(),
+    join: () => press(row.getByRole('button', { name: 'Join' })),
+    present: () => room.getByRole('listitem').locator('.name').allInnerTexts(),
+    /** Whether pictures of the other's camera arrive. */
+    sees: (name: string) =>
+      room
+        .getByRole('listitem')
+        .filter({ hasText: name })
+        .locator('video')
+        .evaluate((video: HTMLVideoElement) => video.videoWidth > 0),
+  };
+}
+
+test('two people meet in the service’s own room, which outlasts its leader’s leaving but not her End', async () => {
+  const { actions, troubles, company: state } = company.servers;
+  const meets = () => [...state.conferencing.meets.values()];
+  actions.setMeetType({ meetType: 'DAVAVA_MEET' });
+  const [ann, bob] = await Promise.all([open('ann'), open('bob')]);
+
+  await ann.page
+    .frameLocator('.stream-div iframe')
+    .frameLocator('iframe')
+    .getByRole('button', { name: 'Meet' })
+    .click();
+  await press(ann.pane.getByRole('button', { name: 'Meet', exact: true }));
+  await expect.poll(ann.present).toEqual(['Ann Reed']);
+  await bob.join();
+  await expect.poll(ann.present).toEqual(['Ann Reed', 'Bob Hale']);
+  await expect.poll(() => Promise.all([ann.sees('Bob'), bob.sees('Ann')])).toEqual([true, true]);
+  expect(await bob.room.getByRole('button', { name: 'End' }).count()).toBe(0);
+
+  await ann.use('Invite');
+  await ann.pane.getByRole('textbox', { name: 'Search' }).fill('guest@outside.test');
+  await ann.page.keyboard.press('Enter');
+  await ann.done(ann.pane);
+  await expect.poll(() => state.mails.map(({ to }) => to)).toContain('guest@outside.test');
+
+  troubles.make({ at: 'collaboration', answer: { status: 503 } });
+  await ann.use('Leave');
+  await ann.screen.waitFor({ state: 'hidden' });
+  await expect.poll(bob.present).toEqual(['Bob Hale']);
+
+  // A room that doesn't come has a way out.
+  await ann.page.clock.install();
+  await ann.join();
+  await ann.screen.locator('iframe').waitFor({ state: 'attached' });
+  await ann.page.clock.fastForward(15_000);
+  await press(ann.screen.getByRole('button', { name: 'Exit Meet' }));
+  await ann.screen.waitFor({ state: 'hidden' });
+  expect(meets()).toHaveLength(1);
+
+  troubles.end();
+  await ann.join();
+  await ann.use('End');
+  await expect.poll(meets).toEqual([]);
+  for (const { screen, row } of [ann, bob]) {
+    await screen.locator('iframe').waitFor({ state: 'detached' });
+    await row.waitFor({ state: 'detached' });
+  }
+});

@@ -1,0 +1,40 @@
+import type { Message } from '../../../core/bus.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+
+/** The service's room for whichever meet is active: in a frame, or in a native view. */
+export abstract class ServiceRoom {
+  /** The meet that it shows. */
+  protected meetId: string | undefined;
+  private joinedAt = 0;
+
+  protected abstract setUp(meetId: string): void;
+  protected abstract tearDown(): void;
+
+  onMessage({ name, type, meet }: Message): void {
+    if (name === 'unload') return this.close();
+    if (name !== MEET_MODEL.CHANGE) return;
+    if (type === MEET_MODEL.JOINED_MEET) return this.open(meet.meetId);
+    // A meet also goes without a word of its own: when a list no longer has it.
+    const isOver =
+      (type === MEET_MODEL.END_MEET || type === MEET_MODEL.LEFT_MEET) && meet.meetId === this.meetId;
+    if (isOver || !MEET_MODEL.isMeetActiveMeet(this.meetId ?? '')) this.close();
+  }
+
+  private open(meetId: string): void {
+    if (meetId === this.meetId || !MEET_MODEL.isMeetActiveMeet(meetId)) return;
+    this.close();
+    this.meetId = meetId;
+    this.joinedAt = Date.now();
+    kivo.logCheckpoint(alt.checkpoint.ViewDavavaMeet);
+    this.setUp(meetId);
+  }
+
+  protected close(): void {
+    if (this.meetId === undefined) return;
+    this.meetId = undefined;
+    this.tearDown();
+    kivo.logDynChoice(alt.dynchoice.QuilloTimeInMeeting, Date.now() - this.joinedAt);
+  }
+}

@@ -1,0 +1,85 @@
+import type { Message } from '../../../core/bus.ts';
+import { addClass, createDiv, setClass } from '../../../core/dom/elements.ts';
+import { addSpinner } from '../../../core/dom/spinners.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { closeOverlay } from '../../../core/view/overlays.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+import { ServiceFrame, type WindowMessage } from '../../../meet/service/frame.ts';
+import { codes } from '../../../server/socket/codes.ts';
+import { button } from '../../../widgets/button.ts';
+import { drawEmptyPage } from '../../stand-in.ts';
+import { inviteToMeet } from './invite.ts';
+import { ServiceRoom } from './room.ts';
+
+/** The room in the service's own web page. */
+export class WebRoom extends ServiceRoom {
+  private readonly screen: JSView;
+  private readonly stage: HTMLElement;
+  private readonly excuse: HTMLElement;
+  private frame: ServiceFrame | undefined;
+
+  constructor(screen: JSView, stage: HTMLElement) {
+    super();
+    this.screen = screen;
+    this.stage = stage;
+    addClass(stage, 'davava-jssdk');
+    addSpinner(stage, true);
+    this.excuse = createDiv(stage, 'service-room-excuse');
+    drawEmptyPage(createDiv(this.excuse), 'no-network', Locale.S.DavavaJsSdkFail, '');
+    new button(Locale.S.ExitMeet, null, this.excuse, () => this.leave(), true);
+    this.setState('idle');
+  }
+
+  override onMessage(message: Message): void {
+    const { name, status } = message;
+    if (name === 'wspStatus' && status !== codes.WSP_Success) this.close();
+    else if (name === 'onToggleMinimised' || name === 'display') closeOverlay('popup');
+    else super.onMessage(message);
+  }
+
+  private setState(state: 'idle' | 'loading' | 'shown' | 'failed'): void {
+    setClass(this.stage, 'davava-loading', state === 'loading');
+    this.excuse.hidden = state !== 'failed';
+  }
+
+  protected setUp(meetId: string): void {
+    this.setState('loading');
+    this.frame = new ServiceFrame(this.stage, {
+      page: 'davavameetiframe',
+      className: 'generic-iframe',
+      title: Locale.S.DavavaChannelMeet,
+      allow: 'camera; microphone; display-capture; autoplay',
+      onReady: () => {
+        this.frame?.login(meetId);
+        this.setState('shown');
+      },
+      onMessage: (message) => this.onFrameMessage(message, meetId),
+      onTimeout: () => this.setState('failed'),
+    });
+  }
+
+  protected tearDown(): void {
+    this.frame?.remove();
+    this.frame = undefined;
+    this.setState('idle');
+  }
+
+  private leave(): void {
+    MEET_MODEL.onMeetLeft({ meetId: this.meetId });
+  }
+
+  private onFrameMessage({ message, event }: WindowMessage, meetId: string): void {
+    switch (message) {
+      case 'Mend_meet':
+        return void MEET_MODEL.terminateCurrent();
+      case 'Mexit_meet':
+        return this.leave();
+      case 'Minvite_meet':
+        return void inviteToMeet(this.screen, meetId);
+      case 'error':
+        return LOG.e('davava', `SDK error ${event?.error_code}: ${event?.error_message}`);
+    }
+  }
+}
