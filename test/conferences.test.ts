@@ -164,8 +164,12 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.control('Join').waitFor();
   expect(await frame!.evaluate(({ isConnected }) => isConnected)).toBe(true);
 
+  // The list of meets comes only after her pages are up.
+  const release = troubles.make({ at: 'GET /kvt/rest/api/v1/meets', hold: true });
   await ann.page.reload();
   await logIn(ann.page, 'ann');
+  await ann.list.waitFor();
+  release();
   await ann.dialDialog.waitFor();
   await ann.answer('Cancel');
 

@@ -18,6 +18,7 @@ import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
+import { run as attempt } from './run.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -49,7 +50,7 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step(
     'team channels',
     () => DAVAVA.onStart(throttle),
-    () => DAVAVA.isEnabled() && MEET_MODEL.onStart(),
+    () => DAVAVA.isEnabled() && attempt('meets', () => MEET_MODEL.onStart()),
   ),
   step('conferences', () => ZEBCREATE_MODEL.onStart()),
 ];

@@ -24,7 +24,7 @@ import { meetState as state } from '../meets/state.ts';
 import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
-import { checkGone, getMeetDetails, onMeetStarted, poll } from './list.ts';
+import { checkGone, getMeetDetails, getMeets, onMeetStarted, poll } from './list.ts';
 import {
   checkBrowser,
   handToHost,
@@ -158,6 +158,8 @@ export async function onMeetInviteReceived(record: unknown): Promise<void> {
 /** The stored entry may also name an ad-hoc conference, or a meet that is over. */
 export async function restoreMeet(): Promise<void> {
   const meetId = await storedMeetId();
+  // The login doesn't wait for the first list.
+  if (meetId && !state.isStarted) await getMeets(true).catch(nullFunc);
   if (state.meets.has(meetId)) await joinMeet(meetId).catch(nullFunc);
 }
 
