@@ -1,6 +1,7 @@
 import { texts as de } from './de.ts';
 import { texts as es } from './es.ts';
 import { texts as fr } from './fr.ts';
+import { texts as ru } from './ru.ts';
 import type { Translation } from './translation.ts';
 
 /** Every supported language but English, by the app's code for it. */
@@ -8,4 +9,5 @@ export const translations: Record<string, Translation> = {
   de,
   es,
   fr,
+  ru,
 };

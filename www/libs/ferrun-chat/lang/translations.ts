@@ -2,10 +2,12 @@ import { texts as de } from './de.ts';
 import type { ChatTexts } from './en.ts';
 import { texts as es } from './es.ts';
 import { texts as fr } from './fr.ts';
+import { texts as ru } from './ru.ts';
 
 /** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
 export const translations: Record<string, ChatTexts> = {
   de,
   es,
   fr,
+  ru,
 };
