@@ -32,13 +32,10 @@ export interface Neighbours {
   } | null;
   /** Takes what the softphone's native stack says. */
   PSP_HANDLER: { init(): void } | null;
-  /** Sizes and places of the desktop's call window. */
-  TO_WINDOW_RESOLUTION: Readonly<Record<string, unknown>> | null;
 }
 
 export const neighbours: Neighbours = {
   NATIVE_ENGINE: null,
   PSP_PLUGIN: null,
   PSP_HANDLER: null,
-  TO_WINDOW_RESOLUTION: null,
 };

@@ -1,19 +1,12 @@
 import { facts } from '../core/facts.ts';
-import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
-import { resizeTOWindow } from '../core/utils/desktop-shell.ts';
-
-/** What only the Windows desktop host puts into the namespace. */
-interface DesktopHost {
-  showMainWindow?(show: boolean): void;
-  setToTopMost?(window: string, on: boolean): void;
-}
+import { resizeTOWindow, setToTopMost, showMainWindow } from '../core/utils/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../core/utils/phone-window.ts';
 
 const CLASS = 'popup-outer-to-dial-error';
 const HOST_MS = 100;
 const EARLIER_ERROR_MS = 1000;
-const WIDTH = 320;
 const HEIGHT_WITHOUT_TEXT = 110;
 
 const shown = () => document.querySelector(`.${CLASS}`);
@@ -33,13 +26,13 @@ export async function showAsWindow(background: HTMLElement, message: string): Pr
   if (facts.callCount() >= 2) return;
 
   background.classList.add(CLASS);
-  const host = kivo as DesktopHost;
-  host.showMainWindow?.(true);
+  showMainWindow();
+  const { width } = TO_WINDOW_RESOLUTION.toWindowMidCallSize;
   const height = message.length + HEIGHT_WITHOUT_TEXT;
   const middle = (room: number, size: number) => Math.round(room / 2 - size / 2);
-  resizeTOWindow(middle(screen.width, WIDTH), middle(screen.height, height), WIDTH, height);
+  resizeTOWindow(middle(screen.width, width), middle(screen.height, height), width, height);
   slots.PLATFORM_PLUGIN?.setMainWindowCloseButton('MainWindow', false, true);
-  host.setToTopMost?.('mainwindow', true);
+  setToTopMost('mainwindow', true);
   await wait(HOST_MS);
   slots.FLOATER?.closeFloaterTO();
 }

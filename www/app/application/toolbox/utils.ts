@@ -1,4 +1,3 @@
-import { neighbours } from '../../neighbours.ts';
 import { CLOUD_SERVER_FILE_INFO } from '../../server/settings/update-server.ts';
 import { build } from '../../core/build.ts';
 import { redrawElement } from '../../core/dom/elements.ts';
@@ -14,6 +13,7 @@ import * as dialables from '../../server/user/dialables.ts';
 import * as gates from '../../server/user/gates.ts';
 import * as names from '../../core/utils/names.ts';
 import * as page from '../../core/utils/page.ts';
+import { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
 import * as records from '../../core/utils/records.ts';
 import { loadScript } from '../../core/utils/scripts.ts';
@@ -30,9 +30,7 @@ export const Utils = {
   nullFunc,
   CLOUD_SERVER_URI: build.settings.cloudServerUri,
   CLOUD_SERVER_FILE_INFO,
-  get TO_WINDOW_RESOLUTION() {
-    return neighbours.TO_WINDOW_RESOLUTION;
-  },
+  TO_WINDOW_RESOLUTION,
 
   ...versions,
   ...gates,

@@ -7,6 +7,8 @@ interface DesktopShell {
   /** Web address, app address, the app's name, a flag, and the name of the runner that opens it. */
   externalAppOrUrl?(...values: ExternalApp): void;
   resizeMainWindow?(left: number, top: number, width: number, height: number): void;
+  showMainWindow?(show: boolean): void;
+  setToTopMost?(window: string, on: boolean): void;
 }
 
 type ExternalApp = [url: string | null, appUrl: string, name: string, flag: boolean, runner?: string];
@@ -31,4 +33,13 @@ export function openAppOrAddress(address: string, appAddress: string, scheme: st
 export function resizeTOWindow(left: number, top: number, width: number, height: number): void {
   LOG.i('UTILS', `resizeTOWindow(${left}, ${top}, ${width}, ${height})`);
   shell().resizeMainWindow?.(left, top, width, height);
+}
+
+export function showMainWindow(): void {
+  shell().showMainWindow?.(true);
+}
+
+/** Keeps a window above all others, or releases it. */
+export function setToTopMost(window: string, on: boolean): void {
+  shell().setToTopMost?.(window, on);
 }

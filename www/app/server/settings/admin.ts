@@ -4,9 +4,9 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { resizeTOWindow } from '../../core/utils/desktop-shell.ts';
+import { resizeTOWindow, setToTopMost } from '../../core/utils/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { neighbours } from '../../neighbours.ts';
 import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { SERVICES } from '../services/index.ts';
 import { USER } from '../user/index.ts';
@@ -16,12 +16,6 @@ import { SETTINGS } from './index.ts';
 import { save } from './persistence.ts';
 import { getTOLastScreenPosition } from './preferences.ts';
 import { settings } from '../../core/settings/tree.ts';
-
-/** What only the desktop shell puts into the namespace. */
-interface DesktopShell {
-  /** Keeps a window before all others. */
-  setToTopMost?(window: string, on: boolean): void;
-}
 
 /** What the administrator has set for the user; a missing field was left alone. */
 export interface AdminSettings {
@@ -113,8 +107,7 @@ function applyTelephonyMode(): void {
 }
 
 function restoreTelephonyWindow(): void {
-  (kivo as DesktopShell).setToTopMost?.('mainwindow', false);
-  const window = neighbours.TO_WINDOW_RESOLUTION?.mainWindowToken;
-  const place = typeof window === 'string' ? getTOLastScreenPosition(window) : undefined;
+  setToTopMost('mainwindow', false);
+  const place = getTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken);
   if (place?.height) resizeTOWindow(place.left, place.top, place.width, place.height);
 }

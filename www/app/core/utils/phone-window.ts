@@ -1,0 +1,16 @@
+let firstScreen: { width: number; height: number } | undefined;
+
+/** Sizes, names and settings keys of the windows of a client that is a phone only. Lengths are screen pixels. */
+export const TO_WINDOW_RESOLUTION = {
+  toWindowSize: { width: 360, height: 600 },
+  toWindowMidCallSize: { width: 320, height: 600 },
+  /** A place, in spite of its fields' names: the left and top of a window in the screen's lower right corner. */
+  get toWindowPostion() {
+    firstScreen ??= { width: screen.width, height: screen.height };
+    return { width: firstScreen.width - 380, height: firstScreen.height - 695 };
+  },
+  floaterToken: 'WINDOWNORMALSIZETOMODE',
+  mainWindowToken: 'FLOATERACTIVELOCATIONTOMODE',
+  mainWindowName: 'MainWindow',
+  floaterName: 'callFloater',
+} as const;
