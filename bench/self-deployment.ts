@@ -6,14 +6,12 @@ import { ensureChromium, everyHostAt } from '../tools/chromium.ts';
 
 /** From the arrival of the links to the frame that shows their code. */
 const timeToCode = `(async () => {
+  performance.clearResourceTimings();
   kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'selfDeployment' });
   while (!document.querySelector('.qr-code')) await new Promise(requestAnimationFrame);
-  return performance.now() - window.linksCame;
+  const links = performance.getEntriesByType('resource').find(({ name }) => name.includes('getLink'));
+  return performance.now() - links.responseEnd;
 })()`;
-
-const noteLinks = `new PerformanceObserver((list) => {
-  for (const { name, responseEnd } of list.getEntries()) if (name.includes('getLink')) window.linksCame = responseEnd;
-}).observe({ type: 'resource' })`;
 
 async function timeToRestart(page: Page): Promise<number> {
   await page.getByLabel('Enter Authentication Key').waitFor();
@@ -31,7 +29,6 @@ const bench: Bench = async () => {
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args });
   try {
     const page = await browser.newPage();
-    await page.addInitScript(noteLinks);
     await page.goto('https://uc.test/');
     await page.getByRole('button', { name: 'Accept' }).click();
     const restart = await timeToRestart(page);

@@ -18,7 +18,7 @@ const bench: Bench = async ({ openPage }) => {
   await buildSqlWorker('dist/dev/sql');
   const runs = targets.flatMap((size) => backEnds.map((backEnd) => ({ ...size, backEnd })));
   for (const { people, backEnd, ...target } of runs) {
-    const page = await openPage('bench/store.page.ts');
+    const page = await openPage('bench/store.page.ts', { onDisk: true });
     const records = JSON.stringify(makePeople(people).map(contactRecord));
     const took = await page.evaluate(
       ([text, name]) => (globalThis as unknown as { stage: typeof stage }).stage.run(text, name),

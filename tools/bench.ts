@@ -1,4 +1,6 @@
-import { readdir, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { servePage } from '../dev/page-server.ts';
 import { buildScript } from './build.ts';
@@ -15,7 +17,7 @@ export interface Measurement {
 
 export interface Stage {
   /** A page in Chromium that has run this module, with the browser's build record and with storage. */
-  openPage(module: string): Promise<Page>;
+  openPage(module: string, options?: { onDisk?: boolean }): Promise<Page>;
 }
 
 /** What a file in bench/ exports by default. Its modules for pages end in `.page.ts`. */
@@ -32,10 +34,10 @@ async function run(wanted: string[]): Promise<boolean> {
   await buildScript({ entry: 'www/start/browser.ts', file: 'start.js' }, scripts);
   const server = await servePage();
   const browser = await chromium.launch({ executablePath: await ensureChromium() });
-  const openPage = async (module: string): Promise<Page> => {
+  const openPage = async (module: string, { onDisk = false } = {}): Promise<Page> => {
     const file = module.replace(/.*\/|\.page\.ts$/g, '');
     await buildScript({ entry: module, file: `${file}.js` }, scripts);
-    const page = await browser.newPage();
+    const page = await (onDisk ? pageOnDisk() : browser.newPage());
     const tags = ['start', file].map((name) => `<script src="/bench/${name}.js"></script>`).join('');
     await page.route('**/stage', (route) => route.fulfill({ contentType: 'text/html', body: tags }));
     await page.goto(`${server.url}stage`);
@@ -54,6 +56,15 @@ async function run(wanted: string[]): Promise<boolean> {
     await browser.close();
     await server.close();
   }
+}
+
+/** Other pages keep their files in memory, where large ones are many times slower. Its profile ends with it. */
+async function pageOnDisk(): Promise<Page> {
+  const profile = await mkdtemp(join(tmpdir(), 'dravix-'));
+  const context = await chromium.launchPersistentContext(profile, { executablePath: await ensureChromium() });
+  const page = await context.newPage();
+  page.once('close', () => void context.close().then(() => rm(profile, { recursive: true, force: true })));
+  return page;
 }
 
 const isMet = ({ took, target }: Measurement) => took <= target;

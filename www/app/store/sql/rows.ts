@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import type { StoreName } from '../datastore.ts';
 import type { KeyedRows } from '../keyed.ts';
 import type { SqlRow, SqlValue } from './platform.ts';
@@ -48,14 +49,18 @@ export async function one(name: StoreName, ...key: SqlValue[]): Promise<SqlRow |
 }
 
 /** Hands every row to `visit`, in the order in which they were stored. */
-export function eachRow(name: StoreName, visit: (row: SqlRow) => void): Promise<void> {
+export async function eachRow(name: StoreName, visit: (row: SqlRow) => void): Promise<void> {
   const sql = `SELECT rowid AS place, * FROM ${name} WHERE rowid>? ORDER BY rowid LIMIT ${PIECE}`;
-  return read(function next(exec, after = -1) {
+  let visited = Promise.resolve();
+  await read(function next(exec, after = -1) {
     exec([sql, after], (rows) => {
-      for (const row of rows) visit(row);
+      // A moment later, when the store is at work on the next piece.
+      visited = visited.then(() => rows.forEach((row) => visit(row)));
+      visited.catch(nullFunc);
       if (rows.length === PIECE) next(exec, rows.at(-1)!.place);
     });
   });
+  await visited;
 }
 
 export function putAll(name: StoreName, rows: readonly Row[]): Promise<void> {

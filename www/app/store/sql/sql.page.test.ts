@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { useSql } from '../../../host/sql/sql.fixture.ts';
+import { useSql, workers } from '../../../host/sql/sql.fixture.ts';
+import { en } from '../../../lang/en.ts';
 import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { ContactFull } from '../contacts/types.ts';
 import type { StoreName } from '../datastore.ts';
@@ -98,4 +100,12 @@ test('an older table gets the columns that it lacks, and keeps its rows', async 
   await store.setCachedImage('b', 'new');
   expect(await store.getCachedImage('a')).toMatchObject({ dataUrl: 'old' });
   expect(await store.getCachedImage('b')).toEqual({ dataUrl: 'new', lastSaveTime: expect.any(Number) });
+});
+
+// The last one: nothing works after it.
+test('a database that can’t be used any more says so', async () => {
+  Object.assign(Locale, en);
+  workers.at(-1)!.dispatchEvent(new ErrorEvent('error'));
+  await expect(store.getValue(1)).rejects.toHaveProperty('code', 1);
+  expect(document.body.textContent).toContain(en.S.DatabaseError);
 });
