@@ -19,6 +19,7 @@ import { viewexternalcontacts } from '../views/contacts/external.ts';
 import { viewcontacts } from '../views/contacts/page.ts';
 import { viewdevicecontacts } from '../views/contacts/personal.ts';
 import { viewinCall } from '../views/calls/in-call/view.ts';
+import { viewinCallTO } from '../views/calls/phone-only/view.ts';
 import { viewphonekeypad } from '../views/calls/keypad/view.ts';
 import { viewinboundCall } from '../views/calls/ringing/view.ts';
 import { viewtransferCall } from '../views/calls/transfer.ts';
@@ -115,6 +116,7 @@ export const screens = {
   viewselectTopics,
   viewinboundCall,
   viewinCall,
+  viewinCallTO,
   viewphonekeypad,
   viewtransferCall,
   viewsettingsgeneral,

@@ -18,6 +18,15 @@ interface Floater {
   isOutgoingCall_TO(): boolean;
   isIncomingCall_TO(): boolean;
   isActiveCall_TO(): boolean;
+  isFloaterOpened(): boolean;
+  /** The call has moved from the floater into the main window. */
+  wasFloaterExpanded(): boolean;
+  getKeepClose(): boolean;
+  showIncoming(show: boolean): void;
+  showOutgoing(show: boolean): void;
+  showDravixFloaterReset(): void;
+  onExpandClick(): void;
+  toAnswerDestinations(message: object): void;
 }
 
 /** A desktop's headset, whose lights follow the softphone's calls. */

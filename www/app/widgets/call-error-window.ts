@@ -10,6 +10,7 @@ const EARLIER_ERROR_MS = 1000;
 const HEIGHT_WITHOUT_TEXT = 110;
 
 const shown = () => document.querySelector(`.${CLASS}`);
+export const isCallErrorShown = (): boolean => shown() !== null;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**

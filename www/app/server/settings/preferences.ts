@@ -24,6 +24,7 @@ export interface WindowPlace {
   top: number;
   width: number;
   height: number;
+  isMaximized?: boolean;
 }
 
 /** Where the telephony-only window stood. A minimised one has no size and is not remembered. */

@@ -9,8 +9,10 @@ export function floater(): typeof slots.FLOATER {
   return isTelephonyOnlyMode() ? null : slots.FLOATER;
 }
 
-export function tellFloater({ callV2: call, displayLabel, displayNumber }: CallUiEntry): void {
-  const window = floater();
+export function tellFloater(
+  { callV2: call, displayLabel, displayNumber }: CallUiEntry,
+  window = floater(),
+): void {
   if (!window) return;
   window.updateCallInfo(call);
   if (call.contact) window.updateContact(call.contact);

@@ -17,9 +17,22 @@ import { logQuality } from './quality-log.ts';
 import { InCallScreen } from './screen.ts';
 
 export function viewinCall(view: JSView): void {
+  openCallScreen(view, () => ({}));
+}
+
+/** What `further` handles, it gets after the screen has. */
+export function openCallScreen(view: JSView, further: (screen: InCallScreen) => Handlers): void {
   const screen = new InCallScreen(view);
   CALL_UI.onKeypadBtnClick = (anchor) => screen.openKeypad(anchor);
-  handleMessages(view, { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) });
+  const handlers: Handlers = { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) };
+  for (const [name, after] of Object.entries(further(screen))) {
+    const before = handlers[name];
+    handlers[name] = (message) => {
+      before?.(message);
+      after?.(message);
+    };
+  }
+  handleMessages(view, handlers);
   if (CALL_UI.lastUIMsg) screen.take(CALL_UI.lastUIMsg);
 }
 

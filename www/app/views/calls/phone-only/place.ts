@@ -1,0 +1,28 @@
+import { slots } from '../../../core/slots.ts';
+import { resizeTOWindow } from '../../../core/utils/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+import { getTOLastScreenPosition, setTOLastScreenPosition } from '../../../server/settings/preferences.ts';
+import { isCallErrorShown } from '../../../widgets/call-error-window.ts';
+
+export const storedPlace = () => getTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken);
+
+/** The call's narrow window and that of a failure are not the app's place. A maximised one keeps its earlier size. */
+export async function rememberPlace(): Promise<void> {
+  const { mainWindowToken, mainWindowName, toWindowMidCallSize } = TO_WINDOW_RESOLUTION;
+  const place = await slots.PLATFORM_PLUGIN?.getWindowSize(mainWindowName);
+  if (!place) return;
+  const stored = storedPlace();
+  if (place.isMaximized && stored) setTOLastScreenPosition(mainWindowToken, { ...stored, isMaximized: true });
+  else if (place.width > toWindowMidCallSize.width && !isCallErrorShown()) {
+    setTOLastScreenPosition(mainWindowToken, place);
+  }
+}
+
+export function restorePlace(): void {
+  const place = storedPlace();
+  if (!place) return;
+  const { left, top, width, height, isMaximized } = place;
+  if (![left, top, width, height].every(Number.isFinite) || width <= 0 || height <= 0) return;
+  if (isMaximized) slots.PLATFORM_PLUGIN?.setMainWindowStyle(true);
+  else resizeTOWindow(Math.max(left, 1), Math.max(top, 1), width, height);
+}

@@ -1,0 +1,69 @@
+import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+
+export interface FloaterState {
+  isOpen: boolean;
+  showsIncoming: boolean;
+  showsOutgoing: boolean;
+}
+
+export type WindowStep =
+  | 'closeToast'
+  | 'hideWindow'
+  | 'closeButtonForRinging'
+  | 'closeButtonForCall'
+  | 'offerApp'
+  | 'withdrawApp'
+  | 'showIncoming'
+  | 'showOutgoing'
+  | 'showActiveIfOnline'
+  | 'resetFloater';
+
+/** What the host is told about the only call, in this order. */
+export function stepsFor(state: number, floater: FloaterState): WindowStep[] {
+  switch (state) {
+    case CALL_STATE.RINGING:
+      if (floater.showsIncoming) return [];
+      return [
+        'closeToast',
+        'hideWindow',
+        'closeButtonForRinging',
+        'withdrawApp',
+        'showIncoming',
+        'closeButtonForCall',
+      ];
+    case CALL_STATE.CONNECTING:
+      return ['hideWindow', 'withdrawApp', 'closeButtonForRinging'];
+    case CALL_STATE.CALLING:
+      return floater.showsOutgoing || floater.isOpen ? [] : ['showOutgoing'];
+    case CALL_STATE.ACTIVE:
+      return ['showActiveIfOnline'];
+    case CALL_STATE.IDLE:
+    case CALL_STATE.TERMINATING:
+    case CALL_STATE.FAILED:
+      return [];
+    default:
+      return floater.isOpen ? ['resetFloater', 'offerApp'] : ['offerApp'];
+  }
+}
+
+/** For the host: leave this coordinate as it is. */
+export const KEEP = -1;
+const TWO_ROWS = 144;
+const CONFERENCE_HEADER = 71;
+
+export type Bounds = [left: number, top: number, width: number, height: number];
+
+interface Calls {
+  count: number;
+  isConference: boolean;
+  isActive: boolean;
+}
+
+/** With several calls the window grows upward from `top`, by two rows at most. Null leaves it alone. */
+export function midCallBounds({ count, isConference, isActive }: Calls, top: number): Bounds | null {
+  const { width, height } = TO_WINDOW_RESOLUTION.toWindowMidCallSize;
+  if (count >= 2) return [KEEP, top - TWO_ROWS, width, height + TWO_ROWS];
+  if (isConference) return [KEEP, KEEP, width, height + CONFERENCE_HEADER];
+  return count === 1 && isActive ? [KEEP, KEEP, width, height] : null;
+}

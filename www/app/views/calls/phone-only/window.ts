@@ -1,0 +1,149 @@
+import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { CALL_VIEW } from '../../../calls/ui/constants.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import { ui, type CallUiEvent } from '../../../calls/ui/state.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { slots } from '../../../core/slots.ts';
+import { resizeTOWindow, setToTopMost, showMainWindow } from '../../../core/utils/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+import { isCallErrorShown } from '../../../widgets/call-error-window.ts';
+import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { tellFloater } from '../in-call/floater.ts';
+import { restorePlace, storedPlace } from './place.ts';
+import { KEEP, midCallBounds, stepsFor, type WindowStep } from './window-rules.ts';
+
+const CONNECTED = 2;
+/** In ms: the floater has to close before it opens with another face. */
+const REOPEN_DELAY = 100;
+/** In ms: after a click on a notice, the host brings the window up first. */
+const NOTICE_DELAY = 300;
+const SHOW_APP_DELAY = 100;
+
+const isTalking = () => ui.primary?.state === CALL_STATE.ACTIVE;
+const hideWindow = () => slots.PLATFORM_PLUGIN?.hideMainWindow();
+const offerApp = (on: boolean) => slots.PLATFORM_PLUGIN?.setShowDravixOption(on);
+const setCloseButton = (first: boolean, second: boolean) =>
+  slots.PLATFORM_PLUGIN?.setMainWindowCloseButton('MainWindow', first, second);
+
+/** Decides whether a call shows in the host's floater or in the main window, and how big that is. */
+export class PhoneWindow {
+  /** The user has brought the app back during a call, and works in it. */
+  private isInApp = false;
+  private readonly floater: NonNullable<typeof slots.FLOATER>;
+
+  constructor(floater: NonNullable<typeof slots.FLOATER>) {
+    this.floater = floater;
+  }
+
+  take(event: CallUiEvent): void {
+    const { view, calls, primaryCall } = event;
+    const hasReturned = this.isInApp && view !== CALL_VIEW.MAIN;
+    if (hasReturned) slots.PLATFORM_PLUGIN?.setMainWindowStyle(false);
+    if (hasReturned || !primaryCall) this.isInApp = false;
+    if (view !== CALL_VIEW.MAIN) this.fitCalls();
+    if (hasReturned) setCloseButton(false, false);
+    this.handleFloaterEvents(event);
+    if (calls.length === 1 && (view === CALL_VIEW.INCOMING || view === CALL_VIEW.OUTGOING)) {
+      const { width, height } = TO_WINDOW_RESOLUTION.toWindowMidCallSize;
+      resizeTOWindow(KEEP, KEEP, width, height);
+    }
+    if (view === CALL_VIEW.ACTIVE && calls.length >= 2) {
+      this.floater.onExpandClick();
+      setToTopMost('mainWindow', true);
+    } else if (calls.length === 0 && !isCallErrorShown()) setToTopMost('mainwindow', false);
+  }
+
+  fitCalls(): void {
+    const calls = {
+      count: ui.entries.length,
+      isConference: Boolean(ui.primary?.callV2.isConferenceCall),
+      isActive: isTalking(),
+    };
+    const bounds = midCallBounds(calls, TO_WINDOW_RESOLUTION.toWindowPostion.height);
+    if (bounds) resizeTOWindow(...bounds);
+  }
+
+  /** The tray's entry. */
+  handleShowDravixEvent(): void {
+    if (!ui.primary) return this.showIdleApp();
+    if (isTalking()) {
+      this.isInApp = true;
+      restorePlace();
+      setCloseButton(true, true);
+      this.floater.showDravixFloaterReset();
+      CALL_UI.showView(CALL_VIEW.MAIN, false, false, true);
+    } else hideWindow();
+    setToTopMost('mainwindow', false);
+  }
+
+  /** The app has a question for the user. */
+  comeForward(): void {
+    if (!ui.primary) this.showIdleApp();
+    else if (isTalking()) this.floater.onExpandClick();
+  }
+
+  onNoticeClick(): void {
+    setTimeout(() => {
+      if (ui.primary) return void setTimeout(() => this.handleShowDravixEvent(), SHOW_APP_DELAY);
+      if (storedPlace()?.isMaximized) slots.PLATFORM_PLUGIN?.setMainWindowStyle(true);
+      setCloseButton(true, false);
+    }, NOTICE_DELAY);
+  }
+
+  private showIdleApp(): void {
+    showMainWindow();
+    restorePlace();
+    setCloseButton(true, false);
+    setToTopMost('mainwindow', false);
+  }
+
+  private handleFloaterEvents({ calls, primaryCall, nrCalls, view }: CallUiEvent): void {
+    const { floater } = this;
+    if (calls.length > 1 || floater.wasFloaterExpanded()) return;
+    if (primaryCall) {
+      if (!floater.getKeepClose() && !this.isInApp) this.follow(primaryCall.state);
+      return tellFloater(primaryCall, floater);
+    }
+    if (isCallErrorShown()) return;
+    setCloseButton(true, false);
+    offerApp(true);
+    if (calls.length > 0 || nrCalls > 0 || view !== CALL_VIEW.MAIN) return;
+    floater.reset(true);
+    hideWindow();
+  }
+
+  private follow(state: number): void {
+    const { floater } = this;
+    const acts: Record<WindowStep, () => unknown> = {
+      closeToast: () => DialogUtils.closeToast(),
+      hideWindow,
+      closeButtonForRinging: () => setCloseButton(false, true),
+      closeButtonForCall: () => setCloseButton(false, false),
+      offerApp: () => offerApp(true),
+      withdrawApp: () => offerApp(false),
+      showIncoming: () => floater.showIncoming(true),
+      showOutgoing: () => floater.showOutgoing(true),
+      showActiveIfOnline: () => kivo.getNetworkStatus((status) => this.showActive(status)),
+      resetFloater: () => floater.reset(true),
+    };
+    const steps = stepsFor(state, {
+      isOpen: floater.isFloaterOpened(),
+      showsIncoming: floater.isIncomingCall_TO(),
+      showsOutgoing: floater.isOutgoingCall_TO(),
+    });
+    for (const step of steps) acts[step]();
+  }
+
+  /** The host answers later: by then the call may have ended, or moved into the main window. */
+  private showActive(network: number): void {
+    const { floater } = this;
+    const isWanted = () => isTalking() && !this.isInApp && !floater.wasFloaterExpanded();
+    const isOnline = kivo.app.networkState > 0 && network === CONNECTED;
+    if (!isOnline || !isWanted() || floater.isActiveCall_TO()) return;
+    floater.closeFloaterTO();
+    offerApp(true);
+    setCloseButton(false, false);
+    hideWindow();
+    setTimeout(() => isWanted() && floater.showActive(true), REOPEN_DELAY);
+  }
+}
