@@ -3,6 +3,7 @@ import { texts as es } from './es.ts';
 import { texts as fr } from './fr.ts';
 import { texts as ru } from './ru.ts';
 import type { Translation } from './translation.ts';
+import { texts as zh } from './zh.ts';
 
 /** Every supported language but English, by the app's code for it. */
 export const translations: Record<string, Translation> = {
@@ -10,4 +11,5 @@ export const translations: Record<string, Translation> = {
   es,
   fr,
   ru,
+  zh,
 };

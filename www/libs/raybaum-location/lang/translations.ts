@@ -3,6 +3,7 @@ import type { LocationTexts } from './en.ts';
 import { texts as es } from './es.ts';
 import { texts as fr } from './fr.ts';
 import { texts as ru } from './ru.ts';
+import { texts as zh } from './zh.ts';
 
 /** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
 export const translations: Record<string, LocationTexts> = {
@@ -10,4 +11,5 @@ export const translations: Record<string, LocationTexts> = {
   es,
   fr,
   ru,
+  zh,
 };
