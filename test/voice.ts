@@ -16,6 +16,7 @@ export type Speaker = keyof typeof pitches;
 
 interface Talking {
   PSP: typeof PSP;
+  shell?: { hands: { softphone?: { speaker: HTMLAudioElement } } };
   /** Every track that the page was given or has copied. */
   microphones: MediaStreamTrack[];
   /** Stands in the place of the browser's question. */
@@ -55,7 +56,7 @@ export async function heard(page: Page): Promise<string[]> {
   return page.evaluate(
     (wanted) => {
       const window = globalThis as unknown as Talking;
-      const player = window.PSP.audioPlayer;
+      const player = window.shell?.hands.softphone?.speaker ?? window.PSP.audioPlayer;
       const stream = player?.srcObject as MediaStream | null | undefined;
       if (!stream || player!.paused) return [];
       const sound = (window.sound ??= new AudioContext());

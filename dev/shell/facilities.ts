@@ -14,6 +14,7 @@ import { nativeLayers } from './facilities/layers.ts';
 import { outsideApps } from './facilities/outside-apps.ts';
 import { location } from './facilities/location.ts';
 import { mediaDevices } from './facilities/softphone/devices.ts';
+import { softphone } from './facilities/softphone/index.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
@@ -36,4 +37,5 @@ export const facilities: Facility[] = [
   notices,
   push,
   mediaDevices,
+  softphone,
 ];

@@ -107,6 +107,13 @@ import { HomingSpindle } from './widgets/wheel.ts';
 import { MEET_MODEL } from './meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from './meet/adhoc/index.ts';
 import { AVDEVICEMODEL } from './softphone/devices.ts';
+import { PSP_IDS, PSP_NAMES } from './softphone/native/ids.ts';
+import { PSP_PLUGIN } from './softphone/native/plugin.ts';
+import { PSP_HANDLER, PspHandler } from './softphone/native/handler.ts';
+import { PSPCALL } from './softphone/native/call.ts';
+import { PSPSLOT } from './softphone/native/slot.ts';
+import { PSPCALLHANDLER } from './softphone/native/call-handler.ts';
+import { PspStack } from './softphone/native/stack.ts';
 
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
@@ -181,6 +188,15 @@ export const globals = {
   viewtransferCall: screens.viewtransferCall,
   viewphonekeypad: screens.viewphonekeypad,
   PSP,
+  PSP_IDS,
+  PSP_NAMES,
+  PSP_PLUGIN,
+  PSP_HANDLER,
+  PSPCALL,
+  PSPSLOT,
+  PSPCALLHANDLER,
+  PspStack,
+  PspHandler,
   AVDEVICEMODEL,
   RAYBAUM,
   WEB_RTC,

@@ -1,5 +1,4 @@
 import { get as getSetting } from '../core/settings/lookup.ts';
-import { neighbours } from '../neighbours.ts';
 import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { CALLS } from '../calls/index.ts';
 import { LOG } from '../core/log.ts';
@@ -7,6 +6,7 @@ import { reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import type { App } from './app.ts';
+import { PSP_PLUGIN } from '../softphone/native/plugin.ts';
 
 /** Call states in which the user still has to do with the call: ringing, answering and active. */
 const LIVE = [1, 2, 4];
@@ -25,14 +25,14 @@ export function followPushStart(app: App): void {
 async function wakeForRegistration(): Promise<void> {
   if (!(await slots.PLATFORM_PLUGIN?.isLaunchedForSipPushEvent())) return;
   LOG.i('App', ' handleSipWakeUpPushEvent application ');
-  neighbours.PSP_PLUGIN?.handleSipWakeUpPushEvent();
+  await PSP_PLUGIN.handleSipWakeUpPushEvent();
 }
 
 async function wakeForCall(): Promise<void> {
   if (!(await slots.PLATFORM_PLUGIN?.isLaunchedForCallPushEvent())) return;
   PUSH_HANDLER.registerPspToPush(true);
   try {
-    await neighbours.PSP_PLUGIN?.handleCallPushEvent();
+    await PSP_PLUGIN.handleCallPushEvent();
     setTimeout(lockWithoutCall, CALL_ARRIVES);
   } finally {
     LOG.i('App', ' No longer in launched by incoming Push call mode ');

@@ -1,5 +1,4 @@
 import { onLocalNotifAction, type NotificationAction } from './notification-actions.ts';
-import { neighbours } from '../neighbours.ts';
 import { COMMS } from '../server/http/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
@@ -21,6 +20,7 @@ import { afterSettings, afterStart, beforeSettings, identifyDevice, styleStatusB
 import { followPushStart } from './push-start.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from '../core/view/layout.ts';
 import { watchForUpdate } from './update-check.ts';
+import { startNativeEngine } from '../softphone/native/engine.ts';
 
 /** How the shell starts the app. `loadUrl` holds a notification's payload, a link or a command line. */
 export interface StartCall {
@@ -192,7 +192,7 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   if (document.body) ensureAreas();
   else LOG.e('App', 'start2() fall-back create main div failed - document.body is not defined!');
   slots.PLATFORM_PLUGIN?.init();
-  neighbours.PSP_HANDLER?.init();
+  startNativeEngine();
   LOG.d('App', 'onStart called');
   app.startMode = mode;
   app.startUrl = loadUrl;

@@ -34,6 +34,14 @@ interface Headset {
   holdCallHeadset(callId: number): void;
   retrieveCallHeadset(callId: number): void;
   muteHeadset(isMuted: boolean): void;
+  connectToHeadset?(reason: string): void;
+  deviceAttached?(maker: string, isAttached: boolean): void;
+  incomingCallHeadset?(name: string, callId: number): void;
+  incomingCallAnsweredHeadset?(callId?: number): void;
+  outgoingCallHeadset?(callId: number): void;
+  outgoingCallAnsweredHeadset?(callId: number): void;
+  /** Without an id, no call is left. */
+  clearCallFromHeadset?(callId?: number): void;
 }
 
 /**

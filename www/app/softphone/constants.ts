@@ -58,6 +58,67 @@ export const busyStates = {
   PSP_Busy_ShuttingDownForRestart: 4,
 } as const;
 
+/** What waits until the stack is no longer busy. */
+const pendingActions = {
+  PSP_Nothing_Pending: 6,
+  PSP_Stop_Pending: 7,
+  PSP_Start_Pending: 8,
+  PSP_Configure_Pending: 9,
+} as const;
+
+/** What the native part says to the app. */
+export const nativeCodes = {
+  STARTED: 1,
+  SHUT_DOWN: 2,
+  MESSAGE: 3,
+  VIDEO_CHANGED: 4,
+  VIDEO_CHANNEL_CHANGED: 5,
+  VIDEO_TAPPED: 7,
+  REREGISTER: 99,
+  ERROR: 999,
+} as const;
+
+/** What the app's side of the native stack reports to the front. */
+const handlerCodes = {
+  HANDLER_STACK_STATE_CHANGED: 1,
+  HANDLER_CALL_STATE_CHANGED: 2,
+  HANDLER_CONFIG_SUCCEEDED: 3,
+  HANDLER_CONFIG_FAILED: 4,
+  HANDLER_VIDEO_CHANGED: 5,
+  HANDLER_VIDEO_TAPPED: 6,
+  HANDLER_VIDEO_METHODS: 7,
+  HANDLER_VIDEO_METHOD: 8,
+  HANDLER_AUDIO_METHODS: 9,
+  HANDLER_AUDIO_METHOD: 10,
+  HANDLER_PONG_RECEIVED: 11,
+  HANDLER_PSP_ERROR: 12,
+  HANDLER_CONNECTION_TESTED: 13,
+  HANDLER_DIRECTORY_DOWNLOADED: 14,
+  HANDLER_ALREADY_INITIALIZED: 15,
+  HANDLER_MUTE_STATE: 16,
+  HANDLER_HOTDESK_STATUS_CHANGED: 17,
+  HANDLER_SRV_CAPABILITIES_CHANGED: 18,
+  HANDLER_CALL_STATS_UPDATED: 19,
+} as const;
+
+/** What has happened to a call. */
+const callNotices = {
+  CN_IncomingCall: 0,
+  CN_OutgoingCall: 1,
+  CN_CallFailed: 2,
+  CN_CallEnded: 3,
+  CN_CallStateChanged: 4,
+  CN_HoldStateChanged: 5,
+  CN_VideoRequested: 6,
+  CN_ExistingCall: 7,
+  CN_CallSecurityStateChanged: 8,
+  CN_IncomingCallAnswered: 9,
+  CN_TransferFailed: 10,
+  CN_SendingDtmf: 11,
+  CN_DtmfSent: 12,
+  CN_ConferenceFailed: 13,
+} as const;
+
 /** Which of the user's devices may register the line. Below 0 the call server knows no claims. */
 export const claimStates = {
   CS_ClaimsDisabledGone: -2,
@@ -120,6 +181,25 @@ export const lineFlags = {
   FLAG_REMOTELY_HELD: 8192,
 } as const;
 
+const flagOfState: Record<number, number> = {
+  [callStates.Call_Connecting]: lineFlags.FLAG_CONNECTING,
+  [callStates.Call_Ringing]: lineFlags.FLAG_RINGING,
+  [callStates.Call_Answering]: lineFlags.FLAG_ANSWERING,
+  [callStates.Call_Calling]: lineFlags.FLAG_CALLING,
+  [callStates.Call_Active]: lineFlags.FLAG_ACTIVE,
+  [callStates.Call_Terminating]: lineFlags.FLAG_TERMINATING,
+};
+
+const flagOfHold: Record<number, number> = {
+  [holdStates.Hold_LocallyHeld]: lineFlags.FLAG_LOCALLY_HELD,
+  [holdStates.Hold_RemotelyHeld]: lineFlags.FLAG_REMOTELY_HELD,
+  [holdStates.Hold_Inactive]: lineFlags.FLAG_REMOTELY_HELD,
+};
+
+export function flagsOfCall(callState: number, holdState: number): number {
+  return (flagOfState[callState] ?? 0) | (flagOfHold[holdState] ?? 0);
+}
+
 /** The bus message of every change, and its types. */
 export const messages = {
   CHANGE_MESSAGE: 'psp',
@@ -144,6 +224,9 @@ export const constants = {
   ...stackStates,
   ...shortStackStates,
   ...busyStates,
+  ...pendingActions,
+  ...handlerCodes,
+  ...callNotices,
   ...claimStates,
   ...resultCodes,
   ...callStates,

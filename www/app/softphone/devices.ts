@@ -13,6 +13,9 @@ const TAG = 'AVDeviceModel';
 /** The desktop player's own audio path. */
 export const PLAYER_PATH = 2;
 
+/** In ms: the stack lets go of its devices a moment after a call. */
+const RELEASE_TIME = 250;
+
 export interface MediaDevice {
   ID: string;
   Name: string;
@@ -186,4 +189,8 @@ function selectDefaultCamera(): void {
 function switchDevicesBackToDefaults(): void {
   for (const kind of AUDIO_KINDS) selectDevice(savedId(kind) || getPreferredDevice(kind)?.ID);
   selectDefaultCamera();
+}
+
+export function restoreDevicesSoon(): void {
+  if (build.win10) setTimeout(() => isActiveCall() || switchDevicesBackToDefaults(), RELEASE_TIME);
 }

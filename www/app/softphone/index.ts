@@ -9,6 +9,8 @@ import * as config from './front/sip-config.ts';
 import { checkPSPReady } from './front/stack-state.ts';
 import * as state from './front/state.ts';
 import * as uses from './front/uses.ts';
+import * as native from './native/config.ts';
+import { map } from './native/message.ts';
 import { getPsp3Config } from './web/config.ts';
 import { updatePSPType } from './web/front.ts';
 import { web } from './web/state.ts';
@@ -57,6 +59,12 @@ export const PSP = {
   getSoftphoneMac: config.getSoftphoneMac,
   updateRayBaumData: config.updateRayBaumData,
   getPsp3Config,
+  getGlobalConfigMessage: () => native.getGlobalConfigMessage(),
+  getSlotConfigMessage: () => native.getSlotConfigMessage(),
+  getSlotConfig: native.getSlotConfig,
+  getUseTlsPeerAuthentication: native.getUseTlsPeerAuthentication,
+  getCustomCaCertificate: native.getCustomCaCertificate,
+  map,
 
   // Calls
   makeCall,

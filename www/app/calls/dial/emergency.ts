@@ -6,11 +6,11 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { RAYBAUM } from '../../e911/index.ts';
 import { locationReference } from '../../e911/reference.ts';
-import { neighbours } from '../../neighbours.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG, type Dialable, type DialOptions } from './constants.ts';
 import { dialNative } from './native-phone.ts';
+import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 const BUILT_IN = ['000', '110', '112', '118', '119', '911', '999', '08450928081'];
 /** These read the user's location back to them. */
@@ -31,7 +31,7 @@ export function isEmergencyNumber(number: string): boolean {
 /** Whether the phone's own dialler takes this call: it needs no softphone, no microphone and no server. */
 export function isNativeEmergencyCall(number: string): boolean {
   if (IS_DESKTOP_CLIENT || isIpad() || !isEmergencyNumber(number)) return false;
-  return neighbours.PSP_PLUGIN?.canMakeNativeEmergencyCalls?.() ?? true;
+  return PSP_PLUGIN.canMakeNativeEmergencyCalls();
 }
 
 export function dialEmergencyNatively(number: string): void {

@@ -9,7 +9,6 @@ import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import { neighbours } from '../../neighbours.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -22,6 +21,7 @@ import { DialogUtils } from '../../widgets/dialog-utils.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
 import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';
+import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 /** The server knows the user, and yet the app does not come up. The user has been told. */
 export class AppNotStarted extends Error {}
@@ -111,16 +111,15 @@ function syncDirectoryAnew({ pbxType }: Account): void {
 /** With push, Android may end the app in the background; without, a service of its own keeps it alive. */
 function prepareForBackground(): void {
   const { PLATFORM_PLUGIN: plugin } = slots;
-  const { PSP_PLUGIN } = neighbours;
   const hasPush = isAndroidPushEnabled();
   kivo.setPushFeature(hasPush);
-  PSP_PLUGIN?.setPushFeature(hasPush);
+  PSP_PLUGIN.setPushFeature(hasPush);
   if (hasPush) {
-    void plugin?.isLaunchedForSipPushEvent().then((isPush) => !isPush && PSP_PLUGIN?.stopForegroundService());
+    void plugin?.isLaunchedForSipPushEvent().then((isPush) => !isPush && PSP_PLUGIN.stopForegroundService());
     return;
   }
   if (plugin?.needsRequestIgnoreBatteryOptimizations()) askForBattery();
-  PSP_PLUGIN?.startForegroundService();
+  PSP_PLUGIN.startForegroundService();
 }
 
 /** Once: Android's own question follows, and its answer counts. */

@@ -5,8 +5,8 @@ import {
   setPendingProperty,
 } from '../../calls/model/pending-properties.ts';
 import { calls } from '../../calls/model/state.ts';
-import { neighbours } from '../../neighbours.ts';
 import type { MeetBook } from './state.ts';
+import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 // The call that carries a meet's voice is marked before it exists. The call model drops a mark that no call takes.
 
@@ -22,7 +22,7 @@ export function capture(
 }
 
 export function awaitConferenceCall(): void {
-  neighbours.PSP_PLUGIN?.awaitZEBCall?.();
+  PSP_PLUGIN.awaitZEBCall?.();
 }
 
 export function release(book: MeetBook): void {

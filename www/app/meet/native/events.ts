@@ -5,7 +5,6 @@ import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, nullFunc } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { neighbours } from '../../neighbours.ts';
 import { PSP } from '../../softphone/index.ts';
 import { showToast } from '../../widgets/toasts.ts';
 import { MEET_MODEL } from '../channel-meets/index.ts';
@@ -16,6 +15,7 @@ import { service } from '../service/state.ts';
 import { onLinkFailed, onStageReached } from './link.ts';
 import { onChannelFailed, onChannelOpened, stopAnalyticsTimer } from './opens.ts';
 import { addDavavaPlugin, removeDavavaPlugin, setDavavaHeaderHeight } from './views.ts';
+import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 const TAG = 'davavaservice';
 
@@ -166,5 +166,5 @@ async function askForInvitees({ meetID }: EventData): Promise<void> {
 function setVoice(isOn: boolean): void {
   service.isVoipActive = isOn;
   PSP.onPhoneInUse(isOn);
-  neighbours.PSP_PLUGIN?.setDavavaMeetRejectState?.(isOn);
+  PSP_PLUGIN.setDavavaMeetRejectState?.(isOn);
 }

@@ -7,13 +7,13 @@ import { LOG } from '../../core/log.ts';
 import { isAndroidPushEnabled } from '../user/gates.ts';
 import { userProfileChangeRestartClient } from '../user/profile.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../user/index.ts';
 import { codes } from './codes.ts';
 import { connection } from './connection.ts';
 import { getStatus } from './status.ts';
 import { PSP } from '../../softphone/index.ts';
+import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 /** How long the links outlive the app's stay in front, in ms: the server's, and the softphone's. */
 const LINK_STAYS = 60_000;
@@ -45,7 +45,7 @@ function disconnectLater(): void {
   if (!isAndroidPushEnabled() || !isLeft()) return;
   LOG.d('comms', 'appPaused() disconnecting in 60 seconds');
   disconnect.delay(LINK_STAYS);
-  neighbours.PSP_PLUGIN?.schedulePspDisconnect?.(SOFTPHONE_STAYS);
+  PSP_PLUGIN.schedulePspDisconnect(SOFTPHONE_STAYS);
 }
 
 /** Out of sight, and nobody is talking. */
@@ -56,7 +56,7 @@ function isLeft(): boolean {
 /** The softphone stays too: a call may have come at the last moment. */
 function stay(): void {
   disconnect.cancel();
-  neighbours.PSP_PLUGIN?.schedulePspDisconnect?.(0);
+  PSP_PLUGIN.schedulePspDisconnect(0);
 }
 
 function onCallEvent(isIdle: boolean): void {
@@ -69,9 +69,8 @@ function onCallEvent(isIdle: boolean): void {
 function onResume(): void {
   if (!isAndroidPushEnabled()) return;
   stay();
-  const { PSP_PLUGIN } = neighbours;
   PSP.connectPSP(true);
-  PSP_PLUGIN?.resetAppClose?.();
+  PSP_PLUGIN.resetAppClose();
   if (getStatus() !== codes.WSP_Success && roof.MODEL.isStarted()) void reconnect();
 }
 

@@ -19,6 +19,9 @@ import {
 import { removeCallAction } from '../../calls/model/actions.ts';
 import { findPspCall } from '../../calls/model/call-list.ts';
 import { CALL_ACTION } from '../../calls/model/constants.ts';
+import { broadcastCallEvent } from '../../calls/model/events.ts';
+import { forgetConsultation } from '../../calls/model/links.ts';
+import { restoreDevicesSoon } from '../devices.ts';
 
 /** With more ended calls than this, and none under way, no late report is to be feared. */
 const REMEMBERED = 256;
@@ -67,6 +70,16 @@ export function dropCall(call: PSPCall): void {
   });
 }
 
+/** A call that stayed marked as consulting could never consult again. */
+export function giveUpConsultation(record: PSPCall, failure: string): void {
+  const call = findPspCall(record.callId);
+  if (call && !call.hasLinkedCall()) {
+    forgetConsultation(call);
+    broadcastCallEvent('callUpdated', call, { isPspEvent: true });
+  }
+  broadcast(failure, { call: record });
+}
+
 export function hasCalls(): boolean {
   return Object.keys(front.allCalls).length > 0;
 }
@@ -93,5 +106,6 @@ function afterLastCall(): void {
   Object.assign(media, { micMuted: false, speakerMuted: false, videoState: 0 });
   if (micMuted || speakerMuted) handlePspAudioStateChange(media.audioPath, false, false);
   if (videoState) handlePspVideoStateChange(0);
+  restoreDevicesSoon();
   if (build.android) slots.PLATFORM_PLUGIN?.adjustVolumeControl(false);
 }

@@ -45,6 +45,9 @@ export class PSPCall {
   isSendingDtmf = false;
   /** The user has ended, declined or passed on the call. */
   isUserTerminated = false;
+  /** Whether the app is to play the ringback, and whether it does. */
+  ringbackRingingRequired = true;
+  ringing = false;
   /** The SIP status with which a web call has failed. */
   terminateCause = 0;
   /** When the call became live, in ms. */
@@ -235,7 +238,7 @@ export function becameLive(call: PSPCall): void {
   showCallPage();
 }
 
-function showCallPage(): void {
+export function showCallPage(): void {
   Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'show' } });
 }
 

@@ -9,7 +9,7 @@ type Answer = 'me' | 'other' | 'nobody' | 'fails';
 let app: Awaited<ReturnType<typeof start>>;
 
 async function start() {
-  const { SETTINGS, USER, neighbours, settings } = await new Device().start('android');
+  const { SETTINGS, USER, settings } = await new Device().start('android');
   vi.useFakeTimers();
   const [{ PSP }, { front }, { SERVICES }, { useDatastore }, { kivo }] = await Promise.all([
     import('../index.ts'),
@@ -36,7 +36,8 @@ async function start() {
   };
   useDatastore(store as unknown as DataStore);
   const engine = { holdsConfiguration: () => true, start: () => void done.push('register') };
-  neighbours.NATIVE_ENGINE = engine as Partial<Engine> as Engine;
+  const { useNativeEngine } = await import('./engine.ts');
+  useNativeEngine(engine as Partial<Engine> as Engine);
   USER.account = { pbxType: 'VORLUND_7710' };
   SETTINGS.set('general.use_softphone', true);
   front.sipPhoneId = 503;

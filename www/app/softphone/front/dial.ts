@@ -5,7 +5,6 @@ import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { neighbours } from '../../neighbours.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
@@ -22,6 +21,7 @@ import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported } from 
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { format } from '../../core/namespace.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { PSP_PLUGIN } from '../native/plugin.ts';
 
 /** Milliseconds: for the stack's first word after a dial, for a call back, and until that is answered. */
 const DIAL_TIME = 10_000;
@@ -85,7 +85,7 @@ export function checkNumber(text: string): string {
 /** A call is about to be moved to the softphone: the call server will ring it without a number. */
 export function awaitCallback(): void {
   LOG.i('PSP', 'awaitCallback()');
-  if (build.ios) return neighbours.PSP_PLUGIN?.awaitCallback?.();
+  if (build.ios) return PSP_PLUGIN.awaitCallback?.();
   clearTimeout(callbackTimer);
   callbackTimer = setTimeout(() => {
     callbackTimer = undefined;

@@ -1,4 +1,3 @@
-import { neighbours } from '../../neighbours.ts';
 import * as webCalls from '../web/control.ts';
 import * as webLine from '../web/front.ts';
 import { isUsingWebPSP } from './state.ts';
@@ -66,7 +65,14 @@ export interface Engine {
   factoryReset?(): void;
 }
 
+let native: Engine | null = null;
+
+/** The host's stack knows the front; the front gets to know it at the app's start. */
+export function useNativeEngine(stack: Engine): void {
+  native = stack;
+}
+
 /** None in a browser whose call server takes no web softphone. */
 export function engine(): Engine | null {
-  return isUsingWebPSP() ? { ...webLine, ...webCalls } : neighbours.NATIVE_ENGINE;
+  return isUsingWebPSP() ? { ...webLine, ...webCalls } : native;
 }

@@ -10,7 +10,7 @@ import { busyStates, stackStates } from '../constants.ts';
 import { engine } from './engine.ts';
 import { configure, hasValidConfiguration } from './sip-config.ts';
 import { front, isActiveCall, isUsedFor, PspUseFlags, supported } from './state.ts';
-import { enablePSPStack, shutdownStack } from './uses.ts';
+import { enablePSPStack, shutdown, shutdownStack } from './uses.ts';
 
 const CONNECTED = 2;
 /** Milliseconds that a woken machine needs for its network. */
@@ -22,7 +22,9 @@ let wakeUpTimer: ReturnType<typeof setTimeout> | undefined;
 export async function init(changed: boolean): Promise<void> {
   LOG.i('PSP', `init(${changed})`);
   if (kivo.app.launchedWithoutInternet) return LOG.i('PSP', 'Does not start PSP due to network unavailable');
-  if (changed) shutdownStack();
+  // The start below waits for a stop that was ordered, but would be lost in one that just happens.
+  if (changed && isUsedFor(PspUseFlags.registration)) void shutdown();
+  else if (changed) shutdownStack();
   LOG.i('PSP', 'init().initSetup()');
   const hasSession = kivo.app.launchedWithoutServer || WSP.getStatus() === WSP.WSP_Success;
   const mayStart = hasSession || build.ios || isAndroidPushEnabled();

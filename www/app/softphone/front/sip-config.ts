@@ -17,9 +17,14 @@ import { broadcast, front, isPSPActive, isUsingLegacyPhone, isUsingWebPSP } from
 const WEB_CODECS = ['opus', 'g722', 'pcmu', 'pcma'];
 const NATIVE_CODECS = ['opus', 'g722.1', 'g722', 'pcmu', 'pcma', 'g729'];
 
+/** The setting is "1" or true. */
+export function usesGateway(): boolean {
+  return Number(SETTINGS.get('general.use_quorrel')) === 1;
+}
+
 /** The SIP account as the settings have it: by way of the border gateway, or at the call server itself. */
 export function getCurrentAccountSettings(): Record<string, unknown> {
-  const isRemote = isUsingWebPSP() || Number(SETTINGS.get('general.use_quorrel')) === 1;
+  const isRemote = isUsingWebPSP() || usesGateway();
   const branch: Record<string, unknown> =
     settings.accounts?.name_of_account?.[isRemote ? 'quorrel' : 'pbx'] ?? {};
   const leaves = Object.entries(branch).filter(([, leaf]) => 'value' in Object(leaf));

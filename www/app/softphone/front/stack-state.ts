@@ -11,12 +11,17 @@ import { updateRayBaumData } from './sip-config.ts';
 import { broadcast, front, isActiveCall, isBusy, isPSPActive } from './state.ts';
 import { onPSPConfigured, onPSPFinalized, onPSPInitialized, restartPSP, shutdown } from './uses.ts';
 import { handlePspStateChange } from '../../calls/softphone/updates.ts';
+import { restoreDevicesSoon } from '../devices.ts';
 
 const MOVED = 301;
 const GONE = 410;
 /** Milliseconds: the stack finishes its report first. */
 const STOP_DELAY = 300;
 const RESTART_DELAY = 500;
+/** A server that sends the line elsewhere every time is not asked without end. */
+const MOST_RESTARTS = 5;
+
+let restarts = 0;
 
 /** Those who wait until there is nothing to disturb. */
 const waiters: Deferred[] = [];
@@ -64,6 +69,8 @@ function enter(state: number, stateArg?: number): void {
       return onPSPConfigured(false);
     case stackStates.PSP_Ready:
       front.wasReady = true;
+      restarts = 0;
+      restoreDevicesSoon();
       return updateRayBaumData();
     case stackStates.PSP_PushOnly:
       return PUSH_HANDLER.registerPspToPush(true);
@@ -84,9 +91,9 @@ function onNotRegistered(status?: number): void {
   if (status === GONE && USER.account.pbxType === 'KOLBREK_Q770') {
     settings.selectedSipIndex = -1;
     onLineGone();
-  } else if (status === MOVED) {
+  } else if (status === MOVED && restarts < MOST_RESTARTS) {
     LOG.e('PSP', 'onPSPRegistered(false, 301) fix this abomination! restarting the PSP.');
-    setTimeout(restartPSP, RESTART_DELAY);
+    setTimeout(restartPSP, RESTART_DELAY * 2 ** restarts++);
   }
 }
 

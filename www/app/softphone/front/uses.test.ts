@@ -7,7 +7,7 @@ let app: Awaited<ReturnType<typeof start>>;
 
 /** A stack that does nothing by itself: the test says how far it has come. */
 async function start() {
-  const { SETTINGS, neighbours } = await new Device().start('android');
+  const { SETTINGS } = await new Device().start('android');
   vi.useFakeTimers();
   const { PSP } = await import('../index.ts');
   const { setStackState } = await import('./stack-state.ts');
@@ -17,13 +17,14 @@ async function start() {
     asked.push(name);
     setStackState(state, busy);
   };
-  neighbours.NATIVE_ENGINE = {
+  const { useNativeEngine } = await import('./engine.ts');
+  useNativeEngine({
     holdsConfiguration: () => true,
     start: order('start', PSP.PSP_Initialising, PSP.PSP_Busy_Starting),
     stop: order('stop', PSP.PSP_ShuttingDown, PSP.PSP_Busy_ShuttingDown),
     checkConnection: (url: string) => void asked.push(url),
     downloadDirectoryZip: (url: string) => void asked.push(url),
-  } as Partial<Engine> as Engine;
+  } as Partial<Engine> as Engine);
   SETTINGS.set('general.use_softphone', true);
   const reach = async (...states: number[]) => {
     await vi.advanceTimersByTimeAsync(0);

@@ -11,6 +11,8 @@ import { engine, type Engine } from './engine.ts';
 import { configure } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
 import { front, isUsedFor, PspUseFlags } from './state.ts';
+import { updateContactsFromZip } from '../../store/directory/file-sync.ts';
+import { DirectoryResult } from '../../store/directory/file.ts';
 
 /** One purpose under way. */
 interface PspUseRecord {
@@ -26,7 +28,10 @@ interface PspUseRecord {
 const STOP = 0;
 /** Milliseconds between the stop and the start of a restart. */
 const RESTART_PAUSE = 1000;
+/** Milliseconds after which a Mac registers anew. */
+const RENEWAL = 900_000;
 
+let renewalTimer: ReturnType<typeof setInterval> | undefined;
 const records = new Map<number, PspUseRecord>();
 /** Each stop lets the oldest of them go on. */
 const pendingStarts: { flag: number; answer: Deferred<unknown>; replay(): void }[] = [];
@@ -137,9 +142,14 @@ export function checkConnection(url = '', connectionType = 0): Promise<{ code: n
 
 /** The stack hands the directory to `CONTACTS.updateContactsFromZip`, a part at a time. */
 export function downloadDirectoryZipFile(url: string, basicAuth: string, key?: string): Promise<unknown> {
-  return use(PspUseFlags.directory, (stack) =>
+  const isRunning = isUsedFor(PspUseFlags.directory);
+  const download = use(PspUseFlags.directory, (stack) =>
     stack.downloadDirectoryZip?.(url, isOldServer(), basicAuth, key),
   );
+  // The directory waits for a last part, also when the stack has stopped or won't start.
+  const giveUp = () => updateContactsFromZip({ code: DirectoryResult.FAILED_UNKNOWN, finished: true });
+  if (!isRunning) download.then((result) => result ?? giveUp(), giveUp).catch(nullFunc);
+  return download;
 }
 
 export function continueParsingDirectory(): void {
@@ -215,6 +225,7 @@ export function onStartupFailed(): void {
 export function shutdownStack(): void {
   LOG.i('PSP', 'shutdownStack()');
   kivo.logCheckpoint(alt.checkpoint.PSPShutdown);
+  clearInterval(renewalTimer);
   if (front.busy !== busyStates.PSP_NotBusy_Stopped) return engine()?.stop();
   LOG.i('PSP', 'Ignoring shutdownStack() as already shutdown!');
   onPSPFinalized();
@@ -239,6 +250,8 @@ export function onPSPConfigured(success: boolean): void {
   records.delete(PspUseFlags.registration);
   record.pspInitOp.resolve(undefined);
   if (success) claimFinished();
+  clearInterval(renewalTimer);
+  if (build.osx) renewalTimer = setInterval(() => engine()?.reregister?.(), RENEWAL);
 }
 
 export function onPSPFinalized(): void {

@@ -4,10 +4,15 @@ export class NoMicrophone extends Error {}
 /** Asked for with the first call and given back after the last, so that the browser's mark tells the truth. */
 export class Microphone {
   private source: Promise<MediaStream> | undefined;
+  private readonly ask: () => Promise<MediaStream>;
+
+  constructor(ask = askBrowser) {
+    this.ask = ask;
+  }
 
   /** A copy for one call, which switches it on and off by itself and stops it at its end. */
   async open(): Promise<MediaStream> {
-    const source = (this.source ??= ask());
+    const source = (this.source ??= this.ask());
     try {
       return (await source).clone();
     } catch (cause) {
@@ -24,7 +29,7 @@ export class Microphone {
 }
 
 /** A page that is not secure has no `mediaDevices`: that too ends as a refusal. */
-async function ask(): Promise<MediaStream> {
+async function askBrowser(): Promise<MediaStream> {
   return navigator.mediaDevices.getUserMedia({ audio: true });
 }
 

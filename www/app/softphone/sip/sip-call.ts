@@ -117,8 +117,8 @@ export class SipCall {
     this.end('Disconnected');
   }
 
-  decline(): void {
-    this.end('Disconnected', this.callState.name === 'Ringing' ? { status_code: 603 } : {});
+  decline(status = 603): void {
+    this.end('Disconnected', this.callState.name === 'Ringing' ? { status_code: status } : {});
   }
 
   fail(): void {

@@ -104,7 +104,7 @@ export class SoftPhone {
     const line: Line = {
       config,
       listeners: this.listeners,
-      microphone: new Microphone(),
+      microphone: new Microphone(config.openMicrophone),
       calls: new Map(),
       isMuted: false,
       addressOf(number) {

@@ -43,6 +43,8 @@ export interface PhoneConfig {
   contactUri: { user: string; params: readonly { key: string; value: string }[] };
   /** Files by sound type. */
   soundResources: Readonly<Record<string, string | undefined>>;
+  /** In the place of the browser's default microphone. */
+  openMicrophone?: () => Promise<MediaStream>;
   sendKeepAlives: boolean;
   bandwidthOptimization: boolean;
   allowedCallNotify: number;

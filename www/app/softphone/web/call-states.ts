@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { callStates, holdRequests, holdStates, lineFlags } from '../constants.ts';
+import { callStates, flagsOfCall, holdRequests, holdStates } from '../constants.ts';
 import type { PSPCall } from '../front/call-record.ts';
 
 /** The call model's state for a call that has ended with an error. */
@@ -8,16 +8,8 @@ export const FAILED = 6;
 type Fields = Pick<PSPCall, 'callState'> &
   Partial<Pick<PSPCall, 'holdState' | 'waitingForHold' | 'isOutgoing' | 'terminateCause'>>;
 
-const {
-  Call_Connecting,
-  Call_Idle,
-  Call_Ringing,
-  Call_Answering,
-  Call_Calling,
-  Call_Active,
-  Call_Terminating,
-} = callStates;
-const { Hold_NotHeld, Hold_LocallyHeld, Hold_RemotelyHeld, Hold_Inactive } = holdStates;
+const { Call_Connecting, Call_Idle, Call_Ringing, Call_Calling, Call_Active, Call_Terminating } = callStates;
+const { Hold_NotHeld, Hold_LocallyHeld, Hold_RemotelyHeld } = holdStates;
 
 const psp3ToPsp1CallStates: Record<string, Fields> = {
   Idle: { callState: Call_Idle },
@@ -41,21 +33,6 @@ const psp3ToPsp1CallStates: Record<string, Fields> = {
   Terminated: { callState: Call_Terminating },
 };
 
-const flagOfState: Record<number, number> = {
-  [Call_Connecting]: lineFlags.FLAG_CONNECTING,
-  [Call_Ringing]: lineFlags.FLAG_RINGING,
-  [Call_Answering]: lineFlags.FLAG_ANSWERING,
-  [Call_Calling]: lineFlags.FLAG_CALLING,
-  [Call_Active]: lineFlags.FLAG_ACTIVE,
-  [Call_Terminating]: lineFlags.FLAG_TERMINATING,
-};
-
-const flagOfHold: Record<number, number> = {
-  [Hold_LocallyHeld]: lineFlags.FLAG_LOCALLY_HELD,
-  [Hold_RemotelyHeld]: lineFlags.FLAG_REMOTELY_HELD,
-  [Hold_Inactive]: lineFlags.FLAG_REMOTELY_HELD,
-};
-
 /** Writes what the web softphone's name for a state means into the call's record. */
 export function applyState(call: PSPCall, name: string): void {
   const fields = psp3ToPsp1CallStates[name];
@@ -69,7 +46,5 @@ export function isTerminal(name: string): boolean {
 }
 
 export function lineFlagsOf(calls: readonly PSPCall[]): number {
-  const flagsOf = ({ callState, holdState = 0 }: PSPCall) =>
-    (flagOfState[callState] ?? 0) | (flagOfHold[holdState] ?? 0);
-  return calls.reduce((flags, call) => flags | flagsOf(call), 0);
+  return calls.reduce((flags, { callState, holdState }) => flags | flagsOfCall(callState, holdState), 0);
 }

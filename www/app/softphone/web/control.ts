@@ -2,8 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { holdRequests, holdStates, messages } from '../constants.ts';
-import { hasCalls } from '../front/call-end.ts';
-import type { PSPCall } from '../front/call-record.ts';
+import { giveUpConsultation, hasCalls } from '../front/call-end.ts';
 import { cancelDialTimeout, endDialing, tellFailure } from '../front/dial.ts';
 import type { DialOptions } from '../front/engine.ts';
 import { blockMeetingVoice } from '../front/meeting.ts';
@@ -12,9 +11,6 @@ import { NoMicrophone } from '../sip/microphone.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
 import { web } from './state.ts';
-import { findPspCall } from '../../calls/model/call-list.ts';
-import { broadcastCallEvent } from '../../calls/model/events.ts';
-import { forgetConsultation } from '../../calls/model/links.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 
@@ -84,22 +80,12 @@ export function conferenceCall(id: number, number: string): void {
   void place(number).then((consultation) => {
     const [first, second] = [front.allCalls[id], consultation && front.allCalls[consultation.callId]];
     if (!first) return;
-    if (!consultation || !second) return giveUpConsultation(first);
+    if (!consultation || !second) return giveUpConsultation(first, messages.CALL_CONFERENCE_FAILED);
     Object.assign(first, { relatedCall: second.callId, isFirstCall: true });
     Object.assign(second, { relatedCall: id, isFirstCall: false });
     updateCallPsp3(callOf(id)!);
     updateCallPsp3(consultation);
   });
-}
-
-/** A call that stayed marked as consulting could never consult again. */
-function giveUpConsultation(record: PSPCall): void {
-  const call = findPspCall(record.callId);
-  if (call && !call.hasLinkedCall()) {
-    forgetConsultation(call);
-    broadcastCallEvent('callUpdated', call, { isPspEvent: true });
-  }
-  broadcast(messages.CALL_CONFERENCE_FAILED, { call: record });
 }
 
 export function forceCompleteTransferCall(id: number): void {

@@ -6,16 +6,16 @@ import { LOG } from '../../../core/log.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { setMenuVisiblity } from '../../../core/view/menu-visibility.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+import { PSP_PLUGIN } from '../../../softphone/native/plugin.ts';
 
 const LAYER = 'views';
 
 type Place = [x: number, y: number, width: number, height: number];
 
-const plugin = () => neighbours.PSP_PLUGIN?.name() ?? '';
+const plugin = () => PSP_PLUGIN.name();
 
 /** The native layer in which the softphone draws a call's video: over the band between the list and the buttons. */
 export class VideoLayer {
@@ -84,7 +84,7 @@ export class VideoLayer {
 
   private placeSelfView(): void {
     const [, , width, height] = this.place;
-    if (build.canOverlayUi && width && height) neighbours.PSP_PLUGIN?.setSelfVideo?.(-1, 0, 0, -1);
+    if (build.canOverlayUi && width && height) PSP_PLUGIN.setSelfVideo(-1, 0, 0, -1);
   }
 }
 

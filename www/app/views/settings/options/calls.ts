@@ -8,7 +8,6 @@ import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
-import { neighbours } from '../../../neighbours.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
@@ -24,6 +23,7 @@ import { callUsingChoices, currentCallUsing } from './call-using.ts';
 import type { Context } from './context.ts';
 import { addSipOptions } from './sip.ts';
 import { firstListed, manageStatusLink, statusChoices } from './status-choices.ts';
+import { PSP_PLUGIN } from '../../../softphone/native/plugin.ts';
 
 /** How the user's calls are placed and rung. */
 export function addCallOptions(page: SettingsPage, context: Context): void {
@@ -117,9 +117,7 @@ function addPlainToggle(
 
 function addPhoneOptions(page: SettingsPage): void {
   const { UseDeviceRingtone, EnableCTI } = Locale.S;
-  addPlainToggle(page, UseDeviceRingtone, 'useDeviceRingtone', (on) =>
-    neighbours.PSP_PLUGIN?.setUseDeviceRingtone?.(on),
-  );
+  addPlainToggle(page, UseDeviceRingtone, 'useDeviceRingtone', (on) => PSP_PLUGIN.setUseDeviceRingtone(on));
   addPlainToggle(page, EnableCTI, 'fullCTIEnabled', (fullCTIEnabled) =>
     Messenger.postBroadcastMessage({ name: SETTINGS.SETTINGS_CHANGED, params: { fullCTIEnabled } }),
   );
@@ -162,7 +160,7 @@ function addNativeCallOptions(page: SettingsPage): void {
     );
   }
   if (!PHONE.isUsingConnectionService) return;
-  const tell = (on: boolean) => neighbours.PSP_PLUGIN?.setEarlyHoldOnGsm?.(on);
+  const tell = (on: boolean) => PSP_PLUGIN.setEarlyHoldOnGsm(on);
   addPlainToggle(page, S.SoftphoneEarlyHold, 'earlyHoldOnGsm', tell, {
     description: S.SoftphoneEarlyHoldDescr,
   });

@@ -1,0 +1,199 @@
+import type { SipCall } from '../../../../www/app/softphone/sip/sip-call.ts';
+import type { SoftPhone } from '../../../../www/app/softphone/sip/sip-phone.ts';
+import type { CallOptions, CallStateName, PhoneListeners } from '../../../../www/app/softphone/sip/types.ts';
+import { closeMicrophone, speaker } from './devices.ts';
+import { codes, E, emit, emitOnLine, M, P, tell, type Asked, type Handlers } from './wire.ts';
+
+const [IDLE, RINGING, CALLING, ACTIVE] = [0, 1, 3, 4];
+const holdStates: Partial<Record<CallStateName, number>> = { Connected: 0, OnHold: 1, RemoteHold: 2 };
+const BUSY = 486;
+const UNAVAILABLE = 503;
+
+interface Call {
+  sip: SipCall;
+  /** Exactly as it was dialled. */
+  number: string;
+  state: number;
+  hold: number;
+  isTransferring?: boolean;
+}
+
+/** By their id on the wire. */
+const calls = new Map<string, Call>();
+let takesCalls = true;
+let isMuted = false;
+
+function recordOf({ sip, number, state, hold }: Call) {
+  return {
+    [P.callId]: String(sip.callId),
+    [P.number]: number,
+    [P.state]: String(state),
+    [P.hold]: String(hold),
+    [P.name]: sip.remotePartyName || undefined,
+    [P.assertedName]: sip.pAssertedIdentityName || undefined,
+    [P.assertedNumber]: sip.pAssertedIdentityNumber || undefined,
+  };
+}
+
+function report(event: number, call: Call, more: Record<number, unknown> = {}): void {
+  emitOnLine(event, { ...recordOf(call), ...more });
+}
+
+export async function dial(
+  phone: SoftPhone | undefined,
+  number: string,
+  options: CallOptions,
+): Promise<void> {
+  const before = calls.size;
+  const placed = phone?.makeCall({ remote: number, displayName: '' }, options).catch(console.warn);
+  // A call that came to be has told so at once, and tells its own end.
+  if (calls.size === before) emitOnLine(E.failed, { [P.number]: number, [P.status]: UNAVAILABLE });
+  await placed;
+}
+
+export function callListeners(phone: SoftPhone): Partial<PhoneListeners> {
+  return {
+    callStateChanged({ callId, state: { name } }) {
+      const call = calls.get(String(callId));
+      if (call) onChange(call, name);
+      else if (name === 'Connecting' || name === 'Ringing') onNew(phone.getCall(callId)!, name === 'Ringing');
+    },
+    mediaEvent(_event, { callId }) {
+      speaker.srcObject = phone.getCall(callId)?.remoteMediaStream ?? null;
+      // The next call's sound may take its place before it has begun.
+      speaker.play().catch(() => {});
+    },
+    mediaStatsUpdated: (callId, local, remote) =>
+      emitOnLine(E.statistics, {
+        [P.callId]: callId,
+        [P.localStatistics]: local,
+        [P.remoteStatistics]: remote,
+      }),
+  };
+}
+
+function onNew(sip: SipCall, isIncoming: boolean): void {
+  if (isIncoming && !takesCalls) return queueMicrotask(() => sip.decline(BUSY));
+  const call = { sip, number: sip.remotePartyNumber, state: isIncoming ? RINGING : CALLING, hold: 0 };
+  calls.set(String(sip.callId), call);
+  report(isIncoming ? E.incoming : E.outgoing, call);
+}
+
+function onChange(call: Call, name: CallStateName): void {
+  if (call.sip.isOver) return onEnd(call, name !== 'Disconnected');
+  if (name === 'Calling') return report(E.ringing, call, { [P.flag]: true });
+  if (name === 'CallingWithEarlyMedia') return report(E.updated, call, { [P.flag]: false, [P.direction]: 3 });
+  const hold = holdStates[name];
+  if (hold === undefined) return;
+  const before = call.state;
+  [call.state, call.hold] = [ACTIVE, hold];
+  if (before !== ACTIVE) report(before === RINGING ? E.accepted : E.answered, call);
+  if (before === ACTIVE || hold) report(E.changed, call);
+}
+
+function onEnd(call: Call, hasFailed: boolean): void {
+  const { sip } = call;
+  calls.delete(String(sip.callId));
+  if (call.isTransferring) report(E.transferResult, call, { [P.flag]: true });
+  call.state = IDLE;
+  report(hasFailed ? E.failed : E.terminated, call, {
+    [P.status]: sip.statusCode || (hasFailed ? UNAVAILABLE : 200),
+  });
+  if (speaker.srcObject === sip.remoteMediaStream) speaker.srcObject = null;
+  if (calls.size) return;
+  closeMicrophone();
+  if (isMuted) emit(E.microphone, { [P.flag]: (isMuted = false) });
+  if (speaker.muted) muteSpeaker(false);
+}
+
+/** A request for a call that isn't there gets no answer. */
+function onCall(act: (call: Call, asked: Asked, isRefused: boolean) => unknown) {
+  return (asked: Asked, isRefused: boolean) => {
+    const call = calls.get(asked[P.callId] ?? '');
+    return call && act(call, asked, isRefused);
+  };
+}
+
+const answer = onCall(({ sip }) => sip.answer().catch(() => sip.fail()));
+
+const hold = (on: boolean) =>
+  onCall((call, _asked, isRefused) => {
+    const isHeld = ['Holding', 'OnHold'].includes(call.sip.callState.name);
+    if (isRefused || call.state !== ACTIVE)
+      report(E.changed, call, { [P.text]: on ? 'holdFailed' : 'resumeFailed' });
+    else if (on !== isHeld) call.sip.toggleHold();
+  });
+
+const mute = (on: boolean) =>
+  onCall(({ sip }) => {
+    if (on !== isMuted) sip.toggleMute();
+    emit(E.microphone, { [P.flag]: (isMuted = on) });
+  });
+
+const muteSpeaker = (on: boolean) => emit(E.speaker, { [P.flag]: (speaker.muted = on) });
+
+const video = (on: boolean) =>
+  onCall((call) => {
+    report(E.updated, call);
+    tell(codes.video, { channel: 0, state: on ? 2 : 0 });
+  });
+
+async function succeeds(isRefused: boolean, attempt: () => Promise<void>): Promise<boolean> {
+  try {
+    if (!isRefused) await attempt();
+    return !isRefused;
+  } catch {
+    return false;
+  }
+}
+
+async function transfer(call: Call, asked: Asked, isRefused: boolean): Promise<void> {
+  const { [P.transferNumber]: number, [P.transferId]: otherId } = asked;
+  call.isTransferring = true;
+  const attempt = () => (number ? call.sip.blindTransfer(number) : call.sip.transfer(Number(otherId)));
+  if (await succeeds(isRefused, attempt)) return;
+  call.isTransferring = false;
+  report(E.transferResult, call, { [P.flag]: false });
+}
+
+async function conference(call: Call, _asked: Asked, isRefused: boolean): Promise<void> {
+  const other = [...calls.values()].findLast((each) => each !== call && each.state === ACTIVE);
+  if (await succeeds(isRefused || !other, () => call.sip.conference(other!.sip.callId))) return;
+  report(E.conferenceResult, call, { [P.flag]: false });
+}
+
+async function sendDigits(call: Call, { [P.digits]: digits = '' }: Asked, isRefused: boolean): Promise<void> {
+  const isSent = await succeeds(isRefused, () => call.sip.sendDtmf(digits.replaceAll(';', ',')));
+  if (call.sip.isOver) return;
+  report(E.digits, call, {
+    [P.flag]: isSent,
+    [P.digits]: isSent ? digits : '',
+    [P.text]: isSent ? '' : digits,
+  });
+}
+
+export const callHandlers: Handlers = {
+  [M.answer]: answer,
+  [M.answerAudio]: answer,
+  [M.reject]: onCall(({ sip }) => sip.decline()),
+  [M.terminate]: onCall(({ sip }) => sip.hangup()),
+  [M.deflect]: onCall(({ sip }, asked) =>
+    succeeds(false, () => sip.blindTransfer(asked[P.transferNumber] ?? '')),
+  ),
+  [M.hold]: hold(true),
+  [M.resume]: hold(false),
+  [M.videoOn]: video(true),
+  [M.videoOff]: video(false),
+  [M.transfer]: onCall(transfer),
+  [M.conference]: onCall(conference),
+  [M.digits]: onCall(sendDigits),
+  [M.mute]: mute(true),
+  [M.unmute]: mute(false),
+  [M.microphone]: () => emit(E.microphone, { [P.flag]: isMuted }),
+  [M.muteSpeaker]: () => muteSpeaker(true),
+  [M.unmuteSpeaker]: () => muteSpeaker(false),
+  [M.speaker]: () => muteSpeaker(speaker.muted),
+  [M.callsOn]: () => (takesCalls = true),
+  [M.callsOff]: () => (takesCalls = false),
+  [M.callList]: () => emit(E.callList, { [P.list]: [...calls.values()].map(recordOf) }),
+};

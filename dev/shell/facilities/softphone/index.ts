@@ -1,0 +1,127 @@
+import { html } from 'lit/html.js';
+import { build } from '../../../../www/app/core/build.ts';
+import type { NativePlugin } from '../../../../www/app/softphone/native/plugin.ts';
+import { provide, shell, type Facility } from '../../shell.ts';
+import { callHandlers } from './calls.ts';
+import { speaker } from './devices.ts';
+import { C, disconnect, line, lineHandlers } from './line.ts';
+import { serviceHandlers } from './services.ts';
+import { codes, E, emit, emitOnLine, LINE, M, P, tell, type Asked, type Handlers } from './wire.ts';
+
+/** Each stage takes what the one before it takes, and more. */
+const [OFF, STARTED, CONFIGURED, INITIALIZED] = [0, 1, 2, 3];
+const KEPT = 1000;
+
+let stage = OFF;
+let disconnectTimer: ReturnType<typeof setTimeout> | undefined;
+const media = { audioPath: '1', videoInput: '1' };
+/** The ids of the app's messages, the newest last. */
+const sent: number[] = [];
+const refusals = new Set<number>();
+
+const engineHandlers: Handlers = {
+  ...serviceHandlers,
+  [M.ping]: () => emit(E.pong),
+  [M.configure]: configure,
+  [M.initialize]() {
+    if (stage !== CONFIGURED) return;
+    stage = INITIALIZED;
+    emit(E.initialized);
+  },
+  [M.finalize]() {
+    fallBackTo(STARTED);
+    emit(E.finalized);
+  },
+};
+
+const stackHandlers: Handlers = {
+  ...lineHandlers,
+  ...callHandlers,
+  [M.audioPaths]: () => emit(E.audioPaths, { [P.text]: build.android ? '1,2' : '1' }),
+  [M.videoInputs]: () => emit(E.videoInputs, { [P.text]: build.android ? '1,2' : '1' }),
+  [M.audioPath]: () => emit(E.audioPath, { [P.audioPath]: media.audioPath }),
+  [M.videoInput]: () => emit(E.videoInput, { [P.videoInput]: media.videoInput }),
+  [M.setAudioPath]: ({ [P.audioPath]: path = '1' }) =>
+    emit(E.audioPath, { [P.audioPath]: (media.audioPath = path) }),
+  [M.setVideoInput]: ({ [P.videoInput]: input = '1' }) =>
+    emit(E.videoInput, { [P.videoInput]: (media.videoInput = input) }),
+};
+
+function configure(slots: Asked, isRefused: boolean): void {
+  const account = slots[Number(LINE)] as Asked | undefined;
+  const isSound = !isRefused && (account ? stage === INITIALIZED && account[C.registrar] : slots[0]);
+  if (isSound && account) line.account = account;
+  else if (isSound) stage = Math.max(stage, CONFIGURED);
+  emit(isSound ? E.configured : E.misconfigured, { [P.slot]: account ? LINE : 0 });
+}
+
+function fallBackTo(lower: number): void {
+  disconnect();
+  [stage, line.account] = [lower, undefined];
+}
+
+const plugin: NativePlugin = {
+  startEngine() {
+    const isFastStart = Boolean(line.account);
+    stage = Math.max(stage, STARTED);
+    tell(codes.started, { isFastStart, connectionService: false });
+    if (!isFastStart) return;
+    emit(E.configured, { [P.slot]: 0 });
+    emit(E.initialized);
+    emitOnLine(E.configured);
+  },
+  stopEngine() {
+    fallBackTo(OFF);
+    tell(codes.stopped);
+  },
+  sendMessage(text) {
+    const { messageId, properties = {} } = JSON.parse(text);
+    if (sent.push(messageId) > KEPT) sent.shift();
+    const isOwn = messageId in engineHandlers;
+    if (stage < (isOwn ? STARTED : INITIALIZED))
+      return console.warn(`The stack refuses ${messageId}: too early`);
+    (isOwn ? engineHandlers : stackHandlers)[messageId]?.(properties, refusals.delete(messageId));
+  },
+  schedulePspDisconnect(ms) {
+    clearTimeout(disconnectTimer);
+    if (!ms) return;
+    disconnectTimer = setTimeout(() => {
+      disconnect();
+      emit(E.disconnected, { [P.flag]: true });
+    }, ms);
+  },
+  canMakeNativeEmergencyCalls: () => build.android,
+  // A page has nothing that these could switch: they only go on the record.
+  setSelfVideo() {},
+  setPushFeature() {},
+  setEarlyHoldOnGsm() {},
+  setUseDeviceRingtone() {},
+  startForegroundService() {},
+  stopForegroundService() {},
+};
+
+const hotdesk = (cause: number, label = '') => emitOnLine(E.hotdesk, { [P.integer]: cause, [P.text]: label });
+
+/** The host's SIP stack. It carries real calls, by way of the SIP phone that the browser's softphone has. */
+export const softphone: Facility = {
+  name: 'Softphone',
+  platforms: ['android', 'osx', 'win10'],
+  install() {
+    provide('pspPlugin', plugin);
+    shell.hands.softphone = {
+      sent,
+      speaker,
+      refuseNext: (messageId: number) => refusals.add(messageId),
+      emit: (event: { messageId: number; properties?: Asked }) => emit(event.messageId, event.properties),
+    };
+  },
+  panel: () => html`
+    <p>Last asked: ${sent.slice(-6).join(', ') || 'nothing'}</p>
+    <button @click=${() => hotdesk(4)}>Hotdesk taken</button>
+    <button @click=${() => hotdesk(100, 'Logged out by the call server')}>Hotdesk failed</button>
+    <button @click=${() => tell(codes.error, { code: 2000, text: 'Asked for in the panel' })}>
+      Stack error
+    </button>
+    <button @click=${() => refusals.add(M.hold)}>Refuse a hold</button>
+  `,
+};

@@ -1,0 +1,188 @@
+import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { LOG } from '../../core/log.ts';
+import { slots } from '../../core/slots.ts';
+import { constants as PSP } from '../constants.ts';
+import type { DialOptions } from '../front/engine.ts';
+import { isActiveCall } from '../front/state.ts';
+import { returnToFirstCall } from './call-pairs.ts';
+import { PSPCALL, type StackCall } from './call.ts';
+import { PSP_IDS } from './ids.ts';
+import type { Properties, Request } from './message.ts';
+import type { PspStack } from './stack.ts';
+
+const TAG = 'CallHandler';
+/** Of the ids whose last event has not come, no more are kept. */
+const REMEMBERED = 256;
+
+/** What the front hears of a call. */
+export interface PspCallNotification {
+  notifyCode: number;
+  /** The local ids. */
+  callId: number;
+  relatedCall?: number;
+  isFirstCall?: boolean;
+  callState: number;
+  holdState: number;
+  waitingForHold: number;
+  holdStateWanted: number;
+  lineFlags: number;
+  callSecure: boolean;
+  properties?: Properties;
+  sipResponseCode?: string;
+  extendedErrorCode?: string;
+}
+
+/** The calls of one line: it makes them, finds them, reports them and retires them. */
+export abstract class CallHandler {
+  readonly mParent: PspStack;
+  readonly mCallsById = new Map<string, StackCall>();
+  /** By the dialled number, until the stack gives them an id. */
+  readonly mConnectingCalls = new Map<string, StackCall>();
+  /** Calls that were ended or replaced here. The stack's events for them must not bring them back. */
+  readonly mRetiredIds = new Set<string>();
+
+  constructor(parent: PspStack) {
+    this.mParent = parent;
+  }
+
+  abstract sendToPsp(messageId: number, properties?: Request): void;
+
+  callById(id?: string): StackCall | undefined {
+    return id ? this.mCallsById.get(id) : undefined;
+  }
+
+  allCalls(): StackCall[] {
+    return [...this.mCallsById.values(), ...this.mConnectingCalls.values()];
+  }
+
+  currentStatusFlags(): number {
+    return this.allCalls().reduce(
+      (flags, call) => flags | call.currentStatusFlags(),
+      PSP.FLAG_IDLE as number,
+    );
+  }
+
+  notify(notifyCode: number, call: StackCall): void {
+    const { mRelatedCall: related, mFinalSipResponse: response, mFinalExtendedError: error } = call;
+    const notification: PspCallNotification = {
+      notifyCode,
+      callId: call.mLocalCallId,
+      callState: call.mCallState,
+      holdState: call.mHoldState,
+      waitingForHold: call.mWaitingForHold,
+      holdStateWanted: call.mHoldStateWanted,
+      lineFlags: this.currentStatusFlags(),
+      callSecure: call.mCallSecure,
+      properties: call.mProperties,
+      ...(related && { relatedCall: related.mLocalCallId, isFirstCall: call.mIsFirstCall }),
+      ...(response && { sipResponseCode: response }),
+      ...(error && error !== '0' && { extendedErrorCode: error }),
+    };
+    this.mParent.sendCallbackMessage(PSP.HANDLER_CALL_STATE_CHANGED, notification);
+  }
+
+  register(call: StackCall, id: string): StackCall {
+    call.mCallId = id;
+    this.mCallsById.set(id, call);
+    this.mParent.callCreated(call);
+    return call;
+  }
+
+  retire(id: string): void {
+    this.mCallsById.delete(id);
+    this.mRetiredIds.add(id);
+    if (this.mRetiredIds.size > REMEMBERED) this.mRetiredIds.delete(this.mRetiredIds.values().next().value!);
+  }
+
+  takeConnecting(number = ''): StackCall | undefined {
+    const call = this.mConnectingCalls.get(number);
+    this.mConnectingCalls.delete(number);
+    return call;
+  }
+
+  /** What follows a comma are digits, which go out when the call is answered. */
+  makeCall(
+    dialString: string,
+    video: boolean,
+    muteDuringDialIn: boolean,
+    options: DialOptions = {},
+  ): StackCall {
+    const number = dialString.split(',')[0]!;
+    const connecting = this.mConnectingCalls.get(number);
+    if (connecting) {
+      const why = 'a call with the same number is currently already in connecting state!';
+      LOG.e(TAG, `makeCall(${dialStringForLog(dialString)}) error: ${why}`);
+      return connecting;
+    }
+    const call = PSPCALL.callOutgoing(this);
+    [call.mPausedNumber, call.mMuteDuringDialIn] = [dialString, muteDuringDialIn];
+    this.mConnectingCalls.set(number, call);
+    this.mParent.callCreated(call);
+    const { AUDIO, VIDEO } = PSP_IDS.MediaTypes;
+    call.sendToPsp(PSP_IDS.Messages.Call, {
+      CallNumber: number,
+      CallAllowedMedia: (video ? [AUDIO, VIDEO] : [AUDIO]).join(),
+      CallGeolocation: options.geolocation || undefined,
+      CallGeolocationOrgId: options.geolocationOrgId || undefined,
+    });
+    return call;
+  }
+
+  answerCall(call: StackCall, video: boolean): void {
+    if (call.mCallState !== PSP.Call_Ringing) return;
+    call.answer(video);
+    this.notify(PSP.CN_CallStateChanged, call);
+  }
+
+  rejectCall(call: StackCall): void {
+    if (call.mCallState !== PSP.Call_Ringing) return;
+    call.reject();
+    this.retire(call.mCallId!);
+    this.callFinished(call, PSP.CN_CallEnded);
+  }
+
+  /** The stack's events end it. */
+  deflectCall(call: StackCall, number: string): void {
+    if (call.mCallState === PSP.Call_Ringing) call.deflect(number);
+  }
+
+  hangupCall(call: StackCall): void {
+    call.hangup();
+    this.retire(call.mCallId!);
+    this.callFinished(call, PSP.CN_CallEnded, '0');
+  }
+
+  holdCall(call: StackCall, on: boolean): void {
+    call.hold(on);
+    this.notify(PSP.CN_HoldStateChanged, call);
+  }
+
+  callFinished(call: StackCall, code: number, sipResponse?: string, extendedError?: string): void {
+    [call.mCallState, call.mFinalSipResponse, call.mFinalExtendedError] = [
+      PSP.Call_Idle,
+      sipResponse,
+      extendedError,
+    ];
+    this.mCallsById.delete(call.mCallId!);
+    this.mParent.callRemoved(call, this.mCallsById.size);
+    this.notify(call.mRejected ? PSP.CN_CallEnded : code, call);
+    const related = call.mRelatedCall;
+    if (related && call.mIsFirstCall) {
+      related.leavePair();
+      this.notify(PSP.CN_CallStateChanged, related);
+    } else if (related) {
+      returnToFirstCall(this, call, call.mUnholdFirstOnExit);
+    }
+    slots.HEADSET?.clearCallFromHeadset?.(related || isActiveCall() ? call.mLocalCallId : undefined);
+  }
+
+  /** The line goes, and the stack will say no more of its calls. */
+  endAllCalls(): void {
+    const calls = this.allCalls();
+    this.mConnectingCalls.clear();
+    for (const call of calls) call.leavePair();
+    for (const call of calls) this.callFinished(call, PSP.CN_CallEnded);
+  }
+}
+
+export const PSPCALLHANDLER = { CallHandler };

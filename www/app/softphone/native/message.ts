@@ -1,0 +1,69 @@
+import { LOG } from '../../core/log.ts';
+import { PSP_IDS, PSP_NAMES } from './ids.ts';
+
+type PropertyName = keyof typeof PSP_IDS.Properties;
+type Structured = 'CallList' | 'CallLocalAudioStats' | 'CallRemoteAudioStats';
+
+/** What the app sends, by name. */
+export type Request = Partial<Record<PropertyName, unknown>>;
+/** What the stack has sent, by name. */
+export type Properties = Partial<
+  Record<Exclude<PropertyName, Structured>, string> & Record<Structured, object>
+>;
+
+export interface PspMessage {
+  messageId: number;
+  properties?: Record<string, unknown>;
+}
+
+/** What the native part says to the stack's side, and that to the front. */
+export interface PspCallback {
+  type: string;
+  code?: number;
+  // oxlint-disable-next-line no-explicit-any -- each code has a record of its own, and it comes from outside
+  msg?: any;
+}
+
+/** Gives a record other keys. Values that are no objects become texts; objects pass untouched. */
+export function map(table: Readonly<Record<string, unknown>>, record: object): Record<string, unknown> {
+  const mapped: Record<string, unknown> = {};
+  for (const [key, value] of Object.entries(record)) {
+    if (!Object.hasOwn(table, key)) LOG.e('PSP', `unknown id ${key}`);
+    else if (value != null) mapped[String(table[key])] = typeof value === 'object' ? value : String(value);
+  }
+  return mapped;
+}
+
+export const named = (properties?: object): Properties => map(PSP_NAMES.Properties, properties ?? {});
+
+/** A configuration comes as text, and is spliced in as it stands. */
+export function messageText(messageId: number, properties?: Request | string): string {
+  if (!properties) return JSON.stringify({ messageId });
+  if (typeof properties === 'string') return `{"messageId":${messageId}, "properties":${properties}}`;
+  return JSON.stringify({ messageId, properties: map(PSP_IDS.Properties, properties) });
+}
+
+/** The parser's complaint would quote the text, which may hold secrets. */
+export function readMessage(message: string | PspMessage): PspMessage {
+  try {
+    return typeof message === 'string' ? JSON.parse(message) : message;
+  } catch {
+    throw new Error('A message of the stack is no JSON');
+  }
+}
+
+export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
+export const isFalse = (flag: unknown): boolean => /^false$/i.test(String(flag));
+
+/** Without configurations, contacts, tokens and digits. */
+export function messageForLog({ messageId, properties }: PspMessage): string {
+  const name = PSP_NAMES.Events[messageId];
+  if (name === 'ConfigRedirectServerReceived' || name === 'ConfigDirectoryDownload') return name;
+  const { CallDtmfSequence, String: pendingDigits } = PSP_IDS.Properties;
+  const shown = { ...properties };
+  for (const id of name === 'CallDtmf' ? [CallDtmfSequence, pendingDigits] : [CallDtmfSequence]) {
+    if (id in shown) shown[id] = `${String(shown[id]).length} keys`;
+  }
+  const text = String(LOG.stringifyObfuscated({ messageId, properties: shown }));
+  return name === 'ConfigRedirectServerFailed' ? text.replace(/[\da-f]{32}/, '[secret configToken]') : text;
+}

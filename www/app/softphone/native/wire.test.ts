@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Device } from '../../server/settings/device.fixture.ts';
+import type { PspCallback } from './message.ts';
+
+/** A stack with a host that only keeps the record: what was sent, and what the front heard of calls. */
+async function open() {
+  const device = await new Device().start('osx');
+  Object.assign((await import('../../core/locale.ts')).Locale, { S: { ObfuscatedNumber: '*' } });
+  vi.useFakeTimers();
+  const { constants: PSP } = await import('../constants.ts');
+  const { PSP_HANDLER: stack } = await import('./handler.ts');
+  const { PSP_PLUGIN } = await import('./plugin.ts');
+  const pairs = await import('./call-pairs.ts');
+  const sent: (number | string)[] = [];
+  const notices: number[] = [];
+  vi.stubGlobal('pspPlugin', {
+    startEngine: () => sent.push('start'),
+    stopEngine: () => sent.push('stop'),
+    sendMessage: (text: string) => sent.push(JSON.parse(text).messageId),
+    setEarlyHoldOnGsm() {},
+  });
+  const hear = ({ code, msg }: PspCallback) => code === 2 && notices.push(msg.notifyCode);
+  const say = (code: number, msg?: unknown) => PSP_PLUGIN.callback({ type: 'psp', code, msg });
+  const event = (messageId: number, more = {}) =>
+    say(3, JSON.stringify({ messageId, properties: { 0: '50', ...more } }));
+  const start = () => stack.startPSP(hear, null, 31, true);
+  const initialize = () => {
+    say(1, {});
+    event(1000, { 0: '0' });
+    event(4);
+  };
+  const register = () => {
+    start();
+    initialize();
+    [1000, 2004, 2000].forEach((id) => event(id));
+  };
+  const talk = () => {
+    register();
+    event(3014, { 4: 'a' });
+    sent.length = notices.length = 0;
+    return { line: stack.mSlot!, call: stack.mSlot!.callById('a')! };
+  };
+  stack.init();
+  stack.configurePSP('{"0":{}}', '{"50":{}}', 'claim', 1);
+  return { device, PSP, stack, pairs, sent, notices, say, event, start, initialize, register, talk };
+}
+
+let wire: Awaited<ReturnType<typeof open>>;
+beforeEach(async () => void (wire = await open()));
+afterEach(async () => {
+  await vi.runOnlyPendingTimersAsync();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
+  ['a start', () => wire.register(), ['start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 3015]],
+  [
+    'a stop during the start goes no further',
+    () => {
+      wire.start();
+      wire.say(1, {});
+      wire.stack.stopPSP();
+      wire.event(1000, { 0: '0' });
+      wire.event(4);
+    },
+    ['start', 1000, 0, 1],
+  ],
+  [
+    'after an error at the start the next one runs',
+    () => {
+      wire.start();
+      wire.say(999, { code: 1 });
+      wire.start();
+      wire.say(2);
+      vi.advanceTimersByTime(100);
+    },
+    ['start', 'stop', 'start'],
+  ],
+  [
+    'off and on during a call',
+    () => {
+      wire.talk();
+      wire.stack.stopPSP();
+      wire.start();
+      wire.event(3005, { 4: 'a' });
+    },
+    [],
+  ],
+  [
+    'a new configuration waits for the end of the call',
+    () => {
+      const { line, call } = wire.talk();
+      wire.stack.configurePSP('{"0":{"1":"1"}}', '{"50":{}}', 'claim', 1);
+      line.hangupCall(call);
+    },
+    [3003, 1],
+  ],
+  [
+    'a resume follows the confirmed hold',
+    () => {
+      const { line, call } = wire.talk();
+      line.holdCall(call, true);
+      line.holdCall(call, false);
+      wire.event(3006, { 4: 'a', 18: '1' });
+    },
+    [3004, 3005],
+  ],
+  [
+    'a hold by the stack stands, and so does text that is no JSON',
+    () => {
+      wire.talk();
+      wire.say(3, '{');
+      wire.event(3006, { 4: 'a', 18: '1' });
+    },
+    [],
+  ],
+  [
+    'a consultation with transfer',
+    () => {
+      const { line, call } = wire.talk();
+      wire.pairs.consult(line, call, wire.PSP.Transfer_Conference, '2003', false);
+      wire.event(3006, { 4: 'a', 18: '1' });
+      wire.event(3003, { 4: 'b', 2: '2003' });
+      wire.pairs.forceCompleteTransfer(call);
+    },
+    [3004, 3000, 3008],
+  ],
+  [
+    'a refused hold forgets the consultation',
+    () => {
+      const { line, call } = wire.talk();
+      wire.pairs.consult(line, call, wire.PSP.Transfer_Attended, '2003', false);
+      wire.event(3006, { 4: 'a', 18: '0', 37: 'holdFailed' });
+      line.holdCall(call, true);
+      wire.event(3006, { 4: 'a', 18: '1' });
+    },
+    [3004, 3004],
+  ],
+  [
+    'only a lasting loss of the network is passed on',
+    () => {
+      wire.talk();
+      for (const status of [0, 2]) wire.stack.network.onNetworkChange(status);
+      vi.advanceTimersByTime(3000);
+      wire.stack.network.onNetworkChange(0);
+      vi.advanceTimersByTime(3000);
+      wire.stack.network.onNetworkChange(2);
+    },
+    [5001, 5000],
+  ],
+];
+
+test.each(traces)('%s', (_name, play, sent) => {
+  play();
+  expect(wire.sent).toEqual(sent);
+});
+
+test('an ended call stays ended, and leaves nothing', () => {
+  const { line, call } = wire.talk();
+  line.hangupCall(call);
+  wire.event(3006, { 4: 'a', 17: '5' });
+  wire.event(3005, { 4: 'a' });
+  expect(wire.notices).toEqual([wire.PSP.CN_CallEnded]);
+  expect([wire.stack.mAllCalls.size, line.mRetiredIds.size]).toEqual([0, 0]);
+});
+
+test('every call that is taken over is announced, and those of the old line end', () => {
+  wire.talk();
+  wire.event(3011, { 46: ['x', 'y', 'z'].map((id) => ({ 4: id, 17: '4', 18: '0' })) });
+  const { CN_CallEnded, CN_ExistingCall } = wire.PSP;
+  expect(wire.notices).toEqual([CN_CallEnded, CN_ExistingCall, CN_ExistingCall, CN_ExistingCall]);
+});
+
+test('the same settings give the same texts', async () => {
+  const { getGlobalConfigMessage, getSlotConfigMessage } = await import('./config.ts');
+  const account = {
+    sip_proxy_ip: 'pbx',
+    sip_user_name: '1',
+    sip_srtp_mode: 'mandatory',
+    sip_use_basic_codecs: 'G722, PCMU',
+  };
+  for (const [name, value] of Object.entries(account)) {
+    wire.device.SETTINGS.set(`accounts.name_of_account.pbx.${name}`, value);
+  }
+  expect(getGlobalConfigMessage()).toBe(getGlobalConfigMessage());
+  expect(JSON.parse(getSlotConfigMessage())[50]).toMatchObject({
+    1000: 'pbx',
+    1016: '0,1,6,5,2,3',
+    1032: '0',
+    1039: '1800',
+  });
+});
