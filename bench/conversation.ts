@@ -52,7 +52,10 @@ async function compose(page: Page, mention: string) {
     .locator('ferrun-chat')
     .evaluate((chat, inputs) => void Object.assign(chat, inputs), { setTextInput });
   await work(page, 'a');
-  return { key: await work(page, 'b'), picker: await work(page), search: await work(page, 's') };
+  const [key, picker] = [await work(page, 'b'), await work(page)];
+  // A hand needs this long from the mouse to the keys.
+  await page.waitForTimeout(200);
+  return { key, picker, search: await work(page, 's') };
 }
 
 /** The chat library with a stream of 2,000 messages. */

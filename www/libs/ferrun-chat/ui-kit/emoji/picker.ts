@@ -73,6 +73,8 @@ export class EmojiPicker extends BaseElement {
     await this.updateComplete;
     this.querySelector('input')?.focus();
     this.#trackCategory();
+    // After the frame that shows the picker.
+    requestAnimationFrame(() => setTimeout(() => emojiTable().index.prepare()));
   }
 
   protected override render() {

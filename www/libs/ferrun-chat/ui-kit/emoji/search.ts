@@ -49,6 +49,11 @@ export class EmojiIndex {
       .map(({ entry }) => entry);
   }
 
+  /** The first letter of a search visits every emoji. Done beforehand, that doesn't hold the key up. */
+  prepare(): void {
+    for (const entry of this.#pools.get('')!) this.#textOf(entry);
+  }
+
   /** One more letter only looks at what the letters before it have found. */
   #poolOf(word: string): EmojiEntry[] {
     let pool = this.#pools.get('')!;

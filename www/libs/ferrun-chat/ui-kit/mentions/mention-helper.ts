@@ -129,7 +129,8 @@ export class MentionHelper {
     const emoticon = caret && emoticonBefore(caret.node.data, caret.offset);
     if (!emoticon) return;
     select(rangeOf(caret.node, { start: emoticon.start, end: caret.offset }));
-    insert(`${emoticon.emoji} `);
+    if (this.#owner.hasEmojiPictures()) insert(emojiPicture(emoticon.emoji), ' ');
+    else insert(`${emoticon.emoji} `);
   }
 
   #onEmojiClick({ native }: EmojiPick): void {
