@@ -203,7 +203,7 @@ test('a voice note outlasts a failed upload and arrives as a WAV; afterwards no 
   await expect.poll(states).toEqual(['ended', 'ended', 'ended', 'ended']);
 });
 
-test('a location is refused, dismissed by a switch, and sent after a look at it', async () => {
+test('a location is refused, cancelled by the host, dismissed by a switch, and sent after a look at it', async () => {
   const [first, room] = [roomWith(false), roomWith(false)];
   const page = await opened(first);
   const dialog = page.getByRole('dialog', { name: 'Share your location?' });
@@ -213,6 +213,12 @@ test('a location is refused, dismissed by a switch, and sent after a look at it'
 
   await page.context().setGeolocation({ latitude: 52.5, longitude: 13.25 });
   await page.context().grantPermissions(['geolocation']);
+  await page.locator('ferrun-chat').evaluate((chat) => {
+    const cancel = (event: Event) => (event as CustomEvent<Event>).detail.preventDefault();
+    chat.addEventListener('onShareLocation', cancel, { once: true });
+  });
+  // The button comes back: behind a dialog, the second press would find it disabled.
+  await button(page, 'Share your location').click();
   await button(page, 'Share your location').click();
   await dialog.getByText('52.50000, 13.25000').waitFor();
   await assign(page, { conversationId: room.record.conversationId });

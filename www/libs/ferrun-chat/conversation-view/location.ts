@@ -1,4 +1,5 @@
-import { locationCard } from '../cards/location-card.ts';
+import { html } from 'lit';
+import { map } from '../cards/location-card.ts';
 import { analyticEvent } from '../records/analytics.ts';
 import { contentTypes } from '../records/content-types.ts';
 import { getCurrentPosition, isPermissionDenied, type LocationMessageBody } from '../services/location.ts';
@@ -62,7 +63,7 @@ export async function getLocationPreview(view: View, button: HTMLElement): Promi
     position &&
     (await confirm({
       title: t('wz_chat.shareYourLocation'),
-      preview: locationCard(position.coords, { isMine: true }),
+      preview: html`<app-location-card>${map(position.coords, view.isOffline)}</app-location-card>`,
       okButtonText: t('wz_chat.send'),
       cancelButtonText: t('wz_chat.cancel'),
       isSend: true,

@@ -57,7 +57,8 @@ export class PendingFiles {
       else if (refusal !== 'twice') view.showError(refusalTexts[refusal]());
       if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
     }
-    view.composer.draw();
+    const pane = view.composer.draw().querySelector('.composer-files');
+    pane?.lastElementChild?.scrollIntoView({ block: 'nearest', inline: 'end' });
     view.composer.focus();
   }
 
