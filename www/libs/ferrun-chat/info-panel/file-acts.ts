@@ -1,12 +1,13 @@
 // What a person does with a file in the list.
 import { html } from 'lit';
+import { attachmentDate } from '../helpers/dates.ts';
 import { getBytesSize, getFileSize } from '../helpers/file-size.ts';
 import { checkAndDeleteAttachmentMessage, type Report } from '../message-item/acts/delete.ts';
 import { getAttachmentDisplayName } from '../records/message-utils.ts';
 import { downloadAttachment } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
 import { log } from '../services/log.ts';
-import { t } from '../services/texts.ts';
+import { t, translations } from '../services/texts.ts';
 import { confirm } from '../ui-kit/confirmation.ts';
 import type { Attachment } from './attachments.ts';
 import { getFileTypeFromName } from './file-types.ts';
@@ -46,6 +47,22 @@ export async function download(panel: InfoPanel, file: Attachment): Promise<void
   }
 }
 
+/** When it was shared, and by whom. */
+export const originOf = ({ createdOn, createdBy }: Attachment): string =>
+  t('wz_chat.attachmentDate', {
+    date: attachmentDate(createdOn, translations.language),
+    user: services.directory.getDisplayName(createdBy),
+  });
+
+const preview = (file: Attachment) =>
+  html`<div class="info-file-preview">
+    <vx-attachment-icon .attachmentName=${file.name}></vx-attachment-icon>
+    <div>
+      <b>${getAttachmentDisplayName(file)}</b>
+      <p>${originOf(file)}</p>
+    </div>
+  </div>`;
+
 /** The row stays until the service announces the deletion. */
 export async function deleteAttachment(panel: InfoPanel, file: Attachment): Promise<void> {
   const where = 'chat-info.component.deleteAttachment()';
@@ -53,9 +70,7 @@ export async function deleteAttachment(panel: InfoPanel, file: Attachment): Prom
   const isWanted = await confirm({
     title: t('wz_chat.deleteDialogMessageButton'),
     bodyText: t('wz_chat.deleteDialogAttachmentMessage'),
-    preview: html`<div class="info-file-preview">
-      <vx-attachment-icon .attachmentName=${file.name}></vx-attachment-icon>${getAttachmentDisplayName(file)}
-    </div>`,
+    preview: preview(file),
     okButtonText: t('wz_chat.deleteDialogAttachmentButton'),
     cancelButtonText: t('wz_chat.deleteDialogCancelButton'),
     signal: panel.content.signal,

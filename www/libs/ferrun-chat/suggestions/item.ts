@@ -131,8 +131,10 @@ export class SuggestionItem extends BaseElement {
       html`<div class="suggestion-text">${markup(text)}</div>
         ${this.#sendButton('ai_suggestions.send_snippet', { action: 'sendSnippet', data: { snippet: text, article } })}`;
     const links = () => [
-      iconButton(icon('send-article'), 'ai_suggestions.send_article', () =>
-        this.emit('send', { action: 'sendArticle', data: article }),
+      iconButton(
+        icon('send-article'),
+        'ai_suggestions.send_article',
+        this.#sender({ action: 'sendArticle', data: article }),
       ),
       iconButton(icon('open-article'), 'ai_suggestions.open_article', () =>
         window.open(address, '_blank', 'noopener,noreferrer'),
@@ -156,9 +158,13 @@ export class SuggestionItem extends BaseElement {
       </div>`;
   }
 
+  /** The second click of a double click would tell the customer the same again. */
+  #sender(sending: Sending) {
+    return ({ detail: clicks }: MouseEvent) => clicks < 2 && this.emit('send', sending);
+  }
+
   #sendButton(textKey: string, sending: Sending) {
-    // The second click of a double click would tell the customer the same again.
-    const press = ({ detail: clicks }: MouseEvent) => clicks < 2 && this.emit('send', sending);
+    const press = this.#sender(sending);
     return html`<button type="button" class="chat-ulmet-app-button primary-grey" @click=${press}>
       ${t(textKey)}
     </button>`;

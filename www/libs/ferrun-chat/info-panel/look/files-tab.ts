@@ -1,15 +1,14 @@
 import { html, nothing, render } from 'lit';
 import { appDebounceClick } from '../../cards/directives.ts';
-import { attachmentDate, chatDate } from '../../helpers/dates.ts';
+import { chatDate } from '../../helpers/dates.ts';
 import { getFileSize } from '../../helpers/file-size.ts';
 import { getAttachmentDisplayName } from '../../records/message-utils.ts';
-import { services } from '../../services/index.ts';
 import { t, translations } from '../../services/texts.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import '../attachment-icon.ts';
 import type { Attachment } from '../attachments.ts';
-import { deleteAttachment, download, offersDelete, offersPreview } from '../file-acts.ts';
+import { deleteAttachment, download, offersDelete, offersPreview, originOf } from '../file-acts.ts';
 import { getFileTypeFromName } from '../file-types.ts';
 import type { InfoPanel } from '../panel.ts';
 import '../rows.ts';
@@ -39,8 +38,6 @@ export function filesTab(panel: InfoPanel, onlyImages: boolean) {
 function fileRow(panel: InfoPanel, file: Attachment, tabindex: number) {
   const { language } = translations;
   const name = getAttachmentDisplayName(file);
-  const date = attachmentDate(file.createdOn, language);
-  const user = services.directory.getDisplayName(file.createdBy);
   return html`<div class="info-file">
     <button
       type="button"
@@ -56,7 +53,7 @@ function fileRow(panel: InfoPanel, file: Attachment, tabindex: number) {
           class="info-line"
           data-tooltip=${chatDate(file.createdOn, language)}
           data-tooltip-placement="top-start"
-          >${t('wz_chat.attachmentDate', { date, user })}</span
+          >${originOf(file)}</span
         >
       </span>
     </button>
