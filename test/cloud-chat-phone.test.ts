@@ -30,6 +30,11 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await expect.poll(unread).toBe(2);
   expect(await ann.element.count()).toBe(1);
 
+  // The phone's own way back leaves the info panel first.
+  await press(ann.button('Info'));
+  await ann.element.waitFor({ state: 'hidden' });
+  await page.evaluate('kivo.app.onBack()');
+  await ann.heading('Bob & Elin').waitFor();
   await press(ann.button('Back'));
   await ann.message('Behind another page').waitFor();
   await expect.poll(unread).toBe(1);

@@ -1,13 +1,16 @@
 import { chromium, type Page } from 'playwright-core';
-import { startCompany, type Running } from '../dev/servers/start.ts';
+import { startCompany, type Running, type StartOptions } from '../dev/servers/start.ts';
 import { giveVoice, voiceArgs } from '../test/voice.ts';
 import { buildPage } from './build.ts';
 import { ensureChromium } from './chromium.ts';
 
 /** The whole app in a company with softphones, at the sign-in: Enter in the password field lets Ann in. */
-export async function withApp<T>(use: (page: Page, servers: Running) => Promise<T>): Promise<T> {
+export async function withApp<T>(
+  use: (page: Page, servers: Running) => Promise<T>,
+  options: StartOptions = {},
+): Promise<T> {
   await buildPage();
-  const servers = await startCompany({ softphones: true });
+  const servers = await startCompany({ softphones: true, ...options });
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: voiceArgs });
   try {
     const page = await browser.newPage({ bypassCSP: true });
