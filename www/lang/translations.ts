@@ -1,15 +1,21 @@
+import { texts as da } from './da.ts';
 import { texts as de } from './de.ts';
 import { texts as es } from './es.ts';
+import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
 import { texts as ru } from './ru.ts';
+import { texts as sv } from './sv.ts';
 import type { Translation } from './translation.ts';
 import { texts as zh } from './zh.ts';
 
 /** Every supported language but English, by the app's code for it. */
 export const translations: Record<string, Translation> = {
+  da,
   de,
   es,
+  fi,
   fr,
   ru,
+  sv,
   zh,
 };

@@ -1,15 +1,21 @@
+import { texts as da } from './da.ts';
 import { texts as de } from './de.ts';
 import type { LocationTexts } from './en.ts';
 import { texts as es } from './es.ts';
+import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
 import { texts as ru } from './ru.ts';
+import { texts as sv } from './sv.ts';
 import { texts as zh } from './zh.ts';
 
 /** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
 export const translations: Record<string, LocationTexts> = {
+  da,
   de,
   es,
+  fi,
   fr,
   ru,
+  sv,
   zh,
 };
