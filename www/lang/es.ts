@@ -1617,7 +1617,7 @@ export const texts = translation({
       'No se pueden mostrar sus grupos de llamada porque se ha perdido la conexión con el servidor o no se ha podido obtener la lista.',
     RingGroupClosePopupTitle: 'Ausente de {0}',
     RingGroupClosePopupDesc:
-      'Está ausente de sus {0}, por lo que no le sonarán las llamadas a sus {0}. ¿Desea salir de todos modos?',
+      'Figura como ausente en "{0}", por lo que no le sonarán las llamadas dirigidas a "{0}". ¿Desea salir de todos modos?',
     RinggroupErrorTitle: 'Error al actualizar {0}',
     RingGroupFailDesc: 'No se ha podido actualizar {0}. Inténtelo de nuevo más tarde.',
     SACalls: 'Llamadas',

@@ -1639,7 +1639,7 @@ export const texts = translation({
       "Impossible d'afficher vos groupes d'appel\u00A0: la connexion au serveur a été perdue ou leur liste n'a pas pu être obtenue.",
     RingGroupClosePopupTitle: 'Absence\u00A0: {0}',
     RingGroupClosePopupDesc:
-      'Vous êtes en retrait de vos {0}\u00A0: les appels destinés à vos {0} ne sonneront pas chez vous. Voulez-vous quand même quitter\u00A0?',
+      'Vous êtes en retrait de "{0}", les appels destinés à "{0}" ne sonneront donc pas chez vous. Voulez-vous quand même quitter\u00A0?',
     RinggroupErrorTitle: 'Échec de la mise à jour\u00A0: {0}',
     RingGroupFailDesc: 'Mise à jour impossible\u00A0: {0}. Veuillez réessayer plus tard.',
     SACalls: 'Appels',

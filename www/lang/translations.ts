@@ -3,6 +3,7 @@ import { texts as de } from './de.ts';
 import { texts as es } from './es.ts';
 import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
+import { texts as it } from './it.ts';
 import { texts as no } from './no.ts';
 import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
@@ -16,6 +17,7 @@ export const translations: Record<string, Translation> = {
   es,
   fi,
   fr,
+  it,
   no,
   ru,
   sv,
