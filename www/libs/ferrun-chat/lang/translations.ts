@@ -6,6 +6,7 @@ import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
 import { texts as it } from './it.ts';
 import { texts as no } from './no.ts';
+import { texts as pt } from './pt.ts';
 import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
 import { texts as zh } from './zh.ts';
@@ -19,6 +20,7 @@ export const translations: Record<string, ChatTexts> = {
   fr,
   it,
   no,
+  pt,
   ru,
   sv,
   zh,
