@@ -1,6 +1,7 @@
 import { html } from 'lit/html.js';
 import { build } from '../../../../www/app/core/build.ts';
 import type { NativePlugin } from '../../../../www/app/softphone/native/plugin.ts';
+import { permissions } from '../../../../www/host/permissions.ts';
 import { provide, shell, type Facility } from '../../shell.ts';
 import { callHandlers } from './calls.ts';
 import { speaker } from './devices.ts';
@@ -100,6 +101,11 @@ const plugin: NativePlugin = {
   stopForegroundService() {},
 };
 
+/** A desktop's program has the microphone from its installation. The browser asks with the first call. */
+function hasPermissions(names: readonly string[]): boolean {
+  return permissions.hasPermissions(names.filter((name) => !name.endsWith('.RECORD_AUDIO')));
+}
+
 const hotdesk = (cause: number, label = '') => emitOnLine(E.hotdesk, { [P.integer]: cause, [P.text]: label });
 
 /** The host's SIP stack. It carries real calls, by way of the SIP phone that the browser's softphone has. */
@@ -108,6 +114,7 @@ export const softphone: Facility = {
   platforms: ['android', 'osx', 'win10'],
   install() {
     provide('pspPlugin', plugin);
+    if (!build.android) provide('zamPlugin', { hasPermissions });
     shell.hands.softphone = {
       sent,
       speaker,
