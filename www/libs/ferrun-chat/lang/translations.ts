@@ -5,6 +5,7 @@ import { texts as es } from './es.ts';
 import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
 import { texts as it } from './it.ts';
+import { texts as nl } from './nl.ts';
 import { texts as no } from './no.ts';
 import { texts as pt } from './pt.ts';
 import { texts as ru } from './ru.ts';
@@ -19,6 +20,7 @@ export const translations: Record<string, ChatTexts> = {
   fi,
   fr,
   it,
+  nl,
   no,
   pt,
   ru,
