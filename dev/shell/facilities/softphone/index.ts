@@ -1,7 +1,7 @@
 import { html } from 'lit/html.js';
 import { build } from '../../../../www/app/core/build.ts';
 import type { NativePlugin } from '../../../../www/app/softphone/native/plugin.ts';
-import { permissions } from '../../../../www/host/permissions.ts';
+import { zamPlugin } from '../../../../www/app/device/plugin/native.ts';
 import { provide, shell, type Facility } from '../../shell.ts';
 import { callHandlers } from './calls.ts';
 import { speaker } from './devices.ts';
@@ -102,8 +102,11 @@ const plugin: NativePlugin = {
 };
 
 /** A desktop's program has the microphone from its installation. The browser asks with the first call. */
-function hasPermissions(names: readonly string[]): boolean {
-  return permissions.hasPermissions(names.filter((name) => !name.endsWith('.RECORD_AUDIO')));
+function grantMicrophone(): void {
+  // Other facilities have their say about the rest.
+  const { hasPermissions } = zamPlugin();
+  zamPlugin().hasPermissions = (names) =>
+    hasPermissions(names.filter((name) => !name.endsWith('.RECORD_AUDIO')));
 }
 
 const hotdesk = (cause: number, label = '') => emitOnLine(E.hotdesk, { [P.integer]: cause, [P.text]: label });
@@ -114,7 +117,7 @@ export const softphone: Facility = {
   platforms: ['android', 'osx', 'win10'],
   install() {
     provide('pspPlugin', plugin);
-    if (!build.android) provide('zamPlugin', { hasPermissions });
+    if (!build.android) grantMicrophone();
     shell.hands.softphone = {
       sent,
       speaker,
