@@ -11,6 +11,7 @@ import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
 import type { Translation } from './translation.ts';
 import { texts as zh } from './zh.ts';
+import { texts as zhTw } from './zh-tw.ts';
 
 /** Every supported language but English, by the app's code for it. */
 export const translations: Record<string, Translation> = {
@@ -26,4 +27,5 @@ export const translations: Record<string, Translation> = {
   ru,
   sv,
   zh,
+  zh_tw: zhTw,
 };

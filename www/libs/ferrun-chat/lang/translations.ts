@@ -11,6 +11,7 @@ import { texts as pt } from './pt.ts';
 import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
 import { texts as zh } from './zh.ts';
+import { texts as zhTw } from './zh-tw.ts';
 
 /** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
 export const translations: Record<string, ChatTexts> = {
@@ -26,4 +27,5 @@ export const translations: Record<string, ChatTexts> = {
   ru,
   sv,
   zh,
+  'zh-tw': zhTw,
 };
