@@ -7,6 +7,7 @@ import { texts as fr } from './fr.ts';
 import { texts as it } from './it.ts';
 import { texts as nl } from './nl.ts';
 import { texts as no } from './no.ts';
+import { texts as pl } from './pl.ts';
 import { texts as pt } from './pt.ts';
 import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
@@ -23,6 +24,7 @@ export const translations: Record<string, LocationTexts> = {
   it,
   nl,
   no,
+  pl,
   pt,
   ru,
   sv,
