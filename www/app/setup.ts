@@ -20,7 +20,6 @@ import { operations } from './server/services/operations.ts';
 import { MainView } from './views/main/main-view.ts';
 import { ViewRoot } from './views/main/view-root.ts';
 import { ViewSetting } from './views/settings/view.ts';
-import { standIns } from './views/stand-in.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
 import { WHITELIST } from './presence/allowed/index.ts';
@@ -36,7 +35,7 @@ export function setUp(): void {
   slots.DATASTORE_WEBSQL = DATASTORE_WEBSQL;
   installPromiseTracing();
   Messenger.setViewTree(View.sendBroadcastMessage);
-  setScreens(screens, standIns);
+  setScreens(screens);
   ViewFactory.registerClass('main', (initMsg, container) => new MainView(initMsg!, container));
   ViewFactory.registerClass(
     'root',

@@ -4,9 +4,7 @@ import '../globals.ts';
 /** Has each named model answer with the given members. Call it after the device's start. */
 export async function playModels(members: Record<string, object>): Promise<void> {
   const { globals } = await import('../globals.ts');
-  const { neighbours } = await import('../neighbours.ts');
   for (const [name, played] of Object.entries(members)) {
-    if (name in neighbours) Object.assign(neighbours, { [name]: played });
-    else Object.assign(globals[name as keyof typeof globals], played);
+    Object.assign(globals[name as keyof typeof globals], played);
   }
 }

@@ -245,12 +245,9 @@ function labelOf(name: string, tag: string | undefined): string {
 
 /** The screen modules import this one, so `main.ts` hands them over. */
 let screens: Record<string, Screen> = {};
-/** Drawn where there is no screen yet. */
-let standIns: Record<string, Screen> = {};
 
-export function setScreens(registered: Record<string, Screen>, others: Record<string, Screen> = {}): void {
+export function setScreens(registered: Record<string, Screen>): void {
   screens = registered;
-  standIns = others;
 }
 
 /** Hosts and tests may bring screens as globals. */
@@ -284,7 +281,7 @@ export class JSView extends View {
     tag?: string,
   ) {
     super(name, initMsg, container, parent, tag);
-    const screen = findScreen(name) ?? standIns[`view${name}`];
+    const screen = findScreen(name);
     if (screen) this.run(screen);
     else {
       this.failed = true;

@@ -4,7 +4,6 @@ import type { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { reportException } from '../../core/namespace.ts';
-import { hasScreen } from '../../core/view/view.ts';
 import { isAdhocConfEnabled, isMeetingAppActivated } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
@@ -32,7 +31,7 @@ export async function openConversation(
 }
 
 export function offersMeetingWith(contacts: readonly ContactLite[]): boolean {
-  const isOffered = hasScreen('adhocConferenceDialog') && !isMeetingAppActivated() && isAdhocConfEnabled();
+  const isOffered = !isMeetingAppActivated() && isAdhocConfEnabled();
   return isOffered && CONTACTS.anyoneHasPrimEmail(contacts);
 }
 

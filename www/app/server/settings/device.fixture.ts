@@ -30,7 +30,6 @@ export class Device {
     const { bridge } = await import('../../core/bridge/index.ts');
     const { namespace } = await import('../../core/namespace.ts');
     const { slots } = await import('../../core/slots.ts');
-    const { neighbours } = await import('../../neighbours.ts');
     const { SETTINGS } = await import('./index.ts');
     const { WZAUTHMODEL } = await import('../../deploy/cloud-sign-in/index.ts');
     const { USER } = await import('../user/index.ts');
@@ -72,7 +71,6 @@ export class Device {
       SETTINGS,
       USER,
       kivo,
-      neighbours,
       WZAUTHMODEL,
       get settings() {
         return tree.settings;

@@ -14,7 +14,7 @@ import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { showToast } from '../../widgets/toasts.ts';
 import type { Header } from '../header/header.ts';
 import { stdHeader } from '../header/std-header.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { showShareDialog } from './share-dialog.ts';
 
 /** The view tells which channel it shows. */

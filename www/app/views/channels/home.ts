@@ -7,7 +7,7 @@ import type { JSView, View } from '../../core/view/view.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 
 /** The user's channels above the drawer of their categories, or why they can't be had. */
 export function viewdavavahome(

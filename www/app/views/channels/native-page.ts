@@ -17,7 +17,7 @@ import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import type { Header } from '../header/header.ts';
 import { stdHeader } from '../header/std-header.ts';
 import type { OverNativeView } from '../main/native-regions.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 
 /** In ms. */
 const OPEN_TIME = 20_000;

@@ -13,7 +13,7 @@ import { iconElement } from '../../widgets/icon.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { Tooltip } from '../../widgets/tooltip.ts';
 import { noMessaging, type Messaging } from '../main/messaging.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** What the page may be opened with. The tab that is asked for gets all of it. */

@@ -6,7 +6,7 @@ import { FULLSCREEN } from '../../core/view/fullscreen.ts';
 import { Locale } from '../../core/locale.ts';
 import type { Message } from '../../core/bus.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import { hasScreen, type JSView } from '../../core/view/view.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { icon } from '../../widgets/icon.ts';
 import { channelsButton } from './channels-button.ts';
@@ -34,8 +34,7 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   if (init.isheaderLogo && build.browser) {
     frame.headermainCenter.hidden = frame.headermainRight.hidden = true;
   }
-  const findsAll = hasSearch && hasScreen('searchAll');
-  const search = findsAll ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
+  const search = hasSearch ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
   const endSearch = () => search?.sendMessage({ name: 'endSearch' });
   if (search) handleClick(createDiv(view.container, 'headermain-blocker'), endSearch);
   if (!init.noAvatarBlock) ownUser(statusBlockContainer, 'createUI', view.signal);

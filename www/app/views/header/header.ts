@@ -11,7 +11,7 @@ import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays } from '../../core/view/overlays.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import { hasScreen, View } from '../../core/view/view.ts';
+import { View } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CustomContextMenu } from '../../widgets/context-menu.ts';
 import { iconElement, type Icon } from '../../widgets/icon.ts';
@@ -195,8 +195,7 @@ export class Header extends View {
     if (!keepsMenu || moreFns.length === 0) this.hideMenu();
     this.controls.customRight.hidden = true;
     this.setBackButton();
-    this.controls.search.hidden =
-      METRICS.STATIC_LAYOUT || this.parent.name !== 'main' || !hasScreen('searchAll');
+    this.controls.search.hidden = METRICS.STATIC_LAYOUT || this.parent.name !== 'main';
     this.moreFunctions = moreFns;
     this.headerFunctions = headerFns;
     this.hiddenFunctions = hiddenFns;

@@ -10,7 +10,6 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { hasScreen } from '../../core/view/view.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -77,7 +76,7 @@ export class AppMenu {
   private setFinalLeftMenu(): void {
     MAINMENU.makeMenu(this.view, this.container);
     this.setOptions();
-    if (!METRICS.STATIC_LAYOUT && hasScreen('searchAll')) mobileSearch(this.view);
+    if (!METRICS.STATIC_LAYOUT) mobileSearch(this.view);
     updateBadgeCount('all').catch(reportException);
     CALL_UI.init();
     this.waitForLeftMenu.resolve();

@@ -13,7 +13,7 @@ import { isInputFocused } from '../../core/utils/page.ts';
 import { onKeyboardShowing, setMenuVisiblity } from '../../core/view/menu-visibility.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
-import { hasScreen, type JSView } from '../../core/view/view.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { dismissAllDismissToast } from '../../widgets/notices.ts';
 import type { MainView } from './main-view.ts';
@@ -41,7 +41,7 @@ export class CallPages {
   constructor(main: MainView) {
     this.main = main;
     const { inCall, inboundCall, banner } = main.controls;
-    const name = isTelephonyOnlyMode() && hasScreen('inCallTO') ? 'inCallTO' : 'inCall';
+    const name = isTelephonyOnlyMode() ? 'inCallTO' : 'inCall';
     this.inCall = kivo.app.inCall = main.loadSubView(name, {}, inCall);
     this.inCall.toggleMinimise(true, true);
     this.inCall.onMinimiseView = () => onKeyboardShowing();

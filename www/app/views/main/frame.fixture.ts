@@ -10,7 +10,6 @@ import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { setScreens, type JSView } from '../../core/view/view.ts';
 import { screens } from '../../application/screens.ts';
-import { standIns } from '../stand-in.ts';
 import { setUp } from '../../setup.ts';
 import { MainView } from './main-view.ts';
 
@@ -37,7 +36,7 @@ export async function prepareFrame(): Promise<void> {
   Object.assign(Locale, en);
   Object.assign(kivo, { log() {} });
   Object.assign(globalThis, { viewprobe, viewstatuses: viewprobe });
-  setScreens({ ...screens, viewinboundCall: viewprobe, viewnotifications() {} }, standIns);
+  setScreens({ ...screens, viewinboundCall: viewprobe, viewnotifications() {} });
   Messenger.addAppMessageListener({
     onMessage: ({ name }) => void (answers.includes(name) && heard.push(name)),
   });

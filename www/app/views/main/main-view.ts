@@ -11,13 +11,13 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import { hasScreen, type View } from '../../core/view/view.ts';
+import type { View } from '../../core/view/view.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import type { PageMessage } from '../menu/entries.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { dialogBase } from '../../widgets/dialog-base.ts';
 import { AppMenu } from './app-menu.ts';
 import { closeTopLayer, leaveByEscape } from './back.ts';
@@ -115,7 +115,7 @@ export class MainView extends PageHost {
       {},
       Object.assign(ce('header', 'headermain', '', this.container), { ariaLabel: Locale.S.Dravix }),
     );
-    if (hasScreen('footer')) this.loadSubView('footer', {}, createDiv(this.container, 'main-footer'));
+    this.loadSubView('footer', {}, createDiv(this.container, 'main-footer'));
   }
 
   /** The chat library's element lives as long as the app; the chat pages only show it. */

@@ -30,8 +30,6 @@ function ringGroupTitle(): TextKey {
   return pbxType === 'KOLBREK_TQ_SEVEN' ? 'HuntGroups' : 'RingGroups';
 }
 
-export const pageNames = Object.keys(titles);
-
 /** None for a page that doesn't exist. */
 export function titleOf(page: string): string | undefined {
   const title = Object.hasOwn(titles, page) ? titles[page] : undefined;

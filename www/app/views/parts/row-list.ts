@@ -9,7 +9,7 @@ import type { PresenceEvent } from '../../items/records.ts';
 import { watchInView } from '../../presence/in-view.ts';
 import { Chooser } from '../../widgets/chooser.ts';
 import type { IconName } from '../../widgets/icon.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from './empty-page.ts';
 import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 

@@ -15,7 +15,7 @@ import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { ListButtons, openEditor } from '../parts/list-buttons.ts';
 import { SwitchList } from '../parts/switch-list.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { tellMissing, testAccess } from './access.ts';
 
 /** The company's places and the user's own, each with its switch. As a tab it has no header of its own. */

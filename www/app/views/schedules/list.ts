@@ -15,7 +15,7 @@ import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { ListButtons, openEditor } from '../parts/list-buttons.ts';
 import { SwitchList } from '../parts/switch-list.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { daysText, hasDay, wordFor } from './days.ts';
 
 /** The times at which the user's status changes by itself. As a tab it has no header of its own. */

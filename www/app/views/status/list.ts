@@ -19,7 +19,7 @@ import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { openEditor } from '../parts/list-buttons.ts';
 import { PageActions } from '../parts/page-actions.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { isScheduled, removeStatuses } from './removal.ts';
 
 const isEditable = (status: DynamicStatus): boolean => status.isEditable === true;

@@ -1,7 +1,7 @@
 import { createDiv } from '../../core/dom/elements.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { hasScreen, type JSView } from '../../core/view/view.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -19,7 +19,6 @@ export function viewmanageStatus(view: JSView, { header }: { header?: string } =
     settings.statusTab = index;
     void SETTINGS.save();
   });
-  const standing = tabs.filter(([, name]) => hasScreen(name));
-  for (const [title, name] of standing) page.addSubView(view, Locale.S[title], name, { isTab: true });
-  page.tabs.show(standing[settings.statusTab] ? settings.statusTab : 0);
+  for (const [title, name] of tabs) page.addSubView(view, Locale.S[title], name, { isTab: true });
+  page.tabs.show(tabs[settings.statusTab] ? settings.statusTab : 0);
 }

@@ -1,7 +1,7 @@
 import { createDiv } from '../../core/dom/elements.ts';
 import { button } from '../../widgets/button.ts';
 import type { IconName } from '../../widgets/icon.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 
 /** A page on which there is one thing to do. */
 export function drawOneThing(

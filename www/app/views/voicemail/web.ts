@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { showToast } from '../../widgets/toasts.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { webAddress } from './setup.ts';
 
 /** In ms. */

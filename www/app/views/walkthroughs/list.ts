@@ -5,7 +5,7 @@ import type { JSView } from '../../core/view/view.ts';
 import { Chooser } from '../../widgets/chooser.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { stdHeader } from '../header/std-header.ts';
-import { drawEmptyPage } from '../stand-in.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 import { WALKTHROUGHS } from './registry.ts';
 
 /** The walkthroughs, to be seen again. */

@@ -11,13 +11,13 @@ export function addShareHint(container: HTMLElement): void {
   const { BF = '', OS = 0 } = kivo.platformData ?? {};
   const installer = installers[OS];
   if (!build.browser || !installer || !['safari', 'edge', 'chrome'].includes(BF)) return;
-  const { ShareNeedsApp, ShareDownloadApp, ShareHasApp } = Locale.S;
+  const { ZEBShareTooltip1: needsApp, ZEBShareTooltip2: download, ZEBShareTooltip3: hasApp } = Locale.S;
   const hint = createDiv(container, 'share-hint');
-  ce('p', '', ShareNeedsApp, hint);
+  ce('p', '', needsApp, hint);
   const base = location.origin + (/^.*?\/kvt/.exec(location.pathname)?.[0] ?? '/kvt');
-  Object.assign(ce('a', '', ShareDownloadApp, hint), {
+  Object.assign(ce('a', '', download, hint), {
     href: `${base}/wcrs$/${installer}`,
     download: installer,
   });
-  ce('p', '', ShareHasApp, hint);
+  ce('p', '', hasApp, hint);
 }

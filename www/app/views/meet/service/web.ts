@@ -9,7 +9,7 @@ import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { ServiceFrame, type WindowMessage } from '../../../meet/service/frame.ts';
 import { codes } from '../../../server/socket/codes.ts';
 import { button } from '../../../widgets/button.ts';
-import { drawEmptyPage } from '../../stand-in.ts';
+import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { inviteToMeet } from './invite.ts';
 import { ServiceRoom } from './room.ts';
 

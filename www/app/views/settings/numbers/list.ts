@@ -12,7 +12,7 @@ import { iconElement, type IconName } from '../../../widgets/icon.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { DeleteMode } from '../../parts/delete-mode.ts';
 import { PageActions } from '../../parts/page-actions.ts';
-import { drawEmptyPage } from '../../stand-in.ts';
+import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { showSubPage } from '../builder/render.ts';
 import { showAddDialog } from './add.ts';
 import { exchangeNow } from './exchange.ts';

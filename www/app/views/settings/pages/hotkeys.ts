@@ -6,7 +6,7 @@ import { nullFunc } from '../../../core/namespace.ts';
 import type { HotkeyEntry } from '../../../core/input/hotkeys.ts';
 import { slots } from '../../../core/slots.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import { drawEmptyPage } from '../../stand-in.ts';
+import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { pageBody } from './frame.ts';
 
 /** The keys of a desktop's host. A press on one records another sequence for it. */
