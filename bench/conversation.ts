@@ -70,7 +70,9 @@ const bench: Bench = async ({ openPage }) => {
     await page.goto(`http://localhost:${servers.port}/chat.html?open=${room.record.conversationId}`);
     await page.getByText('(#2000)').waitFor();
     const pages: number[] = [];
-    while (pages.length < 49) pages.push(await pageBack(page));
+    // One move may bring two pages, so they can't be counted.
+    const oldest = page.locator('.chat-entry:first-child', { hasText: '(#1)' });
+    while (!(await oldest.count())) pages.push(await pageBack(page));
     const line = await send(page);
     await page.getByText('onMessageSendSuccess').waitFor();
     const writing = await compose(page, `@${names.get('bob')!.guid}`);

@@ -22,12 +22,16 @@ const runs = [
 ];
 const codeOfRun = new Map(runs.map((symbol, code) => [symbol, code]));
 
-/** Encodes a square picture, its side a multiple of 8, as a baseline JPEG. `colorAt` gives red, green, blue. */
-export function encodeJpeg(side: number, colorAt: (x: number, y: number) => readonly number[]): Buffer {
+/** Encodes a picture, its sides multiples of 8, as a baseline JPEG. `colorAt` gives red, green, blue. */
+export function encodeJpeg(
+  width: number,
+  colorAt: (x: number, y: number) => readonly number[],
+  height = width,
+): Buffer {
   const bits = new BitWriter();
   const last = [0, 0, 0];
-  for (let top = 0; top < side; top += 8) {
-    for (let left = 0; left < side; left += 8) {
+  for (let top = 0; top < height; top += 8) {
+    for (let left = 0; left < width; left += 8) {
       const colors = Array.from({ length: 64 }, (_, at) => colorAt(left + (at & 7), top + (at >> 3)));
       for (const [channel, weights] of channels.entries()) {
         const block = colors.map(
@@ -42,7 +46,15 @@ export function encodeJpeg(side: number, colorAt: (x: number, y: number) => read
   return Buffer.concat([
     Buffer.from([0xff, 0xd8]),
     segment(0xdb, [0, ...steps]),
-    segment(0xc0, [8, side >> 8, side & 255, side >> 8, side & 255, 3, ...[1, 2, 3].flatMap(component)]),
+    segment(0xc0, [
+      8,
+      height >> 8,
+      height & 255,
+      width >> 8,
+      width & 255,
+      3,
+      ...[1, 2, 3].flatMap(component),
+    ]),
     segment(0xc4, [0x00, ...lengths(4, sizes.length), ...sizes]),
     segment(0xc4, [0x10, ...lengths(8, runs.length), ...runs]),
     segment(0xda, [3, 1, 0, 2, 0, 3, 0, 0, 63, 0]),

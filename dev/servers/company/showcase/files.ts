@@ -52,6 +52,11 @@ export function heavyPhoto(): Buffer {
   );
 }
 
+export const widePhoto = (): Buffer => encodeJpeg(640, (x, y) => landscape(x / 160 - 1, y / 160), 160);
+
+export const tallPhoto = (): Buffer =>
+  encodeJpeg(160, (x, y) => landscape(x / 320 + 0.4, y / 320 - 0.5), 480);
+
 export const lunchPhoto = (): Buffer => encodeJpeg(side, (x, y) => table(x / side, y / side));
 
 /** One page with one line. */

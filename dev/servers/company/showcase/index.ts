@@ -55,6 +55,7 @@ function backdate({ record, messages }: Room): void {
 }
 
 function showVenue(as: (member: number) => Stage): void {
+  for (const sample of [samples['wide photo'], samples['tall photo']]) sample(as(2));
   for (let stop = 0; stop < 7; stop++) place(as(3), 52.5 + stop * 0.004, 13.36 + stop * 0.007);
   for (const sample of [samples.photo, samples['large photo'], samples.video]) sample(as(1));
   for (const sample of [samples.spreadsheet, samples.PDF, samples['voice clip']]) sample(as(0));

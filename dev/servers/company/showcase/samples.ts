@@ -5,7 +5,16 @@ import { now } from '../../cloud/clock.ts';
 import type { Message, Room } from '../../cloud/rooms.ts';
 import type { Grant } from '../../cloud/tokens.ts';
 import { hum } from '../hum.ts';
-import { heavyPhoto, pdf, sidewaysPhoto, spreadsheet, videoClip, voiceClip } from './files.ts';
+import {
+  heavyPhoto,
+  pdf,
+  sidewaysPhoto,
+  spreadsheet,
+  tallPhoto,
+  videoClip,
+  voiceClip,
+  widePhoto,
+} from './files.ts';
 
 /** Where a sample is posted, and by whom. */
 export interface Stage {
@@ -62,12 +71,19 @@ const budget = [
   ['Venue', '4200'],
   ['Catering', '2650'],
 ];
-const photos = { sideways: once(sidewaysPhoto), heavy: once(heavyPhoto) };
+const photos = {
+  sideways: once(sidewaysPhoto),
+  heavy: once(heavyPhoto),
+  wide: once(widePhoto),
+  tall: once(tallPhoto),
+};
 
 /** A message of each kind that is more than words. */
 export const samples = {
   photo: (stage) => share(stage, 'View from the venue.jpg', photos.sideways()),
   'large photo': (stage) => share(stage, 'Poster, full size.jpg', photos.heavy()),
+  'wide photo': (stage) => share(stage, 'Panorama.jpg', photos.wide()),
+  'tall photo': (stage) => share(stage, 'Roll-up banner.jpg', photos.tall()),
   spreadsheet: (stage) => share(stage, 'Launch budget.xlsx', spreadsheet(budget)),
   PDF: (stage) => share(stage, 'Agenda.pdf', pdf('Launch day: the agenda')),
   'voice clip': (stage) => share(stage, 'Voice note.wav', voiceClip(30)),
