@@ -103,6 +103,8 @@ export async function startZeb(title = '', participants: readonly Invitee[] = []
     throw error;
   });
   const meetId = idOf(started);
+  // Where the first list has failed, the model takes no news until it has one.
+  if (!state.isStarted) await getMeets(true).catch(failing(meetId));
   await onMeetStarted(started).catch(failing(meetId));
 
   if (!(await joinStarted(meetId))) {
