@@ -42,6 +42,7 @@ async function start(): Promise<void> {
     helpDesk: true,
     channels: true,
     conferences: true,
+    namesakes: true,
     log: console.log,
   });
   console.log('Building …');

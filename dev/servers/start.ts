@@ -25,6 +25,7 @@ import { meetingsApp } from './meetings-app/server.ts';
 import { mapsServer } from './maps/maps.ts';
 import { startAlarms } from './service/alarms.ts';
 import { seedConferences } from './company/meets.ts';
+import { seedNamesakes } from './company/namesakes.ts';
 import { conferencingServer } from './conferencing/server.ts';
 
 export interface StartOptions extends Founding {
@@ -50,7 +51,9 @@ export interface StartOptions extends Founding {
   channels?: boolean;
   /** The company is licensed for ad-hoc conferences, and Bob has invited Ann to one. */
   conferences?: boolean;
-  /** She has so many more, and a fifth as many streams. */
+  /** A stream, a channel, a meet and a category of Ann's carry Bob's name: a search finds him everywhere. */
+  namesakes?: boolean;
+  /** Ann has so many more conversations, and a fifth as many streams. */
   moreConversations?: number;
 }
 
@@ -115,6 +118,7 @@ export async function startCompany({
   helpDesk = false,
   channels = false,
   conferences = false,
+  namesakes = false,
   moreConversations = 0,
   ...founding
 }: StartOptions = {}): Promise<Running> {
@@ -125,6 +129,7 @@ export async function startCompany({
   if (helpDesk) seedHelpDesk(company);
   if (channels) seedChannels(company);
   if (conferences) seedConferences(company);
+  if (namesakes) seedNamesakes(company);
   const record: RecordChanges = (origin) => ({
     ...(secure ? chatRecord(company) : plainRecord(company)(origin)),
     ...(store === 'sql' && { useIndexedDB: false }),

@@ -19,6 +19,8 @@ const further = {
   NoNotificationsText: 'Missed calls, voicemails and messages will show here.',
   SearchResultCount: 'Results: {0}',
   PageXOfY: 'Page {0} of {1}',
+  ftueWelcome: 'Welcome to Dravix',
+  ftueFirstSteps: 'Four short hints show you the way around.',
   ftueUseLeftAndRight: 'Swipe left and right to turn pages, and swipe a row to delete it.',
   ftueLeftMenu: 'The menu at the bottom leads to your calls, messages and contacts.',
   ftueRightMenu: 'The menu in the header has all that you can do on a page.',

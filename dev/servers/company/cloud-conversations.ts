@@ -48,12 +48,12 @@ const news = [
   'drops calls after ten minutes. Who can have a look?',
 ];
 
-function date(message: Message, time: number): void {
+export function date(message: Message, time: number): void {
   message.createdOn = message.modifiedOn = new Date(time).toISOString();
 }
 
 /** Everybody has read all of it, but Ann its last few. */
-function markRead({ members, messages, record }: Room, ann?: Grant, unread = 0): void {
+export function markRead({ members, messages, record }: Room, ann?: Grant, unread = 0): void {
   record.createdOn = messages[0]?.createdOn ?? record.createdOn;
   for (const member of members.values()) {
     const last = messages.at(member.userId === ann?.userId ? -1 - unread : -1);

@@ -159,11 +159,11 @@ async function findChannels(text: string): Promise<SearchRow[]> {
 }
 
 async function findMeetings(text: string): Promise<SearchRow[]> {
-  const found = (await MEET_MODEL.getMeets())?.filter((meet) => team.findsMeeting(text, meet)) ?? [];
+  const found = (await MEET_MODEL.getMeets()).filter((meet) => team.findsMeeting(text, meet));
   const select = () =>
     METRICS.STATIC_LAYOUT ? rows.showPage('davavahome') : rows.showPage('quillo', { showTab: 'davavahome' });
-  return found.map((meet, place) => ({
-    key: `meeting ${meet.meetId ?? place}`,
+  return found.map((meet) => ({
+    key: `meeting ${meet.meetId}`,
     makeItem: () => makeContent(meet, 'MEET', 'LINE'),
     select,
   }));

@@ -26,7 +26,7 @@ export class FtueWalkthrough extends FirstUse {
     ]);
     const logo = html`<img class="wt-logo" src="resources/images/dravix.svg" alt=${S.Dravix} />`;
     return [
-      { picture: logo, buttons: [this.nextButton()] },
+      { picture: logo, title: S.ftueWelcome, text: S.ftueFirstSteps, buttons: [this.nextButton()] },
       { picture: appWindow(swiped), text: S.ftueUseLeftAndRight, buttons },
       { picture: appWindow(tiles(), 'menu'), text: S.ftueLeftMenu, buttons },
       { picture: appWindow(tiles(), 'more'), text: S.ftueRightMenu, buttons },
