@@ -31,6 +31,12 @@ test('three people talk, and at each step hear whom they should', { timeout: 240
     await Promise.all([ann.hears('dev'), dev.hears('ann'), bob.hears('music')]);
   };
 
+  const speakInto = async (microphone: string) => {
+    await press(ann.page.getByRole('button', { name: 'Hardware Settings' }));
+    await press(ann.page.getByRole('menuitem', { name: 'Microphone' }));
+    await press(ann.page.getByText(microphone, { exact: true }).last());
+  };
+
   await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
   await bob.ringing.getByText('Ann Reed').waitFor();
   await bob.answer();
@@ -39,7 +45,12 @@ test('three people talk, and at each step hear whom they should', { timeout: 240
   const mute = ann.page.getByRole('button', { name: 'Mute' });
   await ann.use(mute);
   await Promise.all([ann.hears('bob'), bob.hears()]);
+  // Another microphone is as silent as the last.
+  await speakInto('Fake Audio Input 2');
+  await bob.hears();
   await ann.use(mute);
+  await bob.hears('dev');
+  await speakInto('Fake Default Audio Input');
   await bob.hears('ann');
   await bob.use(bob.button('Hold'));
   await Promise.all([ann.hears('music'), bob.hears()]);
@@ -68,6 +79,10 @@ test('three people talk, and at each step hear whom they should', { timeout: 240
   await consult('Conference');
   await press(ann.row('Dev').getByRole('button', { name: 'Add to conference' }));
   await Promise.all([ann.hears('bob', 'dev'), bob.hears('ann', 'dev'), dev.hears('ann', 'bob')]);
+  await speakInto('Fake Audio Input 2');
+  await dev.hears('bob', 'dev');
+  await speakInto('Fake Default Audio Input');
+  await dev.hears('ann', 'bob');
   await ann.use(mute);
   await Promise.all([ann.hears('bob', 'dev'), bob.hears('dev'), dev.hears('bob')]);
   await dev.use(dev.button('End Call'));

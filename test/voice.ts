@@ -25,29 +25,37 @@ interface Talking {
   sound?: AudioContext;
 }
 
-/** Gives the page a microphone into which the person sings. Call it before the page loads. */
+/** Gives the page a microphone into which the person sings; into any but the default one, Dev does. Call it before the page loads. */
 export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
-  await page.addInitScript((frequency) => {
-    const window = globalThis as unknown as Talking;
-    window.microphones = [];
-    window.askForMicrophone = async () => {};
-    navigator.mediaDevices.getUserMedia = async () => {
-      await window.askForMicrophone();
-      const sound = (window.sound ??= new AudioContext());
-      const [voice, line] = [new OscillatorNode(sound, { frequency }), sound.createMediaStreamDestination()];
-      // A louder one is clipped on the way, which invents tones.
-      voice.connect(new GainNode(sound, { gain: 0.2 })).connect(line);
-      voice.start();
-      window.microphones.push(...line.stream.getTracks());
-      return line.stream;
-    };
-    const { clone } = MediaStream.prototype;
-    MediaStream.prototype.clone = function () {
-      const copy = clone.call(this);
-      window.microphones.push(...copy.getTracks());
-      return copy;
-    };
-  }, pitches[speaker]);
+  await page.addInitScript(
+    ([own, other]) => {
+      const window = globalThis as unknown as Talking;
+      window.microphones = [];
+      window.askForMicrophone = async () => {};
+      navigator.mediaDevices.getUserMedia = async (wishes) => {
+        await window.askForMicrophone();
+        const device = Object(wishes?.audio).deviceId?.exact ?? 'default';
+        const frequency = device === 'default' ? own : other;
+        const sound = (window.sound ??= new AudioContext());
+        const [voice, line] = [
+          new OscillatorNode(sound, { frequency }),
+          sound.createMediaStreamDestination(),
+        ];
+        // A louder one is clipped on the way, which invents tones.
+        voice.connect(new GainNode(sound, { gain: 0.2 })).connect(line);
+        voice.start();
+        window.microphones.push(...line.stream.getTracks());
+        return line.stream;
+      };
+      const { clone } = MediaStream.prototype;
+      MediaStream.prototype.clone = function () {
+        const copy = clone.call(this);
+        window.microphones.push(...copy.getTracks());
+        return copy;
+      };
+    },
+    [pitches[speaker], pitches.dev],
+  );
 }
 
 /** What comes out of the page's loudspeaker now: people by their names, and "music". */

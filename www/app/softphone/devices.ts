@@ -66,7 +66,7 @@ export const AVDEVICEMODEL = {
   setRingBackToneStatus: (isPlaying: boolean): void => void (isRingbackPlaying = isPlaying),
 };
 
-const savedId = (kind: DeviceKind): string => settings[defaults[kind].key] ?? '';
+export const savedId = (kind: DeviceKind): string => settings[defaults[kind].key] ?? '';
 const find = (kind: DeviceKind, id?: string) => devices[kind].find(({ ID }) => ID === id);
 
 function getInUseDevice(kind: DeviceKind): MediaDevice | false {
@@ -164,7 +164,11 @@ function selectDevice(id: string | undefined, byUser = false): void {
   const device = find(kind, id)!;
   use(kind, device);
   if (!byUser || id === savedId(kind) || (kind === CAMERAS && isActiveCall())) return;
-  SETTINGS[defaults[kind].save](device.ID, device.Name);
+  saveChoice(kind, device);
+}
+
+export function saveChoice(kind: DeviceKind, { ID, Name }: MediaDevice): void {
+  SETTINGS[defaults[kind].save](ID, Name);
 }
 
 function use(kind: DeviceKind, device: MediaDevice): void {

@@ -21,6 +21,17 @@ export class Microphone {
     }
   }
 
+  /** Takes the device that is wanted now. Where that can't be had, the old one stays. */
+  async change(): Promise<void> {
+    if (!this.source) return;
+    this.source = this.source.then(async (old) => {
+      const fresh = await this.ask().catch(() => old);
+      if (fresh !== old) stopTracks(old);
+      return fresh;
+    });
+    await this.source;
+  }
+
   /** The browser's question may still be open. */
   release(): void {
     this.source?.then(stopTracks, () => {});
@@ -31,6 +42,23 @@ export class Microphone {
 /** A page that is not secure has no `mediaDevices`: that too ends as a refusal. */
 async function askBrowser(): Promise<MediaStream> {
   return navigator.mediaDevices.getUserMedia({ audio: true });
+}
+
+/** Puts another track into a call's voice and onto its line, as loud or as silent as the last. */
+export async function swapTrack(
+  voice: MediaStream,
+  track: MediaStreamTrack,
+  line?: RTCPeerConnection,
+): Promise<void> {
+  const old = voice.getAudioTracks()[0]!;
+  track.enabled = false;
+  voice.addTrack(track);
+  voice.removeTrack(old);
+  const sender = line?.getSenders().find((each) => each.track === old);
+  // The line may close meanwhile.
+  await sender?.replaceTrack(track).catch(() => {});
+  track.enabled = old.enabled;
+  old.stop();
 }
 
 export function stopTracks(stream: MediaStream | undefined): void {

@@ -10,6 +10,8 @@ export class Mix {
   private readonly ear = this.sound.createMediaStreamDestination();
   /** A browser hands on a call's sound only while some element plays it. */
   private readonly players: HTMLAudioElement[] = [];
+  /** What each member is sent, by their copy of the microphone. */
+  private readonly lines = new Map<MediaStream, AudioNode>();
   private members: readonly Member[] = [];
 
   /** All members together, for the user. */
@@ -23,10 +25,18 @@ export class Mix {
     const switches = members.map(({ connection, voice }, own) => {
       const line = this.sound.createMediaStreamDestination();
       const others = speakers.filter((_, index) => index !== own);
-      for (const source of [this.sound.createMediaStreamSource(voice), ...others]) source.connect(line);
+      for (const source of others) source.connect(line);
+      this.lines.set(voice, line);
+      this.addVoice(voice);
       return send(connection, line.stream);
     });
     await Promise.all(switches);
+  }
+
+  /** Again when the voice has another track: a source keeps to the one that it began with. */
+  addVoice(voice: MediaStream): void {
+    const line = this.lines.get(voice);
+    if (line) this.sound.createMediaStreamSource(voice).connect(line);
   }
 
   /** Settles when each member is sent the microphone alone again. */

@@ -3,7 +3,7 @@ import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import { limitGathering, preferCodecs } from './media.ts';
-import { stopTracks, switchTracks, type Microphone } from './microphone.ts';
+import { stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
 import { play, soundOfKey } from './sounds.ts';
 import { readStatistics } from './statistics.ts';
@@ -173,6 +173,16 @@ export class SipCall {
   toggleMute(): void {
     this.line.isMuted = !this.line.isMuted;
     for (const call of this.line.calls.values()) call.applyMute();
+  }
+
+  /** The line's microphone is another now. */
+  async renewVoice(): Promise<void> {
+    const { voice } = this;
+    if (!voice || this.isOver) return;
+    const fresh = await this.line.microphone.open();
+    if (this.isOver || this.voice !== voice) return stopTracks(fresh);
+    await swapTrack(voice, fresh.getAudioTracks()[0]!, this.session?.connection);
+    this.mix?.addVoice(voice);
   }
 
   isMuted(): Promise<boolean> {

@@ -25,6 +25,7 @@ export class SoftPhone {
   private location: LocationData = { locationRefs: [], geolocationRouting: false };
   private running: { agent: UA; line: Line; socket: SteadySocket; registration: Registration } | undefined;
   private isStopped = false;
+  private microphoneChange: Promise<unknown> = Promise.resolve();
 
   getVersion(): Promise<string> {
     return Promise.resolve(`JsSIP/${JsSIP.version} WebRTC/1.0`);
@@ -41,6 +42,17 @@ export class SoftPhone {
 
   getCall(callId: number): SipCall | undefined {
     return this.running?.line.calls.get(callId);
+  }
+
+  /** Opens the microphone anew for the calls that run, one change after the other. */
+  changeMicrophone(): Promise<unknown> {
+    const change = async () => {
+      const line = this.running?.line;
+      if (!line) return;
+      await line.microphone.change();
+      await Promise.all([...line.calls.values()].map((call) => call.renewVoice()));
+    };
+    return (this.microphoneChange = this.microphoneChange.then(change, change));
   }
 
   /** Settles when the configuration is taken; what comes of it is told in later turns. */

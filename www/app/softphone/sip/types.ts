@@ -47,6 +47,8 @@ export interface PhoneConfig {
   openMicrophone?: () => Promise<MediaStream>;
   sendKeepAlives: boolean;
   bandwidthOptimization: boolean;
+  /** Leads a tone to the speaker of the calls. */
+  useSpeaker?: (player: HTMLAudioElement) => void;
   allowedCallNotify: number;
 }
 

@@ -9,6 +9,7 @@ import { shutdownStack } from '../front/uses.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import type { AudioStats, Named } from '../sip/types.ts';
 import { applyState, FAILED, isTerminal, lineFlagsOf } from './call-states.ts';
+import { useSpeaker } from './devices.ts';
 import { web } from './state.ts';
 import { handleCallStatsUpdated, handlePspCallUpdate } from '../../calls/softphone/updates.ts';
 
@@ -112,6 +113,7 @@ export function mediaEvent({ name }: Named, { callId }: { callId: number }): voi
   const stream = web.phone?.getCall(callId)?.remoteMediaStream;
   if (!stream) return LOG.e('WebPSP', 'mediaEventFired() no remote media stream available!');
   const player = (web.audioPlayer ??= new Audio());
+  useSpeaker(player);
   player.srcObject = stream;
   player.play().catch(() => {
     if (player.srcObject === stream)

@@ -10,6 +10,7 @@ import { soundOfKey } from '../sip/sounds.ts';
 import { ExtHeaderMessageTypes, SoundTypes } from '../sip/types.ts';
 import type { ConferenceMode, ExtensionHeader, PhoneConfig } from '../sip/types.ts';
 import { WEB_RTC } from './credentials.ts';
+import { openMicrophone, useSpeaker } from './devices.ts';
 import { pseudoMacAddress } from './mac-address.ts';
 
 const GATEWAY_PORT = 5063;
@@ -54,6 +55,8 @@ export function getPsp3Config(): PhoneConfig | undefined {
       'X-Vorlund-Calling-Party-UserId',
     ],
     soundResources: sounds(),
+    openMicrophone,
+    useSpeaker,
     bandwidthOptimization: false,
     allowedCallNotify: 1,
     mediaStatsInterval: 30_000,

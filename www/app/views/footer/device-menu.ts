@@ -1,3 +1,4 @@
+import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -6,25 +7,41 @@ import { PopupList } from '../../widgets/popup-list.ts';
 import type { PopupItem } from '../../widgets/popup-row.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
 import { isFailure } from './softphone-texts.ts';
-import { AVDEVICEMODEL, type DeviceKind } from '../../softphone/devices.ts';
+import { AVDEVICEMODEL, type DeviceKind, type MediaDevice } from '../../softphone/devices.ts';
+import { chooseDevice, devicesOf, readDevices } from '../../softphone/web/devices.ts';
+
+interface DeviceSource {
+  read(): Promise<void>;
+  devicesOf(kind: DeviceKind): readonly MediaDevice[];
+  choose(kind: DeviceKind, device: MediaDevice): void;
+}
+
+const ofBrowser: DeviceSource = { read: readDevices, devicesOf, choose: chooseDevice };
+
+const ofHost: DeviceSource = {
+  read: () => AVDEVICEMODEL.getDevicesFromNative(false, true),
+  devicesOf: (kind) => AVDEVICEMODEL.getDevices()[kind],
+  choose: (_kind, { ID }) => AVDEVICEMODEL.selectDevice(ID, true),
+};
 
 /** The microphones, speakers and cameras, each kind with its choices beside it. */
 export async function openDeviceMenu(button: Element): Promise<void> {
-  await AVDEVICEMODEL.getDevicesFromNative(false, true);
+  const source = build.browser ? ofBrowser : ofHost;
+  await source.read();
   const { HardwareSettings, SelectADevice, Microphone, Audio, TakePhoto, NoDevicesAvailable } = Locale.S;
   const isUsable = PSP.isPspOn() && !isFailure(PSP.getStackState());
   const kind = (name: DeviceKind, label: string, icon: IconName): PopupItem => {
-    const devices = AVDEVICEMODEL.getDevices()[name];
-    const inUse = AVDEVICEMODEL.getInUseDevice(name) || undefined;
+    const devices = source.devicesOf(name);
+    const inUse = devices.find((device) => device.inUse);
     return {
       label,
       icon,
       secondaryLabel: devices.length > 0 ? (inUse?.Name ?? '') : NoDevicesAvailable,
       disabled: !isUsable || devices.length === 0,
-      subMenuOptions: devices.map(({ ID, Name }) => ({
-        label: Name,
-        inUse: ID === inUse?.ID,
-        func: () => AVDEVICEMODEL.selectDevice(ID, true),
+      subMenuOptions: devices.map((device) => ({
+        label: device.Name,
+        inUse: device === inUse,
+        func: () => source.choose(name, device),
       })),
     };
   };

@@ -42,7 +42,8 @@ export function viewfooter(view: JSView): void {
   const { left, right, location } = ViewUtils.initElement(view.container, templates.footer);
   const phoneButton = softphoneButton(view.signal);
   let isConnected = !kivo.app.launchedWithoutServer;
-  let hasDevices = false;
+  // A host lists them some time after the login; a browser when it is asked, if the page is secure.
+  let hasDevices = Boolean(build.browser && navigator.mediaDevices);
 
   const redraw = () => {
     const hasPhone = PSP.supported() && USER.isPspEnabled();

@@ -17,6 +17,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactQuery } from '../../store/contacts/query.ts';
 import * as team from '../parts/collaboration.ts';
 import { channelTime } from '../../meet/channels/record.ts';
+import { startOf } from '../../meet/meets/record.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 
@@ -158,13 +159,17 @@ const channels: Source = {
   },
 };
 
+/** Who is in a meeting comes every few seconds, and no row shows it. */
+const isAboutMeetings = ({ name, type }: Message, own: string, roll: string) =>
+  name === own ? type !== roll : name === 'meetingsEnabledChange';
+
 /** They go on now, and lie above all that is past. */
 const meetings: Source = {
   name: 'meetings',
-  follows: ({ name }) => name === 'zeb-change' || name === 'meetingsEnabledChange',
+  follows: (message) => isAboutMeetings(message, MEET_MODEL.CHANGE, MEET_MODEL.PARTICIPANTS_UPDATED),
   read: async () =>
     (await MEET_MODEL.getMeets()).map((meet, place) => ({
-      key: `MEET ${meet.meetId ?? place}`,
+      key: `MEET ${meet.meetId}`,
       time: Date.now() + place,
       makeRow: () => makeContent(meet, 'MEET', 'LINE'),
       refresh: (row) => row.updateContent(meet),
@@ -175,11 +180,12 @@ const meetings: Source = {
 
 const adhocMeetings: Source = {
   name: 'ad-hoc meetings',
-  follows: ({ name }) => name === 'zebcreate-change' || name === 'meetingsEnabledChange',
+  follows: (message) =>
+    isAboutMeetings(message, ZEBCREATE_MODEL.ADHOC_CHANGE, ZEBCREATE_MODEL.ADHOC_PARTICIPANTS_UPDATED),
   read: async () =>
-    (await ZEBCREATE_MODEL.getAdhocMeets(false)).map((meet, place) => ({
-      key: `ADHOC ${meet.meetId ?? place}`,
-      time: timeOf(meet.meetStartTime ?? meet.startDateTime ?? Date.now()),
+    (await ZEBCREATE_MODEL.getAdhocMeets(false)).map((meet) => ({
+      key: `ADHOC ${meet.meetId}`,
+      time: startOf(meet)?.getTime() ?? Date.now(),
       makeRow: () => makeContent(meet, 'ADHOCMEET', 'LINE'),
       refresh: (row) => row.updateContent(meet),
       matches: () => false,

@@ -1,0 +1,76 @@
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { saveChoice, savedId, type DeviceKind, type MediaDevice } from '../devices.ts';
+import { stopTracks } from '../sip/microphone.ts';
+import { web } from './state.ts';
+
+const TAG = 'WebPSP';
+
+const browserKinds: Record<DeviceKind, MediaDeviceKind> = {
+  audioInputDevices: 'audioinput',
+  audioOutputDevices: 'audiooutput',
+  videoInputDevices: 'videoinput',
+};
+
+let known: readonly MediaDeviceInfo[] = [];
+
+/** Until the user has allowed a kind, the browser names one device of it, without id and name. */
+export function devicesOf(kind: DeviceKind): MediaDevice[] {
+  const devices = known.filter((device) => device.kind === browserKinds[kind]);
+  const inUse = devices.find(({ deviceId }) => deviceId === savedId(kind)) ?? devices[0];
+  return devices.map((device) => ({
+    ID: device.deviceId,
+    Name: device.label || Locale.S.Default,
+    inUse: device === inUse,
+  }));
+}
+
+/** For a user who wants to choose: they are asked for the microphone where the names depend on that. */
+export async function readDevices(): Promise<void> {
+  await list();
+  if (!known.some(({ kind, label }) => kind === 'audioinput' && !label)) return;
+  const allowed = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => undefined);
+  // Some browsers tell the names only while a device is open.
+  await list().finally(() => stopTracks(allowed));
+}
+
+async function list(): Promise<void> {
+  known = (await navigator.mediaDevices?.enumerateDevices()) ?? [];
+}
+
+/** It holds for the calls that run, and for all later ones. */
+export function chooseDevice(kind: DeviceKind, device: MediaDevice): void {
+  saveChoice(kind, device);
+  if (kind === 'audioInputDevices') changeMicrophone();
+  if (kind === 'audioOutputDevices' && web.audioPlayer) useSpeaker(web.audioPlayer);
+}
+
+function changeMicrophone(): void {
+  web.phone?.changeMicrophone().catch(reportException);
+}
+
+/** The chosen one, or the browser's own while that is unplugged. */
+export async function openMicrophone(): Promise<MediaStream> {
+  const id = savedId('audioInputDevices');
+  const usual = () => navigator.mediaDevices.getUserMedia({ audio: true });
+  const stream = await (id
+    ? navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: id } } }).catch((error: Error) => {
+        if (error.name === 'NotAllowedError') throw error;
+        return usual();
+      })
+    : usual());
+  // It was unplugged: the calls go on with what is left.
+  stream.getAudioTracks()[0]?.addEventListener('ended', changeMicrophone);
+  return stream;
+}
+
+/** Not every browser lets a page choose. */
+export function useSpeaker(player: HTMLAudioElement): void {
+  const id = savedId('audioOutputDevices');
+  if (!player.setSinkId || player.sinkId === id) return;
+  player
+    .setSinkId(id)
+    .catch(() => player.setSinkId(''))
+    .catch((error) => LOG.w(TAG, `No speaker could be chosen: ${error}`));
+}
