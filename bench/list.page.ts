@@ -1,6 +1,7 @@
 import styles from '../www/styles/app.css?inline';
 import { kivo } from '../www/app/core/kivo.ts';
 import { Locale } from '../www/app/core/locale.ts';
+import { settings } from '../www/app/core/settings/tree.ts';
 import { defineItems } from '../www/app/items/index.ts';
 import { ContactsList } from '../www/app/items/list/contacts-list.ts';
 import { ContactCache } from '../www/app/store/contacts/cache.ts';
@@ -57,6 +58,12 @@ export const stage = {
     found = directory.query(text);
   },
   show: (): Promise<void> => inFrame(() => list.setContacts(found)),
+
+  /** As when the user chooses the other order of names. */
+  reverseNames(): Promise<void> {
+    settings.reverseNameOrdering = { value: !settings.reverseNameOrdering?.value };
+    return stage.show();
+  },
 
   scrollTo: (top: number): Promise<void> => inFrame(() => (list.element.firstElementChild!.scrollTop = top)),
 

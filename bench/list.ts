@@ -42,6 +42,11 @@ const bench: Bench = async ({ openPage }) => {
     add(`the slowest frame while scrolling by ${step} px`, Math.max(...frames.slice(1)), FRAME);
   }
   add('300 people change at once', await quickest(() => work(() => page.evaluate(() => stage.change()))), 25);
+  add(
+    'a new order of names',
+    await quickest(() => work(() => page.evaluate(() => stage.reverseNames()))),
+    200,
+  );
   await page.close();
   return results;
 };

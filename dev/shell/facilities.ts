@@ -8,6 +8,7 @@ import { desktopOptions } from './facilities/desktop-options.ts';
 import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
 import { addressBook } from './facilities/address-book.ts';
+import { androidVersion } from './facilities/android-version.ts';
 import { chatFiles } from './facilities/chat-files.ts';
 import { collaboration } from './facilities/collaboration/index.ts';
 import { nativeLayers } from './facilities/layers.ts';
@@ -24,6 +25,7 @@ export const facilities: Facility[] = [
   nativeLayers,
   collaboration,
   outsideApps,
+  androidVersion,
   dialler,
   addressBook,
   desktopOptions,

@@ -1,18 +1,22 @@
 import type { QdSendFiles } from '../app/core/bridge/shell.ts';
 import { convertBase64StringToBinary } from '../app/core/text/bytes.ts';
+import { pause } from '../app/core/utils/waiting.ts';
 import { files } from './files.ts';
 import { answer, page } from './page.ts';
 
 interface Upload {
   url: string;
   headers: [name: string, value: string][];
-  parts: [header: string, content: BlobPart][];
+  parts: [header: string, content: BlobPart | { base64: string }][];
   /** What could not be added; the upload then fails as a whole. */
   missing?: string;
 }
 
 let upload: Upload = { url: '', headers: [], parts: [] };
-let running: XMLHttpRequest | undefined;
+let running: AbortController | undefined;
+
+/** In characters, a multiple of four: so many are decoded without the user noticing. */
+const SLICE = 2 ** 19;
 
 /** One upload at a time: the app starts the next one after the answer. */
 export const sendFiles: QdSendFiles = {
@@ -26,25 +30,20 @@ export const sendFiles: QdSendFiles = {
     if (file) upload.parts.push([header, file]);
     else upload.missing = name;
   },
-  addBase64(header, data) {
-    try {
-      upload.parts.push([header, convertBase64StringToBinary(data)]);
-    } catch {
-      upload.missing = 'data';
-    }
-  },
+  addBase64: (header, base64) => void upload.parts.push([header, { base64 }]),
   addAsset(_header, asset) {
     upload.missing = asset;
   },
   send() {
     if (upload.missing) tell(false, 0, `${upload.missing} cannot be sent`);
-    else send(upload);
+    else void send(upload);
   },
   sendRaw: () => tell(false, 0, 'Only forms can be sent'),
   cancel: () => running?.abort(),
 };
 
-function send({ url, headers, parts }: Upload): void {
+async function send({ url, headers, parts }: Upload): Promise<void> {
+  const { signal } = (running = new AbortController());
   const boundary = `dravix-${Date.now()}-${Math.random().toString(36).slice(2)}`;
   const request = new XMLHttpRequest();
   request.upload.onprogress = ({ loaded, total }) =>
@@ -54,6 +53,8 @@ function send({ url, headers, parts }: Upload): void {
     tell(request.status >= 200 && request.status < 300, request.status, request.responseText);
   };
   try {
+    const body = await formBody(parts, boundary, signal);
+    signal.throwIfAborted();
     request.open('POST', url);
     // What is set as the content type are parameters of the form's own.
     const type = ['multipart/form-data', `boundary=${boundary}`];
@@ -62,8 +63,8 @@ function send({ url, headers, parts }: Upload): void {
       else request.setRequestHeader(name, value);
     }
     request.setRequestHeader('Content-Type', type.join('; '));
-    running = request;
-    request.send(formBody(parts, boundary));
+    signal.addEventListener('abort', () => request.abort());
+    request.send(body);
   } catch (error) {
     running = undefined;
     tell(false, 0, (error as Error).message);
@@ -71,13 +72,24 @@ function send({ url, headers, parts }: Upload): void {
 }
 
 /** The parts' headers come complete, so that a server reads the same bytes from every host. */
-function formBody(parts: Upload['parts'], boundary: string): Blob {
-  const pieces = parts.flatMap(([header, content]) => [
-    `--${boundary}\r\n${header}\r\n\r\n`,
-    content,
-    '\r\n',
-  ]);
+async function formBody(parts: Upload['parts'], boundary: string, signal: AbortSignal): Promise<Blob> {
+  const pieces: BlobPart[] = [];
+  for (const [header, content] of parts) {
+    const isEncoded = typeof content === 'object' && 'base64' in content;
+    const bytes = isEncoded ? await decode(content.base64, signal) : content;
+    pieces.push(`--${boundary}\r\n${header}\r\n\r\n`, bytes, '\r\n');
+  }
   return new Blob([...pieces, `--${boundary}--\r\n`]);
+}
+
+/** Between two slices, the page draws and takes input. */
+async function decode(base64: string, signal: AbortSignal): Promise<Blob> {
+  const slices: Blob[] = [];
+  for (let at = 0; at < base64.length; at += SLICE) {
+    if (at > 0) await pause(0, signal);
+    slices.push(new Blob([convertBase64StringToBinary(base64.slice(at, at + SLICE))]));
+  }
+  return new Blob(slices);
 }
 
 function tell(sent: boolean, status: number, text: string): void {

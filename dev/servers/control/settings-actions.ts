@@ -22,6 +22,11 @@ export function settingsActions(company: Company, personOf: (name: string) => Pe
     allowSelfDeployment({ person, allowed }: { person: string; allowed: boolean }): void {
       accountOf(company, personOf(person)).info.enableSelfDeploymentFlags = allowed;
     },
+    /** Whether the person's Windows client updates itself, and so has a download server to choose. */
+    allowCloudUpdates({ person, allowed }: { person: string; allowed: boolean }): void {
+      accountOf(company, personOf(person)).info.upgradeFromCloud = String(allowed);
+      notify(company, personOf(person), 2063, { updatefromCloud: String(allowed) });
+    },
     setLinkLife: ({ seconds }: { seconds: number }) => void (company.linkLife = seconds),
     allowCalendar({ person, allowed }: { person: string; allowed: boolean }): void {
       accountOf(company, personOf(person)).calendar.serversideCalstatusEnabled = Number(allowed);

@@ -16,6 +16,9 @@ form.calendar.addEventListener('change', () =>
 form.selfDeployment.addEventListener('change', () =>
   act('allowSelfDeployment', { person: person(), allowed: form.selfDeployment.value === 'on' }),
 );
+form.cloudUpdates.addEventListener('change', () =>
+  act('allowCloudUpdates', { person: person(), allowed: form.cloudUpdates.value === 'on' }),
+);
 form.linkLife.addEventListener('change', () => act('setLinkLife', { seconds: form.linkLife.valueAsNumber }));
 form.shortest.addEventListener('change', () =>
   act('setPasswordRules', { minimumLength: form.shortest.valueAsNumber }),

@@ -88,6 +88,7 @@ function configurationOf(
       config_version: String(company.configurationVersion),
       log_level: 'debug',
       use_softphone: line ? '1' : '0',
+      use_quorrel: '0',
       time_format: '24h',
     },
     accounts: {

@@ -1,19 +1,27 @@
 import { html } from 'lit/html.js';
-import { provide, type Facility } from '../shell.ts';
+import { provide, shell, type Facility } from '../shell.ts';
 
 const AUTO_START = 'shell.autoStart';
 
 const app = globalThis as unknown as {
-  settings: { contactSrc?: Record<string, boolean> };
+  settings: { contactSrc?: Record<string, boolean>; setAwayAfter?: number; callFloaterEnabled?: boolean };
   kivo: { app: { addAppMessageListener(listener: { onMessage(message: { name: string }): unknown }): void } };
 };
 
-function enterSources(): void {
-  app.settings.contactSrc ??= { _default_: true, 'Outlook-Contacts': false, 'People-Family': false };
-}
+const USUAL_MINUTES = 15;
 
 /** In minutes; none for never. */
-let awayAfter: number | undefined = 15;
+let awayAfter: number | undefined;
+let hasFloater = false;
+
+/** A shell reads the app's settings itself: the app only tells it of changes. */
+function readSettings(): void {
+  const { setAwayAfter = USUAL_MINUTES, callFloaterEnabled } = app.settings;
+  awayAfter = setAwayAfter > 0 ? setAwayAfter : undefined;
+  hasFloater = Boolean(callFloaterEnabled);
+  app.settings.contactSrc ??= { _default_: true, 'Outlook-Contacts': false, 'People-Family': false };
+  shell.changed();
+}
 
 /** What a Windows shell keeps for the app's settings: the away timer, the start with the system, address books. */
 export const desktopOptions: Facility = {
@@ -35,12 +43,13 @@ export const desktopOptions: Facility = {
         updateAwayTimer: (ms: number) => (awayAfter = ms / 60_000),
       });
       app.kivo.app.addAppMessageListener({
-        onMessage: ({ name }) => name === 'showPageComplete' && enterSources(),
+        onMessage: ({ name }) => ['showPageComplete', 'addSettingElement'].includes(name) && readSettings(),
       });
     });
   },
   panel: () =>
     html`<p>Away ${awayAfter ? `after ${awayAfter} minutes` : 'never'}.</p>
+      <p>A call has ${hasFloater ? 'a' : 'no'} floater.</p>
       <p>
         The app ${localStorage.getItem(AUTO_START) === 'true' ? 'starts' : 'does not start'} with the system.
       </p>`,

@@ -43,7 +43,8 @@ export class button {
 
   onClick(event?: ButtonEvent): void {
     if (this.enabled) this.callback?.(event);
-    event?.gesture?.preventDefault();
+    // A form is sent by the click that follows a tap.
+    if (this.wrapper.type !== 'submit') event?.gesture?.preventDefault();
   }
 
   set(label: string, image?: Icon | null): void {

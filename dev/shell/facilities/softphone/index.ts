@@ -8,6 +8,7 @@ import { speaker } from './devices.ts';
 import { C, disconnect, line, lineHandlers } from './line.ts';
 import { serviceHandlers } from './services.ts';
 import { codes, E, emit, emitOnLine, LINE, M, P, tell, type Asked, type Handlers } from './wire.ts';
+import { hasConnectionService } from '../android-version.ts';
 
 /** Each stage takes what the one before it takes, and more. */
 const [OFF, STARTED, CONFIGURED, INITIALIZED] = [0, 1, 2, 3];
@@ -65,7 +66,7 @@ const plugin: NativePlugin = {
   startEngine() {
     const isFastStart = Boolean(line.account);
     stage = Math.max(stage, STARTED);
-    tell(codes.started, { isFastStart, connectionService: false });
+    tell(codes.started, { isFastStart, connectionService: hasConnectionService() });
     if (!isFastStart) return;
     emit(E.configured, { [P.slot]: 0 });
     emit(E.initialized);

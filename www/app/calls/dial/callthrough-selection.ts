@@ -31,7 +31,7 @@ export function resetCallthroughNumberUpdate(): void {
 }
 
 export function rollbackCallthroughNumberUpdate(): void {
-  if (!before[0]) return;
+  if (before.length === 0) return;
   LOG.e(TAG, 'Rolling back callthrough information, error occured');
   store(before);
 }

@@ -206,7 +206,7 @@ export class MainView extends PageHost {
           this.showPage({ name: 'showPage', pageName });
       };
       const options = { closeOnClick: true, onDismiss: forget };
-      this.preferencesWindow = new dialogBase('Preferences', 0, '', null, options);
+      this.preferencesWindow = new dialogBase(Locale.S.Preferences, 0, '', null, options);
       this.preferencesWindow.addView('settings', this, initMsg);
     }
     tellPageShown();

@@ -75,13 +75,18 @@ export function viewmyNumbers(view: JSView): void {
     actions.update();
   }
 
+  function load(): void {
+    USER.getDestinations(true).then(() => deleting.redraw(), nullFunc);
+  }
+
   view.handleMessage(({ name, type }) => {
     const isUpdate = name === USER.CHANGE_MESSAGE && type === USER.DESTINATIONS_UPDATED;
-    if (isUpdate || name === 'refreshDestination') deleting.redraw();
+    if (isUpdate) deleting.redraw();
+    else if (name === 'refreshDestination') load();
   });
   draw();
   actions.show();
-  USER.getDestinations(true).then(() => deleting.redraw(), nullFunc);
+  load();
 }
 
 function drawRow(row: HTMLElement, destination: Destination): void {
