@@ -1,6 +1,7 @@
 import { texts as da } from './da.ts';
 import { texts as de } from './de.ts';
 import { texts as es } from './es.ts';
+import { texts as esMx } from './es-mx.ts';
 import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
 import { texts as it } from './it.ts';
@@ -19,6 +20,7 @@ export const translations: Record<string, Translation> = {
   da,
   de,
   es,
+  es_mx: esMx,
   fi,
   fr,
   it,
