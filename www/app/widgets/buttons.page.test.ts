@@ -42,6 +42,19 @@ test('a button runs its callback while it is enabled; its label is text', async 
   expect(made.wrapper.classList.contains('highlight')).toBe(true);
 });
 
+test('a tap on a form’s main button sends the form, once', async () => {
+  const form = document.body.appendChild(document.createElement('form'));
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    heard('sent');
+  });
+  const { wrapper } = new button('Save', null, form);
+  wrapper.type = 'submit';
+  await userEvent.click(wrapper);
+  await userEvent.keyboard('{Enter}');
+  expect(heardAll()).toEqual(['sent', 'sent']);
+});
+
 test('colours of its owner give way while the button is disabled', () => {
   const made = new button('Remove', null, document.body);
   const plain = getComputedStyle(made.wrapper).color;

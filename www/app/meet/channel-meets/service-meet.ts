@@ -73,7 +73,7 @@ export async function terminateCurrent(): Promise<void> {
 }
 
 export function terminateMeet(meetId: MeetId): Promise<void> {
-  state.active ??= { meetId: String(meetId) };
+  state.active ??= state.meets.get(String(meetId)) ?? { meetId: String(meetId) };
   return terminateCurrent();
 }
 

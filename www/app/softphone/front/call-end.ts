@@ -49,10 +49,10 @@ export function finishCall(call: PSPCall, end: CallEnd): void {
   if (call.analyticsTimestamp) {
     kivo.logDynChoice(alt.dynchoice.TimerPSPCallLength, Date.now() - call.analyticsTimestamp);
   }
-  blockMeetingVoice(false);
   DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
   unlink(call);
   delete front.allCalls[call.callId];
+  if (Object.keys(front.allCalls).length === 0) blockMeetingVoice(false);
   remember(call.callId);
   handlePspCallUpdate(call, null, true, end.failed, end.sipResponseCode, end.extendedErrorCode);
   broadcast(messages.CALL_ENDED_MESSAGE, { call, ...end });
