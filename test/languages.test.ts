@@ -5,7 +5,7 @@ import { cutLabels } from './cut-labels.ts';
 import { throughMainScreens } from './main-screens.ts';
 import { openAs, phoneScreen, textsFor } from './visit.ts';
 
-const company = useCompany({ chat: 'cloud', people: 30 });
+const company = useCompany({ chat: 'cloud', channels: true, conferences: true });
 const browser = useBrowser(company.browserArgs);
 
 test('a small screen in German has room for every label, and the chat is German too', async () => {

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { Platform } from '../dev/page-server.ts';
 import { chatModes, deploymentOf } from '../dev/servers/company/company.ts';
-import { startCompany, type Running } from '../dev/servers/start.ts';
+import { fullCompany, startCompany, type Running } from '../dev/servers/start.ts';
 import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
 import { everyHostAt, findChromium } from './chromium.ts';
 
@@ -27,22 +27,13 @@ async function start(): Promise<void> {
   }
   const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
   const servers = await startCompany({
+    ...fullCompany,
     ...company,
     platform,
     secure: isNative,
     shell: isNative,
     clientVersion: version,
     life: true,
-    showcase: true,
-    softphones: true,
-    selfDeployment: 'varied',
-    callThrough: true,
-    emergencyLocation: true,
-    conversations: true,
-    helpDesk: true,
-    channels: true,
-    conferences: true,
-    namesakes: true,
     log: console.log,
   });
   console.log('Building …');

@@ -92,6 +92,20 @@ const plainRecord =
     },
   });
 
+/** A company that has everything, as a newcomer meets it. */
+export const fullCompany: StartOptions = {
+  showcase: true,
+  softphones: true,
+  selfDeployment: 'varied',
+  callThrough: true,
+  emergencyLocation: true,
+  conversations: true,
+  helpDesk: true,
+  channels: true,
+  conferences: true,
+  namesakes: true,
+};
+
 export interface Running {
   /** What the servers know. Changing it changes what they answer. */
   company: Company;

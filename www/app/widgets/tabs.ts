@@ -55,7 +55,7 @@ export class TabbedHeader<Data = any> {
     this.chooser.itemRenderFunc = (row, tab) => {
       row.style.width = `${100 / this.tabs.length}%`;
       addClass(row, tab.defaultClass);
-      createDiv(row, 'tab-name width-constrained-1-h').append(tab.name);
+      createDiv(row, 'tab-name').append(tab.name);
       row.append(tab.badge);
     };
     this.chooser.selectHandler = (index, _row, event) => this.onTab(index, event);
