@@ -5,7 +5,7 @@ import { middleOf, touch } from '../../../test/fingers.ts';
 import { kivo } from '../core/kivo.ts';
 import { activeOverlays, closeOverlay } from '../core/view/overlays.ts';
 import { startGestures } from '../core/input/recogniser.ts';
-import { button, buttonTable } from './button.ts';
+import { button, buttonTable, type ButtonEvent } from './button.ts';
 import { customButtonTable } from './custom-button.ts';
 import { FlexButtonRow } from './flex-button.ts';
 import { CustomButtonWithPopup } from './popup-button.ts';
@@ -42,17 +42,15 @@ test('a button runs its callback while it is enabled; its label is text', async 
   expect(made.wrapper.classList.contains('highlight')).toBe(true);
 });
 
-test('a tap on a form’s main button sends the form, once', async () => {
-  const form = document.body.appendChild(document.createElement('form'));
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    heard('sent');
-  });
-  const { wrapper } = new button('Save', null, form);
-  wrapper.type = 'submit';
-  await userEvent.click(wrapper);
-  await userEvent.keyboard('{Enter}');
-  expect(heardAll()).toEqual(['sent', 'sent']);
+test('a tap suppresses the click that follows it, unless that is to send a form', () => {
+  const suppresses = (type: 'button' | 'submit') => {
+    const made = new button('Save', null, document.body);
+    made.wrapper.type = type;
+    const preventDefault = vi.fn();
+    made.onClick({ gesture: { preventDefault } } as unknown as ButtonEvent);
+    return preventDefault.mock.calls.length > 0;
+  };
+  expect([suppresses('button'), suppresses('submit')]).toEqual([true, false]);
 });
 
 test('colours of its owner give way while the button is disabled', () => {
