@@ -4,6 +4,7 @@ import { texts as es } from './es.ts';
 import { texts as esMx } from './es-mx.ts';
 import { texts as fi } from './fi.ts';
 import { texts as fr } from './fr.ts';
+import { texts as frCa } from './fr-ca.ts';
 import { texts as it } from './it.ts';
 import { texts as nl } from './nl.ts';
 import { texts as no } from './no.ts';
@@ -23,6 +24,7 @@ export const translations: Record<string, Translation> = {
   es_mx: esMx,
   fi,
   fr,
+  fr_ca: frCa,
   it,
   nl,
   no,
