@@ -1,27 +1,11 @@
-import { installBrowserHost } from '../www/host/index.ts';
-import { en } from '../www/lang/en.ts';
-import { setUp } from '../www/app/setup.ts';
+import { openApp } from './open-app.ts';
 import { CALLS } from '../www/app/calls/index.ts';
 import { CallV2 } from '../www/app/calls/model/call.ts';
 import { broadcastCallEvent } from '../www/app/calls/model/events.ts';
 import { createDiv } from '../www/app/core/dom/elements.ts';
-import { kivo } from '../www/app/core/kivo.ts';
-import { Locale } from '../www/app/core/locale.ts';
-import { settings } from '../www/app/core/settings/tree.ts';
 import { pause } from '../www/app/core/utils/waiting.ts';
-import { ViewUtils } from '../www/app/core/view/view-utils.ts';
 import { View } from '../www/app/core/view/view.ts';
-import { MainView } from '../www/app/views/main/main-view.ts';
 
-async function openApp(): Promise<void> {
-  installBrowserHost();
-  setUp();
-  while (!ViewUtils.mainDiv) await pause(5);
-  Object.assign(Locale, en);
-  Object.assign(kivo, { log() {} });
-  settings.fullCTIEnabled = true;
-  new MainView({}, ViewUtils.mainDiv);
-}
 const opened = openApp();
 
 /** Milliseconds from the model's event until the caller's number is laid out. */

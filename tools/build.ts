@@ -159,9 +159,13 @@ export async function buildChatPage(): Promise<void> {
   await writeFile(join(folder, 'desk.html'), desk);
 }
 
-/** The stand-in of the native parts. It never ships. */
-export const buildShell = (): Promise<void> =>
-  buildScript({ entry: 'dev/shell/main.ts', file: 'shell.js' }, 'dist/dev');
+/** The stand-in of the native parts, and the desktop around it. They never ship. */
+export async function buildShell(): Promise<void> {
+  const folder = 'dist/dev';
+  await buildScript({ entry: 'dev/shell/main.ts', file: 'shell.js' }, folder);
+  await buildScript({ entry: 'dev/desktop/main.ts', file: 'desktop.js' }, folder);
+  for (const file of ['desktop.html', 'desktop.css']) await cp(`dev/desktop/${file}`, join(folder, file));
+}
 
 async function buildStyles(): Promise<void> {
   await bundle({

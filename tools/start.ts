@@ -13,6 +13,7 @@ import { everyHostAt, findChromium } from './chromium.ts';
 const usage =
   'npm start -- [--port 4280] [--contacts 12] [--chat server|cloud|both] [--conversations 0] [--platform android|osx|win10] [--store idb|sql] [--no-open]';
 const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
+const windowSizes: Partial<Record<Platform, string>> = { android: '400,860', win10: '1440,960' };
 const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
 
 /** Builds the app and starts it in a company to develop against, until Ctrl-C. */
@@ -80,8 +81,8 @@ function shellArgs(platform: Platform, port: number): string[] {
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     `--user-data-dir=${mkdtempSync(join(tmpdir(), 'dravix-'))}`,
     '--no-first-run',
-    `--window-size=${platform === 'android' ? '400,860' : '1320,860'}`,
-    '--app=https://uc.test/',
+    `--window-size=${windowSizes[platform] ?? '1320,860'}`,
+    `--app=https://uc.test/${platform === 'win10' ? 'desktop.html' : ''}`,
   ];
 }
 

@@ -4,6 +4,7 @@ import { ownLine, screenLock, statusMenu } from './facilities/status.ts';
 import { bridge } from './facilities/bridge.ts';
 import { callScreen } from './facilities/call-screen.ts';
 import { preparedDevice, scanner } from './facilities/deployment.ts';
+import { desktopWindows } from './facilities/desktop.ts';
 import { desktopOptions } from './facilities/desktop-options.ts';
 import { dialler } from './facilities/dialler.ts';
 import type { Facility } from './shell.ts';
@@ -29,6 +30,7 @@ export const facilities: Facility[] = [
   dialler,
   addressBook,
   desktopOptions,
+  desktopWindows,
   scanner,
   preparedDevice,
   chatFiles,

@@ -184,6 +184,7 @@ export const globals = {
   DAVAVAJSSDK,
   CALL_UI,
   viewinCall: screens.viewinCall,
+  viewinCallTO: screens.viewinCallTO,
   viewinboundCall: screens.viewinboundCall,
   viewtransferCall: screens.viewtransferCall,
   viewphonekeypad: screens.viewphonekeypad,

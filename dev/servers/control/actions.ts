@@ -179,6 +179,8 @@ export function makeActions(company: Company, troubles: Troubles) {
       const { callServer, configurationVersion: configFileID } = settings;
       if (callServer || settings.voiceMailType)
         push({ message: { source: 'notif', command: 2003, message: {} } });
+      if (settings.adminSettings)
+        push({ message: { source: 'notif', command: 2058, message: settings.adminSettings } });
       if (configFileID) push({ message: { source: 'extNotif', message: { configFileID } } });
     },
   };

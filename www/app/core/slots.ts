@@ -4,7 +4,7 @@ import type { HotkeyService } from './input/hotkeys.ts';
 import type { PlatformPlugin } from '../device/platform-plugin.ts';
 
 /** The Windows shell's window for a call while the app lies in the background. */
-interface Floater {
+export interface Floater {
   closeFloaterTO(): void;
   showActive(show: boolean): void;
   backgrounded(isBackgrounded: boolean): void;
@@ -26,6 +26,11 @@ interface Floater {
   showOutgoing(show: boolean): void;
   showDravixFloaterReset(): void;
   onExpandClick(): void;
+  onCollapseClick(): void;
+  /** The text for the ring group by which the call came. */
+  getGroupName(call: object): string;
+  /** With `status` it shows the text as a banner. */
+  sendNetworkState(state: { status: boolean; msg?: string }): void;
   toAnswerDestinations(message: object): void;
 }
 
@@ -33,6 +38,7 @@ interface Floater {
 interface Headset {
   holdCallHeadset(callId: number): void;
   retrieveCallHeadset(callId: number): void;
+  connectToHeadset?(from: string): void;
   muteHeadset(isMuted: boolean): void;
   connectToHeadset?(reason: string): void;
   deviceAttached?(maker: string, isAttached: boolean): void;

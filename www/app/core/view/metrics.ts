@@ -41,6 +41,8 @@ export function layoutMetrics(metrics: LayoutMetrics) {
   };
 }
 
+/** A client that is a phone only gives a call the whole window, or none of it. */
 function callOrMeetingShows(): boolean {
+  if (facts.isTelephonyOnlyMode()) return false;
   return facts.callCount() > 0 || facts.isInMeet();
 }

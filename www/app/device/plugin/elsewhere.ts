@@ -103,7 +103,7 @@ export const elsewhere = {
   waitForDeviceContacts: resolved(null),
   /** Fields separated by ";", each a name, ":" and a value. */
   deviceInfo: resolved<string | null>(null),
-  getWindowSize: resolved<WindowPlace | null>(null),
+  getWindowSize: async (name: string) => ((await ask('getWindowSize', name)) ?? null) as WindowPlace | null,
   launchOnStartStatus: async (): Promise<boolean> => Boolean(ask('launchOnStartStatus')),
   disableGPUStatus: resolved(false),
   isAppUpdateAllowed: resolved(false),

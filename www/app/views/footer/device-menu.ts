@@ -24,10 +24,11 @@ const ofHost: DeviceSource = {
   choose: (_kind, { ID }) => AVDEVICEMODEL.selectDevice(ID, true),
 };
 
+const deviceSource = () => (build.browser ? ofBrowser : ofHost);
+
 /** The microphones, speakers and cameras, each kind with its choices beside it. */
-export async function openDeviceMenu(button: Element): Promise<void> {
-  const source = build.browser ? ofBrowser : ofHost;
-  await source.read();
+export function deviceItems(): PopupItem[] {
+  const source = deviceSource();
   const { HardwareSettings, SelectADevice, Microphone, Audio, TakePhoto, NoDevicesAvailable } = Locale.S;
   const isUsable = PSP.isPspOn() && !isFailure(PSP.getStackState());
   const kind = (name: DeviceKind, label: string, icon: IconName): PopupItem => {
@@ -46,13 +47,17 @@ export async function openDeviceMenu(button: Element): Promise<void> {
     };
   };
   const hasVideo = !isTelephonyOnlyMode();
-  const items = [
+  return [
     { label: HardwareSettings, secondaryLabel: hasVideo ? SelectADevice : '', titleItem: true },
     kind('audioInputDevices', Microphone, 'mute'),
     kind('audioOutputDevices', Audio, 'speaker'),
     ...(hasVideo ? [kind('videoInputDevices', TakePhoto, 'video')] : []),
   ];
-  PopupList(...anchorOf(button), items, {
+}
+
+export async function openDeviceMenu(button: Element): Promise<void> {
+  await deviceSource().read();
+  PopupList(...anchorOf(button), deviceItems(), {
     direction: 'up',
     w: POPUP_W,
     className: 'popup-list device-selection-popup',

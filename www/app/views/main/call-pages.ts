@@ -13,6 +13,7 @@ import { isInputFocused } from '../../core/utils/page.ts';
 import { onKeyboardShowing, setMenuVisiblity } from '../../core/view/menu-visibility.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { dismissAllDismissToast } from '../../widgets/notices.ts';
@@ -22,7 +23,7 @@ import { animateScreen, settleScreen } from './screen-slide.ts';
 
 const ENDED: readonly number[] = [CALL_STATE.TERMINATING, CALL_STATE.FAILED, CALL_STATE.IDLE];
 
-const isSplit = () => METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall();
+const isSplit = () => !isTelephonyOnlyMode() && (METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall());
 
 /** The main view's two screens for calls: brings them over the pages or beside them, and takes them away. */
 export class CallPages {
@@ -68,6 +69,10 @@ export class CallPages {
       this.hideRinging(false);
       this.showInCall(false);
       meetingScreen.giveWay();
+    } else if (isTelephonyOnlyMode()) {
+      // The ringing screen runs unseen: it rings, and takes the floater's answer.
+      this.showRinging(event, false);
+      this.showInCall(false);
     } else if (!(build.ios && event.view === CALL_VIEW.INCOMING && call.pspCallId)) {
       // On iOS the system's own screen shows a softphone's call.
       this.showRinging(event, !this.showsInCall);
@@ -85,7 +90,7 @@ export class CallPages {
     dismissAllDismissToast();
     this.showsRinging = true;
     this.ringing = this.main.loadSubView('inboundCall', event, element);
-    this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
+    if (!isTelephonyOnlyMode()) this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
     // This closes the search. Sent any sooner, Answer would take the focus from somebody who is typing there.
     Messenger.sendBroadcastMessage({ name: 'showInboundCallPage' });
     setClass(this.main.container, 'main-inbound-call', true);
@@ -181,6 +186,7 @@ export class CallPages {
   /** Pages that a call's screen hides take neither keys nor a screen reader's attention. */
   coverPages(): void {
     this.main.pageDiv.inert = this.isScreenInFront && !isSplit();
+    setClass(ViewUtils.mainDiv, 'behind-phone-call', this.isScreenInFront && isTelephonyOnlyMode());
   }
 
   /** A call's, or a meeting's. */

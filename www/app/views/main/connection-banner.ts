@@ -129,7 +129,7 @@ export class ConnectionBanner {
   }
 }
 
-function reasonFor(network: number): TextKey {
+export function reasonFor(network: number): TextKey {
   if (network === 0) return 'NoConnection';
   if (kivo.app.launchedWithoutServer) return 'NoServerLimitedFunctionality';
   return PSP.isPSPReady() ? 'LimitedServerConn' : 'NoServerConn';

@@ -3,11 +3,11 @@ import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { USER } from '../../../server/user/index.ts';
 import type { IconName } from '../../../widgets/icon.ts';
-import type { ButtonName } from './button-states.ts';
+import type { ButtonName, ButtonState } from './button-states.ts';
 
 export type ButtonsMode = 'incoming' | 'outgoing' | 'active';
 
-interface Look {
+export interface Look {
   label: TextKey;
   icon: IconName;
   /** Where they differ while it is down. */
@@ -32,13 +32,37 @@ export const looks: Record<ButtonName, Look> = {
   videoSrc: { label: 'SwitchCamera', icon: 'switch-camera' },
   outboundSpeaker: { label: 'Speaker', icon: 'speaker', className: 'incall-outBoundspeaker' },
   answer: { label: 'Accept', icon: 'call-filled' },
+  audiosettings: { label: 'Audio', icon: 'speaker' },
+  addCall: { label: 'AddCall', icon: 'conference' },
+  collapse: { label: 'Collapse', icon: 'full-screen-end' },
 };
 
 /** One call server moves a call to any phone; the others only let the softphone take it. */
 export const handsOff = (): boolean => USER.account.pbxType === 'VORLUND_7710';
 
+export type ButtonRow = [className: string, names: ButtonName[]];
+
+/** Which buttons a call's screen has, and how they look and behave there. */
+export interface ButtonPlan {
+  rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): ButtonRow[];
+  lookOf(name: ButtonName, mode: ButtonsMode | undefined): Look;
+  /** Has the last word on the states. */
+  adjust?(states: Record<ButtonName, ButtonState>): void;
+  /** What a press does besides, or for buttons that only this screen has. */
+  onPress?: Partial<Record<ButtonName, (button: HTMLElement) => void>>;
+  /** The phones to answer on show as soon as the pointer is on the button. */
+  offersPhonesOnHover?: boolean;
+  /** A call that was just put on hold can be fetched back at once. */
+  retrievesAtOnce?: boolean;
+}
+
+export const usualButtons: ButtonPlan = {
+  rowsFor: (mode, isMeetingCall) => Object.entries(rowsFor(mode, isMeetingCall)),
+  lookOf: (name) => looks[name],
+};
+
 /** The rows of buttons by their classes. */
-export function rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): Record<string, ButtonName[]> {
+function rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): Record<string, ButtonName[]> {
   if (mode === 'incoming') return { 'incall-two-button-row': ['end', 'answer'] };
   if (METRICS.STATIC_LAYOUT) {
     if (mode !== 'active') return { 'incall-one-button-row-decline': ['end'] };

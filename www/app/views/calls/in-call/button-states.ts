@@ -16,12 +16,17 @@ export type ButtonName =
   | 'speaker'
   | 'videoSrc'
   | 'outboundSpeaker'
-  | 'answer';
+  | 'answer'
+  | 'audiosettings'
+  | 'addCall'
+  | 'collapse';
 
 export interface ButtonState {
   enabled: boolean;
   /** Only those that stay down have it. */
   pressed?: boolean;
+  /** Its place stays free. */
+  hidden?: boolean;
 }
 
 /** All that the buttons of the primary call depend on. */
@@ -50,6 +55,9 @@ export function buttonStates(facts: ButtonFacts): Record<ButtonName, ButtonState
     end: { enabled: true },
     more: { enabled: true },
     meetApp: { enabled: true },
+    addCall: { enabled: true },
+    collapse: { enabled: true },
+    audiosettings: { enabled: isHere },
     answer: { enabled: facts.hasPhoneToAnswer },
     adhoc: { enabled: !facts.hasAdhocMeeting },
     handoff: { enabled: facts.fHandOff },

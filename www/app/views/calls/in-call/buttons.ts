@@ -7,8 +7,9 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
 import { PopupList, type ListPopup } from '../../../widgets/popup-list.ts';
 import type { PopupItem } from '../../../widgets/popup-row.ts';
+import { closeOnLeaving } from '../parts/hover-list.ts';
 import { buttonName } from '../parts/names.ts';
-import { handsOff, looks, moreFor, rowsFor, type ButtonsMode } from './button-sets.ts';
+import { handsOff, looks, moreFor, type ButtonPlan, type ButtonsMode } from './button-sets.ts';
 import type { ButtonName, ButtonState } from './button-states.ts';
 
 export type ButtonActions = Record<Exclude<ButtonName, 'more'>, () => unknown>;
@@ -25,6 +26,7 @@ export class InCallButtons {
   /** The last one that was open. */
   moreList: ListPopup | undefined;
   private readonly holder: HTMLElement;
+  private readonly plan: ButtonPlan;
   private readonly actions: ButtonActions;
   private readonly answerItems: () => PopupItem[];
   private readonly buttons = new Map<ButtonName, FlexButton>();
@@ -33,8 +35,14 @@ export class InCallButtons {
   private openList: ListPopup | undefined;
   private moreItems: PopupItem[] = [];
 
-  constructor(container: HTMLElement, actions: ButtonActions, answerItems: () => PopupItem[]) {
+  constructor(
+    container: HTMLElement,
+    plan: ButtonPlan,
+    actions: ButtonActions,
+    answerItems: () => PopupItem[],
+  ) {
     this.holder = createDiv(container, 'flex-buttons-incall');
+    this.plan = plan;
     this.actions = actions;
     this.answerItems = answerItems;
     this.build(false);
@@ -68,7 +76,7 @@ export class InCallButtons {
     for (const { tooltip } of this.buttons.values()) tooltip?.close();
     this.buttons.clear();
     this.holder.replaceChildren();
-    for (const [rowClass, names] of Object.entries(rowsFor(this.mode, isMeetingCall))) {
+    for (const [rowClass, names] of this.plan.rowsFor(this.mode, isMeetingCall)) {
       const row = new FlexButtonRow(rowClass, this.holder);
       for (const name of names) this.buttons.set(name, this.makeButton(row, name));
     }
@@ -87,30 +95,34 @@ export class InCallButtons {
       // A long press has opened the list of phones.
       else if (!(event.type === 'release' && this.openList)) this.actions[name]();
     };
-    const button = row.addFlexButton(looks[name].className ?? `incall-${name}`, '', onPress);
+    const { className = `incall-${name}` } = this.plan.lookOf(name, this.mode);
+    const button = row.addFlexButton(className, '', onPress);
     button.addLabel('', 'incall');
     button.lbl!.ariaHidden = 'true';
     if (name === 'end') addClass(button.cont, 'end');
-    if (name === 'more') button.cont.ariaHasPopup = 'menu';
+    if (name === 'more' || name === 'audiosettings') button.cont.ariaHasPopup = 'menu';
     if (name === 'answer') {
       addClass(button.cont, 'go');
       handleEvent(button.cont, 'hold', () => this.openAnswerList());
       handleEvent(button.cont, 'keydown', ({ key }) => key === 'ArrowDown' && this.openAnswerList());
+      if (this.plan.offersPhonesOnHover) handleEvent(button.cont, 'mouseenter', () => this.offerPhones());
     }
     this.draw(name, button);
     return button;
   }
 
   private draw(name: ButtonName, button: FlexButton): void {
-    const { enabled = name === 'end', pressed } = this.states[name] ?? {};
-    const look = { ...looks[name], ...(pressed && looks[name].pressed) };
-    const label = Locale.S[looks[name].label];
+    const { enabled = name === 'end', pressed, hidden = false } = this.states[name] ?? {};
+    const atRest = this.plan.lookOf(name, this.mode);
+    const look = { ...atRest, ...(pressed && atRest.pressed) };
+    const label = Locale.S[atRest.label];
     const isPlain = !METRICS.STATIC_LAYOUT && this.mode === 'active';
     button.setIcon(look.icon);
     button.editLabel(Locale.S[look.label]);
     button.picture.ariaLabel = isPlain
       ? label
       : buttonName(Locale.S[screenNames[this.mode ?? 'active']], label);
+    button.cont.hidden = hidden;
     button.enable(enabled);
     if (pressed !== undefined) button.pressed(pressed);
   }
@@ -138,7 +150,13 @@ export class InCallButtons {
 
   private openAnswerList(): void {
     const items = this.answerItems();
-    if (items.length > 0) this.open('answer', items);
+    if (items.length > 0 && !this.openList) this.open('answer', items);
+  }
+
+  private offerPhones(): void {
+    if (this.openList) return;
+    this.openAnswerList();
+    if (this.openList) closeOnLeaving(this.openList, this.elementOf('answer'));
   }
 
   private open(name: ButtonName, items: PopupItem[]): ListPopup {

@@ -15,7 +15,7 @@ import { PSP } from '../../../softphone/index.ts';
 import { answerItem } from '../parts/device-line.ts';
 import { tellAnswerRefused } from '../parts/refusal.ts';
 import { isNativeMeeting } from './banner.ts';
-import type { ButtonsMode } from './button-sets.ts';
+import type { ButtonPlan, ButtonsMode } from './button-sets.ts';
 import { buttonStates, type ButtonFacts, type ButtonName } from './button-states.ts';
 import { InCallButtons, type ButtonActions } from './buttons.ts';
 import { offerAdhocMeeting, shareScreen } from './meetings.ts';
@@ -30,13 +30,15 @@ export class InCallControls {
   readonly buttons: InCallButtons;
   readonly actions: ButtonActions;
   private readonly screen: InCallScreen;
+  private readonly plan: ButtonPlan;
   /** By call, the buttons whose last press is still at work. */
   private readonly busy = new WeakMap<CallV2, Set<ButtonName>>();
 
-  constructor(screen: InCallScreen, container: HTMLElement) {
+  constructor(screen: InCallScreen, container: HTMLElement, plan: ButtonPlan) {
     this.screen = screen;
+    this.plan = plan;
     const toggleSpeaker = (call: CallV2) => CALL_UI.doToggleSpeakerphone(call).then(() => screen.onMedia());
-    const actions: Record<keyof ButtonActions, (call: CallV2) => unknown> = {
+    const actions: Record<keyof ButtonActions, ((call: CallV2) => unknown) | null> = {
       end: (call) => end(call),
       answer: () => this.answer(),
       hold: (call) => this.toggleHold(call),
@@ -48,10 +50,10 @@ export class InCallControls {
       videoSrc: () => screen.video.switchCamera(),
       handoff: (call) => CALL_UI.doHandOff(call, call.getFirstSession()),
       transfer: (call) => (call.hasLinkedCall() ? CALL_UI.doTransfer(call) : CALL_UI.doConsultation(call)),
-      conf: (call) =>
-        call.hasLinkedCall()
-          ? CALL_UI.doConference(call)
-          : CALL_UI.doConsultation(call, null, null, CONSULT_TYPE.CONFERENCE),
+      conf: addParty,
+      addCall: addParty,
+      audiosettings: null,
+      collapse: null,
       adhoc: (call) => offerAdhocMeeting(screen.view, call, this.lock(call, 'adhoc')),
       meetApp: (call) => {
         this.lock(call, 'meetApp');
@@ -61,10 +63,12 @@ export class InCallControls {
     this.actions = mapValues(actions, (act, name) => () => {
       const { call } = screen;
       LOG.i('InCall', `The button "${name}" was pressed for ${call?.getLoggerId()}`);
-      if (call) unattended(act(call));
+      if (!call) return;
+      unattended(act?.(call));
+      plan.onPress?.[name]?.(this.buttons.elementOf(name));
     });
     const phones = () => screen.primary?.answerDests ?? [];
-    this.buttons = new InCallButtons(container, this.actions, () =>
+    this.buttons = new InCallButtons(container, plan, this.actions, () =>
       phones().map((phone) => answerItem(phone, () => this.answer(phone))),
     );
   }
@@ -74,6 +78,7 @@ export class InCallControls {
     if (!primary) return this.buttons.show(undefined, {});
     const facts = this.factsOf(primary);
     const states = buttonStates(facts);
+    this.plan.adjust?.(states);
     for (const name of this.busy.get(primary.callV2) ?? []) states[name].enabled = false;
     this.buttons.show(modeOf(primary), states, facts.isMeetingCall);
   }
@@ -94,6 +99,8 @@ export class InCallControls {
   }
 
   private toggleHold(call: CallV2): void {
+    const isFree = this.plan.retrievesAtOnce && !this.screen.primary?.fRetrieve;
+    if (isFree) return unattended(CALL_UI.doToggleHold(call));
     const unlock = this.lock(call, 'hold');
     CALL_UI.doToggleHold(call).then(() => setTimeout(unlock, HOLD_LOCK), unlock);
   }
@@ -124,6 +131,11 @@ export class InCallControls {
 function modeOf(primary: CallUiEntry): ButtonsMode {
   if (isRinging(primary)) return 'incoming';
   return isDialling(primary) ? 'outgoing' : 'active';
+}
+
+function addParty(call: CallV2): unknown {
+  if (call.hasLinkedCall()) return CALL_UI.doConference(call);
+  return CALL_UI.doConsultation(call, null, null, CONSULT_TYPE.CONFERENCE);
 }
 
 /** A meeting that the call lay over comes back. */

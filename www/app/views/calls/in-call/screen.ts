@@ -1,4 +1,4 @@
-import { templates } from '../../../../templates/templates.g.ts';
+import type { templates } from '../../../../templates/templates.g.ts';
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { softphoneCallFor } from '../../../calls/ui/actions/selection.ts';
 import { CALL_BANNER, CALL_VIEW, VIEW_CHANGED } from '../../../calls/ui/constants.ts';
@@ -8,10 +8,10 @@ import { isRinging } from '../../../calls/ui/list/primary.ts';
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
 import { handleClick } from '../../../core/dom/events.ts';
-import { initElement } from '../../../core/dom/frames.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import type { PartsOf } from '../../../core/markup.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { slots } from '../../../core/slots.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
@@ -21,10 +21,20 @@ import { CallRows } from '../parts/call-rows.ts';
 import { DeviceLine } from '../parts/device-line.ts';
 import { Proximity } from '../parts/proximity.ts';
 import { InCallBanner } from './banner.ts';
+import type { ButtonPlan } from './button-sets.ts';
 import { InCallControls } from './controls.ts';
 import { floater, tellFloater } from './floater.ts';
 import { InCallKeypad } from './keypad.ts';
 import { CallVideo } from './video.ts';
+
+/** What the usual screen and that of a client that is a phone only differ in. */
+export interface ScreenKind {
+  frame: PartsOf<typeof templates.inCall>;
+  buttons: ButtonPlan;
+  onDraw?(primary: CallUiEntry, calls: readonly CallUiEntry[]): void;
+  /** No call is left. */
+  onReset?(): void;
+}
 
 /** The calls that go on, and the buttons of the one in front. It lives as long as the main view. */
 export class InCallScreen {
@@ -36,13 +46,15 @@ export class InCallScreen {
   readonly proximity: Proximity;
   readonly controls: InCallControls;
   primary: CallUiEntry | null = null;
+  private readonly kind: ScreenKind;
   private readonly device: DeviceLine;
   /** A second call knocks: this screen has started the ringing, and stops it. */
   private isKnocking = false;
 
-  constructor(view: JSView) {
+  constructor(view: JSView, kind: ScreenKind) {
     this.view = view;
-    const frame = initElement(view.container, templates.inCall);
+    this.kind = kind;
+    const { frame } = kind;
     const call = () => this.call;
     frame.callOuter.ariaLabel = Locale.S.ActiveCall;
     this.rows = new CallRows(view, frame.callcontact);
@@ -59,7 +71,7 @@ export class InCallScreen {
       isOnCamera: this.video.isOnCamera,
       isMinimised: view.minimised,
     }));
-    this.controls = new InCallControls(this, frame.callcontent);
+    this.controls = new InCallControls(this, frame.callcontent, kind.buttons);
     if (!METRICS.STATIC_LAYOUT) handleClick(frame.videoContainer, () => this.onVideoArea());
   }
 
@@ -99,6 +111,7 @@ export class InCallScreen {
     this.rows.show(calls, primary);
     this.device.show(primary.callV2);
     this.controls.update();
+    this.kind.onDraw?.(primary, calls);
     if (isActive) tellFloater(primary);
     this.video.refresh();
   }
@@ -107,6 +120,7 @@ export class InCallScreen {
     LOG.d('InCall', 'resetUI()');
     this.knock(false);
     this.primary = null;
+    this.kind.onReset?.();
     this.keypad.close();
     this.rows.show([], null);
     this.device.show(undefined);

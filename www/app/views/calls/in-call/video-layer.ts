@@ -7,6 +7,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { setMenuVisiblity } from '../../../core/view/menu-visibility.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
+import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { PSP_PLUGIN } from '../../../softphone/native/plugin.ts';
@@ -37,7 +38,7 @@ export class VideoLayer {
 
   /** It is there for the whole call, hidden until there is something to see. */
   create(): void {
-    if (this.exists || !PSP.isVideoSupported()) return;
+    if (this.exists || !PSP.isVideoSupported() || isTelephonyOnlyMode()) return;
     this.exists = true;
     kivo.addPluginUI(plugin(), LAYER, ...this.measure(), build.canOverlayUi ? layersBelow() : undefined);
     kivo.showPluginUI(plugin(), LAYER, false);

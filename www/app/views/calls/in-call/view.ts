@@ -1,8 +1,10 @@
+import { templates } from '../../../../templates/templates.g.ts';
 import { CALLS } from '../../../calls/index.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_BANNER, CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import { build } from '../../../core/build.ts';
+import { initElement } from '../../../core/dom/frames.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
@@ -12,27 +14,28 @@ import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { autoDismissToast } from '../../../widgets/notices.ts';
 import { handleMessages, type Handlers } from '../parts/messages.ts';
+import { usualButtons } from './button-sets.ts';
 import { floater } from './floater.ts';
 import { logQuality } from './quality-log.ts';
 import { InCallScreen } from './screen.ts';
 
 export function viewinCall(view: JSView): void {
-  openCallScreen(view, () => ({}));
+  const frame = initElement(view.container, templates.inCall);
+  runCallScreen(new InCallScreen(view, { frame, buttons: usualButtons }));
 }
 
 /** What `further` handles, it gets after the screen has. */
-export function openCallScreen(view: JSView, further: (screen: InCallScreen) => Handlers): void {
-  const screen = new InCallScreen(view);
+export function runCallScreen(screen: InCallScreen, further: Handlers = {}): void {
   CALL_UI.onKeypadBtnClick = (anchor) => screen.openKeypad(anchor);
   const handlers: Handlers = { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) };
-  for (const [name, after] of Object.entries(further(screen))) {
+  for (const [name, after] of Object.entries(further)) {
     const before = handlers[name];
     handlers[name] = (message) => {
       before?.(message);
-      after?.(message);
+      after(message);
     };
   }
-  handleMessages(view, handlers);
+  handleMessages(screen.view, handlers);
   if (CALL_UI.lastUIMsg) screen.take(CALL_UI.lastUIMsg);
 }
 

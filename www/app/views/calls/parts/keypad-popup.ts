@@ -1,10 +1,12 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import type { View } from '../../../core/view/view.ts';
+import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { Popup } from '../../../widgets/popup.ts';
 import { sendTone } from './local-tone.ts';
 
 const SIZE = { w: 300, h: 370 };
+const PHONE_WINDOW_SIZE = { w: 260, h: 370 };
 
 /** A desktop's keypad for tones, above the element. */
 export function openKeypadPopup(
@@ -15,7 +17,7 @@ export function openKeypadPopup(
 ): Popup {
   const { left, width, top } = anchor.getBoundingClientRect();
   const popup = new Popup(left + width / 2, top, {
-    ...SIZE,
+    ...(isTelephonyOnlyMode() ? PHONE_WINDOW_SIZE : SIZE),
     direction: 'up',
     className: 'keypad-popup',
     chevronClassName: 'keypad-popup-chevron',

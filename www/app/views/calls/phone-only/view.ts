@@ -1,30 +1,70 @@
+import { templates } from '../../../../templates/templates.g.ts';
+import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
+import { setClass } from '../../../core/dom/elements.ts';
+import { initElement } from '../../../core/dom/frames.ts';
 import { slots } from '../../../core/slots.ts';
 import type { JSView } from '../../../core/view/view.ts';
-import { openCallScreen } from '../in-call/view.ts';
+import { InCallScreen } from '../in-call/screen.ts';
+import { runCallScreen } from '../in-call/view.ts';
 import type { Handlers } from '../parts/messages.ts';
+import { phoneButtons } from './buttons.ts';
+import { CallerBlock } from './caller-block.ts';
+import { ConnectionNotice } from './connection.ts';
 import { rememberPlace } from './place.ts';
+import { ReturnButton } from './return-button.ts';
 import { PhoneWindow } from './window.ts';
 
 /** The call screen of a client that is a phone only. Without a floater, the main window does everything. */
 export function viewinCallTO(view: JSView): void {
-  openCallScreen(view, (screen): Handlers => {
-    const floater = slots.FLOATER;
-    if (!floater) return {};
-    const window = new PhoneWindow(floater);
-    const remember = () => void rememberPlace();
-    return {
-      callUiEvent(event) {
-        window.take(event);
-        floater.sendButtonStates();
-      },
-      endCallFromFloaterTO: screen.controls.actions.end,
-      floaterExpandEvent: () => window.fitCalls(),
-      showDravixTOClicked: () => window.handleShowDravixEvent(),
-      showMainAppForUserTOMode: () => window.comeForward(),
-      'to-on-notification-click': () => window.onNoticeClick(),
-      'to-inbound-call-destination': (message) => floater.toAnswerDestinations(message),
-      resize: remember,
-      modeChanged: remember,
-    };
+  const area = view.container;
+  const frame = initElement(area, templates.inCallTO);
+  const caller = new CallerBlock(frame);
+  const connection = new ConnectionNotice(frame.callNotification);
+  const window = slots.FLOATER && new PhoneWindow(slots.FLOATER, new ReturnButton(area, frame));
+  setClass(area, 'inCallTO', true);
+
+  const screen = new InCallScreen(view, {
+    frame,
+    buttons: phoneButtons,
+    onDraw(primary, calls) {
+      setClass(area, 'inCallTO', true);
+      frame.callcontact.hidden = calls.length === 1 && !primary.callV2.isConferenceCall;
+      setClass(frame.callListBlock, 'several-calls', calls.length > 1);
+      // A call that is being set up is the newest, and the last of the list.
+      if (isRinging(primary) || isDialling(primary))
+        frame.callListBlock.scrollTop = frame.callListBlock.scrollHeight;
+      caller.show(primary);
+      window?.onDraw(primary);
+    },
+    onReset() {
+      setClass(area, 'inCallTO', false);
+      caller.clear();
+      window?.release();
+    },
   });
+
+  runCallScreen(screen, {
+    wspStatus: ({ status }) => connection.ConnectionUpdate(status),
+    networkStateChanged: ({ state }) => state !== 0 && connection.ConnectionUpdate(),
+    psp: () => connection.ConnectionUpdate(),
+    endCallFromFloaterTO: screen.controls.actions.end,
+    TOMuteLabel: () => screen.controls.update(),
+    ...(window && windowMessages(window)),
+  });
+  // A window that is never resized has a place to come back to as well.
+  if (window) void rememberPlace();
+}
+
+function windowMessages(window: PhoneWindow): Handlers {
+  const remember = () => void rememberPlace();
+  return {
+    callUiEvent: (event) => window.take(event),
+    floaterExpandEvent: () => window.onExpand(),
+    showDravixTOClicked: () => window.handleShowDravixEvent(),
+    showMainAppForUserTOMode: () => window.comeForward(),
+    'to-on-notification-click': () => window.onNoticeClick(),
+    'to-inbound-call-destination': (message) => slots.FLOATER?.toAnswerDestinations(message),
+    resize: remember,
+    modeChanged: remember,
+  };
 }

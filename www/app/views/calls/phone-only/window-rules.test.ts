@@ -9,7 +9,7 @@ test.each([
   [
     'RINGING',
     closed,
-    'closeToast hideWindow closeButtonForRinging withdrawApp showIncoming closeButtonForCall',
+    'closeToast hideWindow closeButtonForRinging withdrawApp showIncoming hideReturnButton',
   ],
   ['RINGING', incoming, ''],
   ['CONNECTING', closed, 'hideWindow withdrawApp closeButtonForRinging'],

@@ -11,7 +11,7 @@ export type WindowStep =
   | 'closeToast'
   | 'hideWindow'
   | 'closeButtonForRinging'
-  | 'closeButtonForCall'
+  | 'hideReturnButton'
   | 'offerApp'
   | 'withdrawApp'
   | 'showIncoming'
@@ -30,7 +30,7 @@ export function stepsFor(state: number, floater: FloaterState): WindowStep[] {
         'closeButtonForRinging',
         'withdrawApp',
         'showIncoming',
-        'closeButtonForCall',
+        'hideReturnButton',
       ];
     case CALL_STATE.CONNECTING:
       return ['hideWindow', 'withdrawApp', 'closeButtonForRinging'];

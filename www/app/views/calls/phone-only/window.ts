@@ -1,15 +1,19 @@
 import { CALL_STATE } from '../../../calls/model/constants.ts';
 import { CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { ui, type CallUiEvent } from '../../../calls/ui/state.ts';
 import { kivo } from '../../../core/kivo.ts';
-import { slots } from '../../../core/slots.ts';
+import { slots, type Floater } from '../../../core/slots.ts';
 import { resizeTOWindow, setToTopMost, showMainWindow } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 import { isCallErrorShown } from '../../../widgets/call-error-window.ts';
 import { DialogUtils } from '../../../widgets/dialog-utils.ts';
 import { tellFloater } from '../in-call/floater.ts';
+import { needsMainWindow } from './buttons.ts';
 import { restorePlace, storedPlace } from './place.ts';
+import type { ReturnButton } from './return-button.ts';
 import { KEEP, midCallBounds, stepsFor, type WindowStep } from './window-rules.ts';
 
 const CONNECTED = 2;
@@ -27,33 +31,64 @@ const setCloseButton = (first: boolean, second: boolean) =>
 
 /** Decides whether a call shows in the host's floater or in the main window, and how big that is. */
 export class PhoneWindow {
-  /** The user has brought the app back during a call, and works in it. */
-  private isInApp = false;
-  private readonly floater: NonNullable<typeof slots.FLOATER>;
+  private readonly floater: Floater;
+  /** While it shows, the user works in the app, and the window is theirs. */
+  private readonly returnButton: ReturnButton;
 
-  constructor(floater: NonNullable<typeof slots.FLOATER>) {
+  constructor(floater: Floater, returnButton: ReturnButton) {
     this.floater = floater;
+    this.returnButton = returnButton;
   }
 
-  take(event: CallUiEvent): void {
-    const { view, calls, primaryCall } = event;
-    const hasReturned = this.isInApp && view !== CALL_VIEW.MAIN;
+  /** The screen has drawn the calls. The window is sized once for all rows, so that it doesn't flicker. */
+  onDraw(primary: CallUiEntry): void {
+    if (ui.currentView === CALL_VIEW.MAIN) return this.floater.sendButtonStates();
+    const hasReturned = this.returnButton.isShown;
     if (hasReturned) slots.PLATFORM_PLUGIN?.setMainWindowStyle(false);
-    if (hasReturned || !primaryCall) this.isInApp = false;
-    if (view !== CALL_VIEW.MAIN) this.fitCalls();
-    if (hasReturned) setCloseButton(false, false);
-    this.handleFloaterEvents(event);
-    if (calls.length === 1 && (view === CALL_VIEW.INCOMING || view === CALL_VIEW.OUTGOING)) {
-      const { width, height } = TO_WINDOW_RESOLUTION.toWindowMidCallSize;
-      resizeTOWindow(KEEP, KEEP, width, height);
-    }
-    if (view === CALL_VIEW.ACTIVE && calls.length >= 2) {
-      this.floater.onExpandClick();
-      setToTopMost('mainWindow', true);
-    } else if (calls.length === 0 && !isCallErrorShown()) setToTopMost('mainwindow', false);
+    this.fitCalls();
+    if (hasReturned || ui.entries.length > 1 || primary.callV2.isConferenceCall) this.hideReturnButton();
+    this.floater.sendButtonStates();
+    offerApp(!isRinging(primary) && !isDialling(primary));
   }
 
-  fitCalls(): void {
+  /** No call is left. */
+  release(): void {
+    this.returnButton.show(false);
+    setToTopMost('mainwindow', false);
+  }
+
+  /** Follows every event, also one that isn't drawn. */
+  take(event: CallUiEvent): void {
+    this.handleFloaterEvents(event);
+    this.handleMultiCallSenarioTO(event);
+    this.updateUiForTOCalls();
+  }
+
+  private handleMultiCallSenarioTO({ view, calls }: CallUiEvent): void {
+    const isSetUp = view === CALL_VIEW.INCOMING || view === CALL_VIEW.OUTGOING;
+    if (!isSetUp || calls.length !== 1 || this.returnButton.isShown) return;
+    const { width, height } = TO_WINDOW_RESOLUTION.toWindowMidCallSize;
+    resizeTOWindow(KEEP, KEEP, width, height);
+  }
+
+  private updateUiForTOCalls(): void {
+    if (!needsMainWindow()) return;
+    this.floater.onExpandClick();
+    setToTopMost('mainWindow', true);
+  }
+
+  /** The floater hands its call to the main window, which may have been left among the pages. */
+  onExpand(): void {
+    if (ui.primary && ui.currentView === CALL_VIEW.MAIN) CALL_UI.showView(CALL_VIEW.ACTIVE);
+    else this.fitCalls();
+  }
+
+  private hideReturnButton(): void {
+    this.returnButton.show(false);
+    setCloseButton(false, false);
+  }
+
+  private fitCalls(): void {
     const calls = {
       count: ui.entries.length,
       isConference: Boolean(ui.primary?.callV2.isConferenceCall),
@@ -67,7 +102,7 @@ export class PhoneWindow {
   handleShowDravixEvent(): void {
     if (!ui.primary) return this.showIdleApp();
     if (isTalking()) {
-      this.isInApp = true;
+      this.returnButton.show(true);
       restorePlace();
       setCloseButton(true, true);
       this.floater.showDravixFloaterReset();
@@ -101,7 +136,7 @@ export class PhoneWindow {
     const { floater } = this;
     if (calls.length > 1 || floater.wasFloaterExpanded()) return;
     if (primaryCall) {
-      if (!floater.getKeepClose() && !this.isInApp) this.follow(primaryCall.state);
+      if (!floater.getKeepClose() && !this.returnButton.isShown) this.follow(primaryCall.state);
       return tellFloater(primaryCall, floater);
     }
     if (isCallErrorShown()) return;
@@ -118,7 +153,7 @@ export class PhoneWindow {
       closeToast: () => DialogUtils.closeToast(),
       hideWindow,
       closeButtonForRinging: () => setCloseButton(false, true),
-      closeButtonForCall: () => setCloseButton(false, false),
+      hideReturnButton: () => this.hideReturnButton(),
       offerApp: () => offerApp(true),
       withdrawApp: () => offerApp(false),
       showIncoming: () => floater.showIncoming(true),
@@ -137,7 +172,7 @@ export class PhoneWindow {
   /** The host answers later: by then the call may have ended, or moved into the main window. */
   private showActive(network: number): void {
     const { floater } = this;
-    const isWanted = () => isTalking() && !this.isInApp && !floater.wasFloaterExpanded();
+    const isWanted = () => isTalking() && !this.returnButton.isShown && !floater.wasFloaterExpanded();
     const isOnline = kivo.app.networkState > 0 && network === CONNECTED;
     if (!isOnline || !isWanted() || floater.isActiveCall_TO()) return;
     floater.closeFloaterTO();

@@ -248,7 +248,8 @@ function defaultPhoneOf({ answerDests, callV2: { pspCall } }: CallUiEntry): Dest
   return answerDests.find(isCalledWith) ?? (pspCall ? USER.activeSipPhoneDest : answerDests[0]);
 }
 
-/** Android's native part brings the app forward by itself. */
+/** Android's native part brings the app forward by itself; a client that is a phone only rings in its floater. */
 function ring(): void {
-  if (CALL_UI.startRingtone() && !build.android) slots.PLATFORM_PLUGIN?.sendToForeground();
+  const comesForward = !build.android && !USER.isTelephonyOnlyMode();
+  if (CALL_UI.startRingtone() && comesForward) slots.PLATFORM_PLUGIN?.sendToForeground();
 }

@@ -1,0 +1,167 @@
+import type { Frame, Page } from 'playwright-core';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { openAs } from './visit.ts';
+import { giveVoice, hears, voiceArgs, type Speaker } from './voice.ts';
+
+const company = useCompany({ platform: 'win10', shell: true, softphones: true, people: 30 });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+const SCREEN = { width: 1440, height: 1000 };
+const USUAL_PLACE = { x: 60, y: 60, width: 1320, height: 820 };
+
+// However slow the machine is, no call goes to the mailbox.
+beforeAll(() => void (company.servers.company.noAnswerAfter = 600_000));
+
+afterEach(() => {
+  const { company: all, troubles } = company.servers;
+  troubles.end();
+  for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
+});
+
+function desktopOf(page: Page, app: Frame) {
+  const frame = page.locator('#frame');
+  const screen = app.getByRole('region', { name: 'Active Call' });
+  const floater = page.getByRole('region', { name: 'Call floater' });
+  const button = (name: string) => screen.getByRole('button', { name });
+  const bounds = async () => ((await frame.isVisible()) ? frame.boundingBox() : null);
+  return {
+    page,
+    app,
+    screen,
+    floater,
+    button,
+    inFloater: (name: string) => floater.getByRole('button', { name, exact: true }).click(),
+    showApp: () => page.getByRole('button', { name: 'Show Dravix' }).click(),
+    windowIs: (expected: object) => expect.poll(bounds).toMatchObject(expected),
+    windowIsAway: () => expect.poll(bounds).toBeNull(),
+    /** The app takes no presses while a page moves. */
+    async use(name: string): Promise<void> {
+      await expect.poll(() => app.evaluate('kivo.app.userInputEnabled')).toBe(true);
+      await button(name).click();
+    },
+  };
+}
+
+const setPhoneOnly = (enableDravixTelephonyOnlyMode: boolean) =>
+  company.servers.actions.setCompany({ adminSettings: { enableDravixTelephonyOnlyMode } });
+
+const logIn = (who: Speaker) =>
+  openAs(company, browser, who, { viewport: SCREEN, prepare: (fresh) => giveVoice(fresh, who) });
+
+/** It may be loading anew meanwhile. */
+async function reachable(app: Page | Frame): Promise<void> {
+  const question = 'MODEL.isLateStartFinished() && PSP.isPSPReady() && WSP.getStatus() === WSP.WSP_Success';
+  await expect.poll(() => app.evaluate(question).catch(() => false), { timeout: 60_000 }).toBe(true);
+}
+
+async function moveToDesktop(page: Page) {
+  await page.goto(`${company.address}desktop.html`);
+  const app = page.frame('MainWindow')!;
+  await reachable(app);
+  return desktopOf(page, app);
+}
+
+test('a call goes from the floater into the narrow window, past the app and back, and then all rests', async () => {
+  setPhoneOnly(false);
+  const [ann, bob] = await Promise.all([logIn('ann').then(moveToDesktop), logIn('bob')]);
+  const { actions } = company.servers;
+  const { app, floater, screen } = ann;
+  await reachable(bob);
+  setPhoneOnly(true);
+  for (const each of [app, bob]) await each.getByRole('button', { name: 'OK' }).click();
+  for (const each of [app, bob]) {
+    await each.locator('.phone-stage').waitFor({ state: 'attached' });
+    await reachable(each);
+  }
+
+  await bob.evaluate(`PSP.makeCall('2001')`);
+  await floater.getByText('Bob Hale').waitFor();
+  await ann.windowIsAway();
+  await expect.poll(() => app.evaluate('Boolean(CALLS.currentCalls[0].pspCall)')).toBe(true);
+  await ann.inFloater('On Softphone');
+  await hears(bob, 'ann');
+  await ann.inFloater('Mute');
+  await hears(bob);
+
+  await ann.inFloater('Expand');
+  await ann.windowIs({ width: 320, height: 600 });
+  await app.locator('#cName', { hasText: 'Bob Hale' }).waitFor();
+  await ann.button('Mute').getByText('Unmute').waitFor();
+  await ann.use('Audio');
+  await app.getByRole('menuitem', { name: /^Microphone/ }).hover();
+  await app.locator('.popup-submenu').getByText('Fake Audio Input 2').click();
+  await expect
+    .poll(() => app.evaluate(`AVDEVICEMODEL.getInUseDevice('audioInputDevices').Name`))
+    .toBe('Fake Audio Input 2');
+
+  // The second call is declined, and the microphone is still shown as off.
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.windowIs({ y: SCREEN.height - 839, width: 320, height: 744 });
+  await ann.page.locator('#window.topmost').waitFor();
+  await screen.getByRole('option', { name: 'Dev Patel' }).waitFor();
+  await ann.use('Decline');
+  await ann.windowIs({ width: 320, height: 600 });
+  await ann.button('Mute').getByText('Unmute').waitFor();
+
+  await ann.showApp();
+  await ann.windowIs(USUAL_PLACE);
+  await app.getByRole('button', { name: 'Return To Call' }).click();
+  await ann.windowIs({ width: 320, height: 600 });
+  await ann.use('Collapse');
+  await ann.windowIsAway();
+  await ann.inFloater('Expand');
+  await ann.use('End Call');
+  await ann.windowIsAway();
+  await floater.waitFor({ state: 'hidden' });
+  await ann.showApp();
+  await ann.windowIs(USUAL_PLACE);
+});
+
+test('without a floater the window does it all; with one, a busy number and a lost server are told', async () => {
+  const { actions, troubles } = company.servers;
+  setPhoneOnly(true);
+  const page = await logIn('ann');
+  await reachable(page);
+  const alone = callScreens(page);
+  actions.call({ from: 'dev', to: 'ann' });
+  await alone.screen.locator('.callingState', { hasText: 'Incoming Call...' }).waitFor();
+  expect(await alone.ringing.count()).toBe(0);
+  await alone.use(alone.button('Decline'));
+  await alone.gone();
+
+  const ann = await moveToDesktop(page);
+  const { app, floater, screen } = ann;
+  // Carla doesn't want to be disturbed.
+  await app.evaluate(`void PSP.makeCall('2003')`);
+  await app.locator('.popup-outer-to-dial-error').getByText('The other party may be busy').waitFor();
+  await ann.windowIs({ x: (SCREEN.width - 320) / 2, width: 320 });
+  await app.getByRole('button', { name: 'OK' }).click();
+  await ann.windowIsAway();
+  await ann.showApp();
+  await ann.windowIs(USUAL_PLACE);
+
+  await app.evaluate(`void PSP.makeCall('2005')`);
+  await floater.getByText('Calling').waitFor();
+  await expect
+    .poll(() => legsOf(company.servers.company, company.servers.company.names.get('elin')!))
+    .not.toEqual([]);
+  actions.answer({ person: 'elin' });
+  await floater.getByRole('button', { name: 'Mute' }).waitFor();
+  const release = troubles.make({ at: 'attach', hold: true });
+  actions.dropLinks({ person: 'ann', forget: true });
+  const loss = 'Server access has been lost';
+  await screen.getByText(loss).waitFor();
+  await ann.windowIs({ width: 320, height: 600 });
+  await ann.use('Collapse');
+  await floater.getByText(loss).waitFor();
+  release();
+  await floater.getByText(loss).waitFor({ state: 'hidden' });
+  await ann.inFloater('End call');
+  await expect.poll(() => app.evaluate('PSP.isActiveCall()')).toBe(false);
+  await floater.waitFor({ state: 'hidden' });
+});

@@ -1,0 +1,31 @@
+import { Locale } from '../../../core/locale.ts';
+import { isPhoneNumber } from '../../../core/utils/addresses.ts';
+
+export interface CallerFacts {
+  /** As the call server has sent it: it may name an organisation behind " - ". */
+  ownLabel: string;
+  /** What the app calls the other side. */
+  label: string;
+  isConference: boolean;
+  contact: { firstName?: string; lastName?: string } | null;
+}
+
+export interface Caller {
+  name: string;
+  organisation: string;
+  /** Stands where there is no photo. */
+  face: { initials: string } | { icon: 'person' | 'group' };
+}
+
+export function describeCaller({ ownLabel, label, isConference, contact }: CallerFacts): Caller {
+  const { Conference, Call } = Locale.S;
+  if (isConference) return { name: `${Conference} ${Call}`, organisation: '', face: { icon: 'group' } };
+  const [name, organisation = ''] = ownLabel.includes('-') ? ownLabel.split(' - ') : [];
+  const [[first], [last]] = [[...(contact?.firstName ?? '')], [...(contact?.lastName ?? '')]];
+  const hasInitials = first && last && !isPhoneNumber(label);
+  return {
+    name: name || label,
+    organisation,
+    face: hasInitials ? { initials: `${first}${last}`.toUpperCase() } : { icon: 'person' },
+  };
+}

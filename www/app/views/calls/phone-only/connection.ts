@@ -1,0 +1,38 @@
+import { ce } from '../../../core/dom/elements.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { slots } from '../../../core/slots.ts';
+import { WSP } from '../../../server/socket/index.ts';
+import { icon } from '../../../widgets/icon.ts';
+import { reasonFor } from '../../main/connection-banner.ts';
+
+/** Says on the call's screen and in the floater that the server is gone. */
+export class ConnectionNotice {
+  private lastConnectionStatus = 0;
+  private readonly element: HTMLElement;
+
+  constructor(element: HTMLElement) {
+    this.element = element;
+  }
+
+  ConnectionUpdate(status: number = WSP.getStatus()): void {
+    if (status === this.lastConnectionStatus) return;
+    this.lastConnectionStatus = status;
+    if (status !== WSP.WSP_Success) return kivo.getNetworkStatus(() => this.showLoss());
+    this.element.hidden = true;
+    slots.FLOATER?.sendNetworkState({ status: false });
+  }
+
+  /** The session may have come back while the host was asked. */
+  private showLoss(): void {
+    if (this.lastConnectionStatus === WSP.WSP_Success) return;
+    const msg = Locale.S[reasonFor(kivo.app.networkState)];
+    slots.FLOATER?.onExpandClick();
+    slots.FLOATER?.sendNetworkState({ status: true, msg });
+    this.element.replaceChildren(
+      ce('span', `${icon('no-network')} network-banner-icon`),
+      ce('span', 'network-banner-text', msg),
+    );
+    this.element.hidden = false;
+  }
+}
