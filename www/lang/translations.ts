@@ -10,6 +10,7 @@ import { texts as nl } from './nl.ts';
 import { texts as no } from './no.ts';
 import { texts as pl } from './pl.ts';
 import { texts as pt } from './pt.ts';
+import { texts as ptBr } from './pt-br.ts';
 import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
 import type { Translation } from './translation.ts';
@@ -30,6 +31,7 @@ export const translations: Record<string, Translation> = {
   no,
   pl,
   pt,
+  pt_br: ptBr,
   ru,
   sv,
   zh,

@@ -11,6 +11,7 @@ import { texts as nl } from './nl.ts';
 import { texts as no } from './no.ts';
 import { texts as pl } from './pl.ts';
 import { texts as pt } from './pt.ts';
+import { texts as ptBr } from './pt-br.ts';
 import { texts as ru } from './ru.ts';
 import { texts as sv } from './sv.ts';
 import { texts as zh } from './zh.ts';
@@ -30,6 +31,7 @@ export const translations: Record<string, LocationTexts> = {
   no,
   pl,
   pt,
+  'pt-br': ptBr,
   ru,
   sv,
   zh,
