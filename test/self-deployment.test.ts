@@ -5,7 +5,7 @@ import { accountOf, softphonesOf } from '../dev/servers/company/account.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { settingsOf } from './settings-page.ts';
-import { openAs, phoneScreen, press, skipTour } from './visit.ts';
+import { openAs, phoneScreen, press } from './visit.ts';
 import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
 const CONFIGURATION = 'GET /jxrapi/v1/getconfigforuser';
@@ -18,16 +18,15 @@ const inApp = (page: Page) => page.getByRole('button', { name: 'Ann Reed' }).fir
 /** What a camera reads from the screen. */
 async function scan(page: Page, label: string): Promise<string> {
   const picture = await page.getByRole('img', { name: `QR code for ${label}` }).screenshot();
-  const { width, height, data } = await page.evaluate(
-    async (bytes) => {
-      const image = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
-      const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
-      canvas.drawImage(image, 0, 0);
-      const pixels = canvas.getImageData(0, 0, image.width, image.height);
-      return { width: image.width, height: image.height, data: pixels.data.join() };
-    },
-    [...picture],
-  );
+  const { width, height, data } = await page.evaluate(async (png) => {
+    const image = await createImageBitmap(
+      new Blob([Uint8Array.from(atob(png), (each) => each.charCodeAt(0))]),
+    );
+    const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+    canvas.drawImage(image, 0, 0);
+    const pixels = canvas.getImageData(0, 0, image.width, image.height);
+    return { width: image.width, height: image.height, data: pixels.data.join() };
+  }, picture.toString('base64'));
   return decodeQR({ width, height, data: Uint8Array.from(data.split(','), Number) });
 }
 
@@ -100,6 +99,15 @@ describe('on a phone', () => {
     await press(button(page, 'Login'));
   }
 
+  async function scanWith(phone: Page, link: string): Promise<void> {
+    await phone.context().grantPermissions(['camera']);
+    await expect
+      .poll(() => phone.evaluate(`zamPlugin.hasPermissions(['android.permission.CAMERA'])`))
+      .toBe(true);
+    await phone.evaluate(`shell.hands.scanner.show(${JSON.stringify(link)})`);
+    await press(button(phone, 'Scan QR code'));
+  }
+
   test('the code on one screen sets the next device up, once, and expires', async () => {
     const shows = await openAs(company, browser, 'ann', { prepare: (page) => page.clock.install() });
     await shows.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'selfDeployment' })`);
@@ -107,20 +115,13 @@ describe('on a phone', () => {
     await press(shows.getByRole('option', { name: 'Tablet (92001)' }));
     const link = await scan(shows, 'Tablet (92001)');
 
-    const scanWithFreshPhone = async () => {
-      const page = await freshPhone();
-      await page.context().grantPermissions(['camera']);
-      await expect
-        .poll(() => page.evaluate(`zamPlugin.hasPermissions(['android.permission.CAMERA'])`))
-        .toBe(true);
-      await page.evaluate(`shell.hands.scanner.show(${JSON.stringify(link)})`);
-      await press(button(page, 'Scan QR code'));
-      return page;
-    };
-    const next = await scanWithFreshPhone();
+    const [next, late] = await Promise.all([freshPhone(), freshPhone()]);
+    await scanWith(next, link);
     await inApp(next);
     expect(await ownNumber(next)).toBe('92001');
-    await (await scanWithFreshPhone()).getByText('Error code: 24').waitFor();
+    await next.close();
+    await scanWith(late, link);
+    await late.getByText('Error code: 24').waitFor();
 
     await shows.clock.fastForward(240_000);
     await shows.getByText('The code has expired.').waitFor();
@@ -142,7 +143,6 @@ describe('on a phone', () => {
     const tokens = [...all.deviceTokens.keys()];
     await press(tablet);
     await inApp(page);
-    await skipTour(page);
     expect(await ownNumber(page)).toBe('92001');
 
     const sipPasswords = softphonesOf(all, all.names.get('ann')!).map((line) => String(line.zrgSipPassword));

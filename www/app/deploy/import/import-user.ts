@@ -56,6 +56,7 @@ async function untilAccepted(
   for (let wasRefused = false; ; wasRefused = true) {
     if (!credentials.password) {
       onProgress('askingUser');
+      run.signal.throwIfAborted();
       credentials = run.credentials = await askForPassword(credentials, wasRefused, run.signal);
     }
     onProgress('askingServer');

@@ -4,6 +4,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { ImportFailure } from '../../deploy/import/failure.ts';
+import type { ImportStep } from '../../deploy/import/import-user.ts';
 import { askForDeployment } from '../../deploy/import/outcome.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
@@ -33,7 +34,7 @@ async function deployStoredUser(): Promise<void> {
   const { zamServer, zamUsername, zamPassword } = SETTINGS;
   const stored = { host: zamServer(), username: zamUsername(), password: zamPassword() };
   try {
-    const { deployTarget, credentials } = await DEPLOYU.importUser(stored);
+    const { deployTarget, credentials } = await DEPLOYU.importUser(stored, giveUpUnasked);
     await DEPLOYU.selfDeploy(deployTarget, credentials);
   } catch (failure) {
     if (!(failure instanceof ImportFailure) || !failure.deployments) throw failure;
@@ -42,4 +43,9 @@ async function deployStoredUser(): Promise<void> {
     if (chosen) await DEPLOYU.selfDeploy(chosen, failure.credentials);
     else LOG.i('Main', 'No deployment was chosen');
   }
+}
+
+/** The main view has no password page: the question would take the focus, and wait for ever. */
+function giveUpUnasked(step: ImportStep): void {
+  if (step === 'askingUser') DEPLOYU.abortImport();
 }
