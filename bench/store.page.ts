@@ -28,11 +28,11 @@ async function longestHold(work: () => Promise<unknown>): Promise<number> {
 const backEnds = { 'object store': DATASTORE_IDB, SQL: DATASTORE_WEBSQL };
 
 export const stage = {
-  async run(records: string, backEnd: keyof typeof backEnds) {
+  async run(recordsAt: string, backEnd: keyof typeof backEnds) {
     const store = backEnds[backEnd];
     installSql();
     settings.databaseVersions = { corp_contacts: 2 };
-    const full = JSON.parse(records) as ContactFull[];
+    const full = (await (await fetch(recordsAt)).json()) as ContactFull[];
     const made = full.map((contact) => ContactHelper.processContact(contact));
     await store.onStart(true);
     const write = await timed(async () => {
@@ -42,18 +42,13 @@ export const stage = {
     });
 
     const contacts: ContactLite[] = [];
-    const read = await timed(() =>
+    const load = () =>
       store.loadContacts(
         () => {},
         (contact) => contacts.push(contact),
-      ),
-    );
-    const held = await longestHold(() =>
-      store.loadContacts(
-        () => {},
-        () => {},
-      ),
-    );
+      );
+    let held = 0;
+    const read = await timed(async () => (held = await longestHold(load)));
     const index = await timed(() => contacts.forEach(PHONE_CACHE.addContact));
     const numbers = contacts.slice(0, 1000).map((contact) => ContactHelper.getPrimPhone(contact));
     const lookUp = await timed(() => numbers.forEach((number) => PHONE_CACHE.getContact(number)));

@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
 import { contactRecord } from '../dev/servers/company/directory.ts';
 import { makePeople } from '../dev/servers/company/people.ts';
 import type { Bench, Measurement } from '../tools/bench.ts';
@@ -12,33 +14,46 @@ const targets = [
 
 const backEnds = ['object store', 'SQL'] as const;
 
+/** The page fetches them: handed over as an argument, so many records take minutes. */
+const RECORDS = 'bench/contacts.json';
+
 /** The stored directory, as a start finds it. */
 const bench: Bench = async ({ openPage }) => {
   const results: Measurement[] = [];
   await buildSqlWorker('dist/dev/sql');
-  const runs = targets.flatMap((size) => backEnds.map((backEnd) => ({ ...size, backEnd })));
-  for (const { people, backEnd, ...target } of runs) {
-    const page = await openPage('bench/store.page.ts', { onDisk: true });
-    const records = JSON.stringify(makePeople(people).map(contactRecord));
-    const took = await page.evaluate(
-      ([text, name]) => (globalThis as unknown as { stage: typeof stage }).stage.run(text, name),
-      [records, backEnd] as const,
-    );
-    if (took.count !== people) throw new Error(`${took.count} of ${people} contacts came back`);
-    const add = (what: string, name: keyof typeof target) =>
-      results.push({
-        what: `${people} contacts, ${backEnd}: ${what}`,
-        took: took[name],
-        target: target[name],
-      });
-    add('store them', 'write');
-    add('read them at a start', 'read');
-    add('the page held meanwhile', 'held');
-    add('index their numbers', 'index');
-    add('name 1000 callers', 'lookUp');
-    await page.close();
+  const page = await openPage('bench/store.page.ts', { onDisk: true });
+  for (const target of targets) {
+    await writeFile(`dist/dev/${RECORDS}`, JSON.stringify(makePeople(target.people).map(contactRecord)));
+    for (const backEnd of backEnds) results.push(...(await measure(page, backEnd, target)));
   }
+  await page.close();
   return results;
 };
+
+async function measure(
+  page: Page,
+  backEnd: (typeof backEnds)[number],
+  { people, ...target }: (typeof targets)[number],
+): Promise<Measurement[]> {
+  // Nothing of the run before stays in memory.
+  await page.reload();
+  const took = await page.evaluate(
+    ([path, name]) => (globalThis as unknown as { stage: typeof stage }).stage.run(path, name),
+    [RECORDS, backEnd] as const,
+  );
+  if (took.count !== people) throw new Error(`${took.count} of ${people} contacts came back`);
+  const of = (what: string, name: keyof typeof target) => ({
+    what: `${people} contacts, ${backEnd}: ${what}`,
+    took: took[name],
+    target: target[name],
+  });
+  return [
+    of('store them', 'write'),
+    of('read them at a start', 'read'),
+    of('the page held meanwhile', 'held'),
+    of('index their numbers', 'index'),
+    of('name 1000 callers', 'lookUp'),
+  ];
+}
 
 export default bench;

@@ -123,6 +123,20 @@ export function readEntry(received: unknown): ShortcutEntry | undefined {
   return undefined;
 }
 
+type Rules = Pick<ShortcutEntry, 'index' | 'editable'>;
+
+/** The SQL store keeps nothing of an entry but key and value: the administrator's rules go inside the value. */
+export function packedForDevice(entry: ShortcutEntry): ShortcutEntry {
+  const { index, editable } = entry;
+  if (editable !== false && pinnedIndex(entry) === undefined) return entry;
+  return { ...entry, value: { ...entry.value, rules: { index, editable } } as ShortcutValue };
+}
+
+export function unpacked(entry: ShortcutEntry): ShortcutEntry {
+  const { rules, ...value } = entry.value as ShortcutValue & { rules?: Rules };
+  return { ...entry, ...rules, value };
+}
+
 function parse(text: string): unknown {
   try {
     return JSON.parse(text);

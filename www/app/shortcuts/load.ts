@@ -7,7 +7,15 @@ import { stringifyError } from '../core/utils/records.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
-import { MARKER, pinnedIndex, readEntry, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
+import {
+  MARKER,
+  pinnedIndex,
+  readEntry,
+  TAG,
+  unpacked,
+  type ShortcutEntry,
+  type ShortcutValue,
+} from './entry.ts';
 import { keystore } from './keystore.ts';
 import { publish, state } from './state.ts';
 import { saveShortcuts } from './writes.ts';
@@ -45,7 +53,7 @@ async function loadFromDevice(): Promise<void> {
   const before = state.list;
   const kept = await DATASTORE.getShortcuts();
   // The server may have been faster.
-  if (state.list === before) take(shortcutsAmong(kept));
+  if (state.list === before) take(shortcutsAmong(kept).map(unpacked));
 }
 
 async function loadFromServer(): Promise<void> {

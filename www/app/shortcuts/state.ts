@@ -4,7 +4,7 @@ import { settings } from '../core/settings/tree.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
-import { TAG, type ShortcutEntry } from './entry.ts';
+import { packedForDevice, TAG, type ShortcutEntry } from './entry.ts';
 
 export const state = {
   /** With the keystore's marker. Replaced at each change, never edited. */
@@ -39,5 +39,5 @@ export function publish(): void {
 }
 
 async function keepOnDevice(): Promise<void> {
-  await DATASTORE.populateShortcuts(state.list);
+  await DATASTORE.populateShortcuts(state.list.map(packedForDevice));
 }

@@ -61,9 +61,10 @@ export class DatabaseFile {
     }
   }
 
-  /** The log still holds what was deleted. */
-  emptyLog(): void {
+  /** What was dropped still stands in the log, and in a broken file from before. */
+  forgetDropped(): void {
     this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    this.removeFormer();
   }
 
   /** Whoever opens it next finds an empty one. Until then nothing works, so that nobody takes it for whole. */
@@ -72,9 +73,13 @@ export class DatabaseFile {
     this.beginAnew().close();
   }
 
+  private removeFormer(): void {
+    const path = this.pathOf(this.generation - 1);
+    for (const each of [path, `${path}-wal`]) this.pool.unlink(each);
+  }
+
   private beginAnew(): Database {
-    this.pool.unlink(this.pathOf(this.generation - 1));
-    this.pool.unlink(`${this.pathOf(this.generation - 1)}-wal`);
+    this.removeFormer();
     this.generation++;
     return this.connect();
   }

@@ -56,7 +56,7 @@ test('a worker that dies fails all that waits', async () => {
   expect(await Promise.all(waiting)).toEqual(['error 1', 'error 1']);
 });
 
-test('a file that is no database is kept beside a new one', async () => {
+test('a file that is no database is kept beside a new one, until that is cleaned', async () => {
   // A drop empties the log: all is in the one file.
   await run(openInNewTab('broken'), ...NOTE, 'DROP TABLE IF EXISTS other');
   killWorkers();
@@ -83,6 +83,10 @@ test('a file that is no database is kept beside a new one', async () => {
   expect(await run(openInNewTab('broken'), ...NOTE, COUNT)).toEqual({ notes: 1 });
   killWorkers();
   await expect.poll(() => fileWith('Nothing of use')).toBeDefined();
+
+  await run(openInNewTab('broken'), 'DROP TABLE notes');
+  killWorkers();
+  await expect.poll(() => fileWith('Nothing of use')).toBeUndefined();
 });
 
 async function placeOf(text: string, handle: FileSystemFileHandle): Promise<number> {

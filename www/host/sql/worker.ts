@@ -51,7 +51,7 @@ function run({ statements, isReadOnly, isLast }: Batch, outcomes: Outcome[]): vo
 
 function commit(): void {
   file.database.exec('COMMIT');
-  if (hasDropped) file.emptyLog();
+  if (hasDropped) file.forgetDropped();
   hasDropped = false;
 }
 
