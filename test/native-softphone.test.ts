@@ -1,42 +1,107 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
-import { openAs } from './visit.ts';
-import { giveVoice, hears, openMicrophones, voiceArgs, type Speaker } from './voice.ts';
+import { openAs, press } from './visit.ts';
+import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
-const company = useCompany({ platform: 'android', shell: true, softphones: true, people: 30 });
+const company = useCompany({
+  platform: 'android',
+  shell: true,
+  softphones: true,
+  selfDeployment: 'nobody',
+  people: 30,
+});
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
-async function openPhone(speaker: Speaker) {
-  const page = await openAs(company, browser, speaker, { prepare: (fresh) => giveVoice(fresh, speaker) });
-  await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
-  return page;
+const legs = (login: string) => legsOf(company.servers.company, company.servers.company.names.get(login)!);
+const until = (page: Page, question: string) => expect.poll(() => page.evaluate(question)).toBe(true);
+const firstCall = 'Object.values(PSP.allCalls)[0]';
+const sent = 'shell.hands.softphone.sent';
+
+async function openAnnsPhone() {
+  const page = await openAs(company, browser, 'ann', { prepare: (fresh) => giveVoice(fresh, 'ann') });
+  await until(page, 'PSP.isPSPReady()');
+  return { ...callScreens(page), page };
 }
 
-test('two phones talk through their native stacks; switching off waits for the end of the call', async () => {
-  const [ann, bob] = await Promise.all([openPhone('ann'), openPhone('bob')]);
-  const screens = callScreens(ann);
+/** The company serves a phone's page: his gets the browser's record, and no native parts. */
+async function openBobsBrowser() {
+  const page = await openAs(Object.create(company, { platform: { value: 'browser' } }), browser, 'bob', {
+    async prepare(fresh) {
+      await fresh.route('**/start.js*', (route) => route.fulfill({ path: 'dist/www/start.js' }));
+      await fresh.route('**/shell.js', (route) => route.fulfill({ contentType: 'text/javascript' }));
+      await giveVoice(fresh, 'bob');
+    },
+  });
+  await switchSoftphoneOn(page);
+  return { ...callScreens(page), page };
+}
 
-  await ann.evaluate(`PSP.makeCall('2002')`);
-  await callScreens(bob).ringing.waitFor();
-  await expect.poll(() => bob.evaluate('PSP.isActiveCall()')).toBe(true);
-  await bob.evaluate('Object.values(PSP.allCalls)[0].answer()');
-  await hears(ann, 'bob');
-  await hears(bob, 'ann');
+test('a phone talks to a browser through its native stack, and hands the call on', async () => {
+  const [ann, bob] = await Promise.all([openAnnsPhone(), openBobsBrowser()]);
+  const { actions, company: all } = company.servers;
 
-  await screens.use(screens.button('Hold'));
-  await hears(bob, 'music');
-  await ann.evaluate('Object.values(PSP.allCalls)[0].hold(false)');
-  await hears(bob, 'ann');
-  await screens.use(screens.button('Mute'));
-  await hears(bob);
+  await ann.page.evaluate(`PSP.makeCall('2002')`);
+  await until(bob.page, 'PSP.isActiveCall()');
+  await bob.answer();
+  await Promise.all([hears(ann.page, 'bob'), hears(bob.page, 'ann')]);
+  await ann.use(ann.button('Hold'));
+  await hears(bob.page, 'music');
+  await ann.use(ann.button('Hold'));
+  await hears(bob.page, 'ann');
+  await ann.use(ann.button('Mute'));
+  await hears(bob.page);
 
-  await ann.evaluate('void PSP.shutdown()');
-  await hears(ann, 'bob');
-  await bob.evaluate('Object.values(PSP.allCalls)[0].hangup()');
-  await screens.gone();
-  await expect.poll(() => ann.evaluate('PSP.getStackState() === PSP.PSP_Uninitialized')).toBe(true);
-  await expect.poll(() => openMicrophones(ann)).toBe(0);
+  // A refused transfer leaves the call hers: its end would be told to her.
+  await ann.page.evaluate(`shell.hands.softphone.refuseNext(3008); ${firstCall}.blindTransfer('2004')`);
+  await until(
+    ann.page,
+    `${sent}.includes(3008) && PSP.isCallLocallyHeld() && !${firstCall}.isUserTerminated`,
+  );
+
+  // Off and on during the call: the stack hears of neither, also after its end.
+  await ann.page.evaluate(`${sent}.length = 0`);
+  await ann.page.evaluate('void PSP.enablePSPStack(false, true); PSP.enablePSPStack(true, true)');
+  await ann.more('Transfer');
+  await ann.pick('Dev Patel');
+  await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
+  await expect.poll(() => legs('dev').length).toBeGreaterThan(0);
+  actions.answer({ person: 'dev' });
+  await until(ann.page, 'Object.values(PSP.allCalls)[1]?.callState === PSP.Call_Active');
+  await press(ann.row('Dev').getByRole('button', { name: 'Transfer' }));
+  await until(ann.page, '!PSP.isActiveCall()');
+  await expect
+    .poll(() =>
+      legs('bob')[0]
+        ?.party.call.parties.map(({ person }) => person?.login)
+        .sort(),
+    )
+    .toEqual(['bob', 'dev']);
+  expect(await ann.page.evaluate(`[PSP.isPspOn(), ${sent}.includes(1)]`)).toEqual([true, false]);
+  actions.hangUp({ person: 'dev' });
+  await Promise.all([ann.gone(), bob.gone()]);
+
+  await expect.poll(() => [...all.devices].length).toBe(1);
+  actions.befall({ number: '82001', mishap: 'Mobile call' });
+  await until(ann.page, `${sent}.includes(3016)`);
+  await bob.page.evaluate(
+    `addAppMessageListener((told) => told.type === 'callEnded' && (window.ended = told))`,
+  );
+  await bob.page.evaluate(`PSP.makeCall('2001')`);
+  await expect.poll(() => bob.page.evaluate('window.ended?.sipResponseCode')).toBe('486');
+  actions.befall({ number: '82001', mishap: 'End the mobile call' });
+  await until(ann.page, `${sent}.lastIndexOf(3015) > ${sent}.lastIndexOf(3016)`);
+
+  // Switching off waits for the end of the call.
+  await ann.page.evaluate(`PSP.makeCall('1000')`);
+  await until(ann.page, 'PSP.isAnsweredCall()');
+  await ann.page.evaluate('void PSP.shutdown()');
+  await hears(ann.page, 'ann');
+  await ann.use(ann.button('End Call'));
+  await until(ann.page, 'PSP.getStackState() === PSP.PSP_Uninitialized');
+  await expect.poll(() => openMicrophones(ann.page)).toBe(0);
 });

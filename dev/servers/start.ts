@@ -10,6 +10,7 @@ import { outsideWebhook } from './company/showcase/bot.ts';
 import { seedShowcase } from './company/showcase/index.ts';
 import { makeActions, type Actions } from './control/actions.ts';
 import { controlServer, readyAccount } from './control/control.ts';
+import { devicesServer } from './control/devices.ts';
 import { configurationServer } from './deployment/configuration.ts';
 import { redirectServers } from './deployment/redirect.ts';
 import type { Arrivals } from './front/arrivals.ts';
@@ -155,6 +156,7 @@ export async function startCompany({
   const front = await openFront({
     servers: [
       controlServer({ company, arrivals, troubles, actions }),
+      devicesServer(company),
       meetingsApp(company),
       sipServer(company, arrivals, troubles),
       ...locationServers(company),

@@ -1,5 +1,6 @@
 import { build } from '../../www/app/core/build.ts';
 import { installBrowserHost } from '../../www/host/index.ts';
+import { offerToControl } from './control-link.ts';
 import { facilities } from './facilities.ts';
 import { showPanel } from './panel.ts';
 import { shell } from './shell.ts';
@@ -8,5 +9,6 @@ import { shell } from './shell.ts';
 installBrowserHost();
 const present = facilities.filter(({ platforms }) => platforms?.some((name) => build[name]) ?? true);
 for (const facility of present) facility.install();
+offerToControl(present);
 Object.assign(globalThis, { shell });
 window.addEventListener('load', () => showPanel(present));

@@ -13,6 +13,14 @@ const look = `
   button { margin: 2px 2px 2px 0; font: inherit; }
 `;
 
+function section({ name, panel, mishaps }: Facility) {
+  if (!panel && !mishaps) return nothing;
+  const buttons = Object.entries(mishaps?.() ?? {}).map(
+    ([text, happen]) => html`<button @click=${happen}>${text}</button>`,
+  );
+  return [html`<h2>${name}</h2>`, panel?.(), buttons];
+}
+
 /** A drawer at the window's edge. Folded it draws nothing, so that journeys find only the app's own texts. */
 export function showPanel(facilities: Facility[]): void {
   const host = document.createElement('aside');
@@ -26,7 +34,6 @@ export function showPanel(facilities: Facility[]): void {
 
   let isOpen = false;
   let frame = 0;
-  const section = ({ name, panel }: Facility) => panel && [html`<h2>${name}</h2>`, panel()];
   const toggle = ({ target }: Event) => {
     isOpen = (target as HTMLDetailsElement).open;
     draw();
@@ -39,9 +46,9 @@ export function showPanel(facilities: Facility[]): void {
       </details>`,
       root,
     );
-  shell.changed = () => {
+  shell.watchers.push(() => {
     cancelAnimationFrame(frame);
     if (isOpen) frame = requestAnimationFrame(draw);
-  };
+  });
   draw();
 }

@@ -11,6 +11,8 @@ export interface Facility {
   install(): void;
   /** What it shows and lets a developer do. Call `shell.changed()` to have it drawn anew. */
   panel?(): TemplateResult;
+  /** What can befall the device, by the text of its button: in the panel, and on the company's control page. */
+  mishaps?(): Record<string, () => void>;
 }
 
 /** What the app asked of a native object. */
@@ -31,7 +33,9 @@ export const shell = {
     shell.calls.filter((call) => call.name === name).map(({ args }) => args),
   /** What facilities let journeys do and see, each under a name of its own. */
   hands: {} as Record<string, object>,
-  changed: (): void => {},
+  /** They hear of every change. */
+  watchers: [] as (() => void)[],
+  changed: (): void => shell.watchers.forEach((watcher) => watcher()),
 };
 
 /** Puts members on a native object of the window, made if need be. Their calls go on the record. */

@@ -1,3 +1,4 @@
+import type { Device } from '../control/devices.ts';
 import { usualPasswordRules } from './passwords.ts';
 import { randomUUID } from 'node:crypto';
 import type { Platform } from '../cloud/cloud.ts';
@@ -68,6 +69,8 @@ export interface Company {
   /** By client id and type. */
   pushRegistrations: Map<string, PushRegistration>;
   calls: Map<string, Call>;
+  /** The stand-ins of phones and desktops that the control page can reach. */
+  devices: Set<Device>;
   /** The phones that are registered for a person, and what answers numbers that are nobody's. */
   phones: Map<Person, Set<Phone>>;
   machines: Map<string, Phone>;
@@ -190,6 +193,7 @@ export function foundCompany(founding: Founding): Company {
     sessions: new Set(),
     pushRegistrations: new Map(),
     calls: new Map(),
+    devices: new Set(),
     phones: new Map(),
     machines: new Map(),
     eventsFirst: false,

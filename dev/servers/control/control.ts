@@ -99,6 +99,7 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
           files: files.map(({ name }) => name),
         })),
         lines: linesShown(company),
+        devices: [...company.devices],
         sip: pick(company, ['firstReport', 'reportGap', 'sipNumbers', 'longestRegistration']),
         location: locationReport(company, arrivals),
         troubles: troubles.list(),

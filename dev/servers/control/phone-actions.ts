@@ -23,6 +23,15 @@ export function phoneActions(company: Company, personOf: (name: string) => Perso
       if (gone) cutSoftphones({ person });
     },
 
+    /** Lets something befall the phones and desktops with this softphone, such as "Mobile call". */
+    befall({ number, mishap }: { number: string; mishap: string }): void {
+      const devices = [...company.devices].filter(
+        (one) => one.number === number && one.mishaps.includes(mishap),
+      );
+      if (!devices.length) throw new Refusal(409, `No device at ${number} offers "${mishap}"`);
+      for (const device of devices) device.suffer(mishap);
+    },
+
     /** The mobile of somebody who has asked to call through dials the office. */
     dialIn({ person }: Who): void {
       if (!dialIn(company, personOf(person))) throw new Refusal(409, `No call of ${person}'s is expected`);

@@ -3,8 +3,9 @@ import { act, byId, draw, el } from './dom.js';
 
 const form = byId('sip');
 
-export function drawSoftphones({ lines, sip }) {
+export function drawSoftphones({ lines, devices, sip }) {
   draw('lines', lines, lineRow, 'No softphone is registered.');
+  draw('devices', devices, deviceRow);
   if (form.contains(document.activeElement)) return;
   for (const [name, value] of Object.entries(sip)) form[name].value = value;
 }
@@ -21,6 +22,11 @@ function lineRow({ person, name, registered, claim, gone, awaitsDialIn }) {
     registered > 0 && button('Cut socket', 'cutSoftphones'),
     button(gone ? 'Restore line' : 'Remove line', 'setLineGone', { gone: !gone }),
   );
+}
+
+function deviceRow({ number, mishaps }) {
+  const button = (mishap) => el('button', { onclick: () => act('befall', { number, mishap }) }, mishap);
+  return el('li', { className: 'row' }, el('span', {}, `The device at ${number}`), ...mishaps.map(button));
 }
 
 form.addEventListener('change', ({ target: { name, type, value } }) => {

@@ -51,8 +51,7 @@ export const ownLine: Facility = {
     shell.hands.ownLine = { use: useOwnLine };
     provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });
   },
-  panel: () =>
-    html`<button @click=${() => useOwnLine(!state.isOnOwnLine)}>
-      ${state.isOnOwnLine ? 'Hang up' : 'Take a call'}
-    </button>`,
+  mishaps: () => ({
+    [state.isOnOwnLine ? 'End the mobile call' : 'Mobile call']: () => useOwnLine(!state.isOnOwnLine),
+  }),
 };

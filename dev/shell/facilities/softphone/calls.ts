@@ -1,3 +1,4 @@
+import { build } from '../../../../www/app/core/build.ts';
 import type { SipCall } from '../../../../www/app/softphone/sip/sip-call.ts';
 import type { SoftPhone } from '../../../../www/app/softphone/sip/sip-phone.ts';
 import type { CallOptions, CallStateName, PhoneListeners } from '../../../../www/app/softphone/sip/types.ts';
@@ -23,6 +24,16 @@ const calls = new Map<string, Call>();
 let takesCalls = true;
 let isMuted = false;
 
+/** A phone's stack rings by itself; on a desktop the app does. */
+export const ringer = Object.assign(new Audio(), { loop: true });
+
+function ring(): void {
+  if (!build.android) return;
+  ringer.src = `resources/ringtones/${calls.size > 1 ? 'call_waiting' : 'offering'}.wav`;
+  // It may be stopped before it has begun.
+  ringer.play().catch(() => {});
+}
+
 function recordOf({ sip, number, state, hold }: Call) {
   return {
     [P.callId]: String(sip.callId),
@@ -36,6 +47,7 @@ function recordOf({ sip, number, state, hold }: Call) {
 }
 
 function report(event: number, call: Call, more: Record<number, unknown> = {}): void {
+  if (![...calls.values()].some(({ state }) => state === RINGING)) ringer.pause();
   emitOnLine(event, { ...recordOf(call), ...more });
 }
 
@@ -77,6 +89,7 @@ function onNew(sip: SipCall, isIncoming: boolean): void {
   const call = { sip, number: sip.remotePartyNumber, state: isIncoming ? RINGING : CALLING, hold: 0 };
   calls.set(String(sip.callId), call);
   report(isIncoming ? E.incoming : E.outgoing, call);
+  if (isIncoming) ring();
 }
 
 function onChange(call: Call, name: CallStateName): void {
@@ -193,6 +206,7 @@ export const callHandlers: Handlers = {
   [M.muteSpeaker]: () => muteSpeaker(true),
   [M.unmuteSpeaker]: () => muteSpeaker(false),
   [M.speaker]: () => muteSpeaker(speaker.muted),
+  [M.muteRinger]: () => ringer.pause(),
   [M.callsOn]: () => (takesCalls = true),
   [M.callsOff]: () => (takesCalls = false),
   [M.callList]: () => emit(E.callList, { [P.list]: [...calls.values()].map(recordOf) }),

@@ -1,4 +1,3 @@
-import { html } from 'lit/html.js';
 import type { MediaDevice } from '../../../../www/app/softphone/devices.ts';
 import { app } from '../../app.ts';
 import { answer, provide, shell, type Facility } from '../../shell.ts';
@@ -122,11 +121,11 @@ export const mediaDevices: Facility = {
       playing: () => [...playing].flatMap(([name, { ended }]) => (ended ? [] : name)),
     };
   },
-  panel: () =>
-    html`${known.map(({ ID, Name }) => {
-      const isOut = unplugged.has(ID);
-      return html`<p>
-        <button @click=${() => plug(ID, isOut)}>${isOut ? 'Plug in' : 'Unplug'}</button> ${Name}
-      </p>`;
-    })}`,
+  mishaps: () =>
+    Object.fromEntries(
+      known.map(({ ID, Name }) => {
+        const isOut = unplugged.has(ID);
+        return [`${isOut ? 'Plug in' : 'Unplug'} ${Name}`, () => plug(ID, isOut)];
+      }),
+    ),
 };

@@ -3,7 +3,7 @@ import { build } from '../../../../www/app/core/build.ts';
 import type { NativePlugin } from '../../../../www/app/softphone/native/plugin.ts';
 import { zamPlugin } from '../../../../www/app/device/plugin/native.ts';
 import { provide, shell, type Facility } from '../../shell.ts';
-import { callHandlers } from './calls.ts';
+import { callHandlers, ringer } from './calls.ts';
 import { speaker } from './devices.ts';
 import { C, disconnect, line, lineHandlers } from './line.ts';
 import { serviceHandlers } from './services.ts';
@@ -122,17 +122,16 @@ export const softphone: Facility = {
     shell.hands.softphone = {
       sent,
       speaker,
+      ringer,
       refuseNext: (messageId: number) => refusals.add(messageId),
       emit: (event: { messageId: number; properties?: Asked }) => emit(event.messageId, event.properties),
     };
   },
-  panel: () => html`
-    <p>Last asked: ${sent.slice(-6).join(', ') || 'nothing'}</p>
-    <button @click=${() => hotdesk(4)}>Hotdesk taken</button>
-    <button @click=${() => hotdesk(100, 'Logged out by the call server')}>Hotdesk failed</button>
-    <button @click=${() => tell(codes.error, { code: 2000, text: 'Asked for in the panel' })}>
-      Stack error
-    </button>
-    <button @click=${() => refusals.add(M.hold)}>Refuse a hold</button>
-  `,
+  panel: () => html`<p>Last asked: ${sent.slice(-6).join(', ') || 'nothing'}</p>`,
+  mishaps: () => ({
+    'Hotdesk taken': () => hotdesk(4),
+    'Hotdesk failed': () => hotdesk(100, 'Logged out by the call server'),
+    'Stack error': () => tell(codes.error, { code: 2000, text: 'A developer has asked for it' }),
+    'Refuse a hold': () => refusals.add(M.hold),
+  }),
 };

@@ -31,7 +31,7 @@ export const M = {
   register: 2000, call: 3000, answer: 3001, reject: 3002, terminate: 3003, hold: 3004, resume: 3005,
   videoOn: 3006, videoOff: 3007, transfer: 3008, mute: 3009, unmute: 3010, digits: 3011, answerAudio: 3012,
   callsOn: 3015, callsOff: 3016, callList: 3017, conference: 3018, muteSpeaker: 3019, unmuteSpeaker: 3020,
-  deflect: 3023, location: 3024, connected: 5000, disconnected: 5001,
+  deflect: 3023, location: 3024, muteRinger: 3026, connected: 5000, disconnected: 5001,
   audioPaths: 6001, videoInputs: 6002, setAudioPath: 6003, setVideoInput: 6004, audioPath: 6005,
   videoInput: 6006, microphone: 6007, speaker: 6014,
 } as const;

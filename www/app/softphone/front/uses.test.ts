@@ -32,7 +32,7 @@ async function start() {
       setStackState(state, state > 0 ? PSP.PSP_NotBusy_Started : PSP.PSP_NotBusy_Stopped);
     await vi.advanceTimersByTimeAsync(0);
   };
-  return { PSP, SETTINGS, front, completePurpose, reach };
+  return { PSP, SETTINGS, front, completePurpose, reach, setStackState };
 }
 
 beforeEach(async () => {
@@ -112,6 +112,24 @@ test('a stack that fails to start fails its purposes, and the next start that wa
   expect(download.outcome).toEqual({ reason: { code: PSP.STACK_FAILED } });
   await reach(UP, CONFIGURED);
   expect([calls.outcome, asked]).toEqual([{ value: undefined }, ['start', 'start']]);
+});
+
+test('a call server that always sends the line elsewhere is asked five times more, ever more slowly', async () => {
+  const { PSP, reach, setStackState } = app;
+  void PSP.enablePSPStack();
+  const waits: number[] = [];
+  for (let round = 0; round < 7; round++) {
+    await reach(UP, CONFIGURED);
+    const refused = Date.now();
+    setStackState(PSP.PSP_RegistrationFailed, PSP.PSP_NotBusy_Started, undefined, 301);
+    asked = [];
+    while (!asked.length && Date.now() - refused < 60_000) await vi.advanceTimersByTimeAsync(100);
+    if (!asked.length) break;
+    waits.push(Date.now() - refused);
+    await reach(STOPPED);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(waits).toEqual([500, 1000, 2000, 4000, 8000]);
 });
 
 test('a softphone that is off in the settings does not start', async () => {

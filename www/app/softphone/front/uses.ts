@@ -5,12 +5,12 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { busyStates, resultCodes, stackStates } from '../constants.ts';
+import { busyStates, claimStates, resultCodes, stackStates } from '../constants.ts';
 import { claimFinished, claimForStart, onClaimResult, releaseClaim } from './claim.ts';
 import { engine, type Engine } from './engine.ts';
 import { configure } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
-import { front, isUsedFor, PspUseFlags } from './state.ts';
+import { front, isUsedFor, isUsingWebPSP, PspUseFlags } from './state.ts';
 import { updateContactsFromZip } from '../../store/directory/file-sync.ts';
 import { DirectoryResult } from '../../store/directory/file.ts';
 
@@ -78,6 +78,8 @@ function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
   } else if (isUsedFor(registration)) {
     LOG.i('PSP', 'PSP already started for registration');
     answer.resolve(undefined);
+  } else if (forceClaim && isStopWaitingForCall()) {
+    void callOffStop(answer);
   } else if (front.useFlags || records.has(STOP)) {
     LOG.i('PSP', 'PSP is busy - setting pending start for registration');
     pendingStarts.push({ flag: registration, answer, replay: () => startForCalls(forceClaim, answer) });
@@ -98,6 +100,28 @@ async function claimAndStart(forceClaim: boolean, record: PspUseRecord): Promise
     if (isStillWanted()) end(registration);
     record.pspInitOp.reject(reason);
     setStackState();
+  }
+}
+
+function isStopWaitingForCall(): boolean {
+  return records.has(STOP) && !isUsingWebPSP() && front.busy === busyStates.PSP_NotBusy_Started;
+}
+
+/** Switched off and on during a call: the line has never been away, and only its claim is asked for anew. */
+async function callOffStop(answer: Deferred<unknown>): Promise<void> {
+  const { registration } = PspUseFlags;
+  LOG.i('PSP', 'PSP is still running - calling off the stop');
+  settle(records.get(STOP)!);
+  records.delete(STOP);
+  records.get(registration)?.pspInitOp.reject();
+  const record = begin(registration, { pspInitOp: answer });
+  // Before the claim: the call may end while the server is asked.
+  startSoftphone(true);
+  for (const { replay } of pendingStarts.splice(0)) replay();
+  await claimAndStart(true, record);
+  if (!isUsedFor(registration)) shutdownStack();
+  else if (records.get(registration) === record && front.claim !== claimStates.CS_ClaimedElsewhere) {
+    onPSPConfigured(true);
   }
 }
 

@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { constants as PSP } from '../constants.ts';
+import { controlOf } from './control.ts';
 import { PSP_IDS } from './ids.ts';
 import type { PspCallback, Request } from './message.ts';
 import { PSP_PLUGIN } from './plugin.ts';
@@ -151,4 +152,5 @@ export class PspHandler extends PspStack {
   }
 }
 
-export const PSP_HANDLER = new PspHandler();
+const handler = new PspHandler();
+export const PSP_HANDLER = Object.assign(handler, controlOf(handler));

@@ -55,7 +55,12 @@ export function readMessage(message: string | PspMessage): PspMessage {
 export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
 export const isFalse = (flag: unknown): boolean => /^false$/i.test(String(flag));
 
-/** Without configurations, contacts, tokens and digits. */
+/** A number may come with its host, and is known as unpublished without. */
+function hideUnpublished(key: string, value: unknown): unknown {
+  return LOG.obfuscate(key, typeof value === 'string' ? value.split('@')[0] : value);
+}
+
+/** Without configurations, contacts, tokens, digits and unpublished numbers. */
 export function messageForLog({ messageId, properties }: PspMessage): string {
   const name = PSP_NAMES.Events[messageId];
   if (name === 'ConfigRedirectServerReceived' || name === 'ConfigDirectoryDownload') return name;
@@ -64,6 +69,6 @@ export function messageForLog({ messageId, properties }: PspMessage): string {
   for (const id of name === 'CallDtmf' ? [CallDtmfSequence, pendingDigits] : [CallDtmfSequence]) {
     if (id in shown) shown[id] = `${String(shown[id]).length} keys`;
   }
-  const text = String(LOG.stringifyObfuscated({ messageId, properties: shown }));
+  const text = JSON.stringify({ messageId, properties: shown }, hideUnpublished);
   return name === 'ConfigRedirectServerFailed' ? text.replace(/[\da-f]{32}/, '[secret configToken]') : text;
 }

@@ -4,13 +4,13 @@ import type { PspCallback } from './message.ts';
 
 /** A stack with a host that only keeps the record: what was sent, and what the front heard of calls. */
 async function open() {
-  const device = await new Device().start('osx');
+  const host = new Device();
+  const device = await host.start('osx');
   Object.assign((await import('../../core/locale.ts')).Locale, { S: { ObfuscatedNumber: '*' } });
   vi.useFakeTimers();
   const { constants: PSP } = await import('../constants.ts');
   const { PSP_HANDLER: stack } = await import('./handler.ts');
   const { PSP_PLUGIN } = await import('./plugin.ts');
-  const pairs = await import('./call-pairs.ts');
   const sent: (number | string)[] = [];
   const notices: number[] = [];
   vi.stubGlobal('pspPlugin', {
@@ -38,11 +38,24 @@ async function open() {
     register();
     event(3014, { 4: 'a' });
     sent.length = notices.length = 0;
-    return { line: stack.mSlot!, call: stack.mSlot!.callById('a')! };
+    return stack.mSlot!.callById('a')!.mLocalCallId;
   };
   stack.init();
   stack.configurePSP('{"0":{}}', '{"50":{}}', 'claim', 1);
-  return { device, PSP, stack, pairs, sent, notices, say, event, start, initialize, register, talk };
+  return {
+    device,
+    logged: host.logged,
+    PSP,
+    stack,
+    sent,
+    notices,
+    say,
+    event,
+    start,
+    initialize,
+    register,
+    talk,
+  };
 }
 
 let wire: Awaited<ReturnType<typeof open>>;
@@ -55,6 +68,16 @@ afterEach(async () => {
 
 const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
   ['a start', () => wire.register(), ['start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 3015]],
+  [
+    'a fast start sends no configuration',
+    () => {
+      wire.start();
+      wire.say(1, { isFastStart: true });
+      wire.event(1000, { 0: '0' });
+      [4, 1000, 2004, 2000].forEach((id) => wire.event(id));
+    },
+    ['start', 6001, 6005, 6002, 6006, 5000, 3015],
+  ],
   [
     'a stop during the start goes no further',
     () => {
@@ -90,18 +113,18 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
   [
     'a new configuration waits for the end of the call',
     () => {
-      const { line, call } = wire.talk();
+      const id = wire.talk();
       wire.stack.configurePSP('{"0":{"1":"1"}}', '{"50":{}}', 'claim', 1);
-      line.hangupCall(call);
+      wire.stack.hangupCall(id);
     },
     [3003, 1],
   ],
   [
     'a resume follows the confirmed hold',
     () => {
-      const { line, call } = wire.talk();
-      line.holdCall(call, true);
-      line.holdCall(call, false);
+      const id = wire.talk();
+      wire.stack.holdCall(id, true);
+      wire.stack.holdCall(id, false);
       wire.event(3006, { 4: 'a', 18: '1' });
     },
     [3004, 3005],
@@ -118,21 +141,21 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
   [
     'a consultation with transfer',
     () => {
-      const { line, call } = wire.talk();
-      wire.pairs.consult(line, call, wire.PSP.Transfer_Conference, '2003', false);
+      const id = wire.talk();
+      wire.stack.conferenceCall(id, '2003');
       wire.event(3006, { 4: 'a', 18: '1' });
       wire.event(3003, { 4: 'b', 2: '2003' });
-      wire.pairs.forceCompleteTransfer(call);
+      wire.stack.forceCompleteTransferCall(id);
     },
     [3004, 3000, 3008],
   ],
   [
     'a refused hold forgets the consultation',
     () => {
-      const { line, call } = wire.talk();
-      wire.pairs.consult(line, call, wire.PSP.Transfer_Attended, '2003', false);
+      const id = wire.talk();
+      wire.stack.attendedTransferCall(id, '2003');
       wire.event(3006, { 4: 'a', 18: '0', 37: 'holdFailed' });
-      line.holdCall(call, true);
+      wire.stack.holdCall(id, true);
       wire.event(3006, { 4: 'a', 18: '1' });
     },
     [3004, 3004],
@@ -157,12 +180,12 @@ test.each(traces)('%s', (_name, play, sent) => {
 });
 
 test('an ended call stays ended, and leaves nothing', () => {
-  const { line, call } = wire.talk();
-  line.hangupCall(call);
+  const id = wire.talk();
+  wire.stack.hangupCall(id);
   wire.event(3006, { 4: 'a', 17: '5' });
   wire.event(3005, { 4: 'a' });
   expect(wire.notices).toEqual([wire.PSP.CN_CallEnded]);
-  expect([wire.stack.mAllCalls.size, line.mRetiredIds.size]).toEqual([0, 0]);
+  expect([wire.stack.mAllCalls.size, wire.stack.mSlot!.mRetiredIds.size]).toEqual([0, 0]);
 });
 
 test('every call that is taken over is announced, and those of the old line end', () => {
@@ -170,6 +193,23 @@ test('every call that is taken over is announced, and those of the old line end'
   wire.event(3011, { 46: ['x', 'y', 'z'].map((id) => ({ 4: id, 17: '4', 18: '0' })) });
   const { CN_CallEnded, CN_ExistingCall } = wire.PSP;
   expect(wire.notices).toEqual([CN_CallEnded, CN_ExistingCall, CN_ExistingCall, CN_ExistingCall]);
+});
+
+test('the log has neither digits, unpublished numbers nor configurations', async () => {
+  const { setUnpublished } = await import('../../core/text/unpublished-numbers.ts');
+  wire.device.settings.logLevel = 31;
+  setUnpublished('5550199', true);
+  wire.register();
+  for (let dials = 0; dials < 2; dials++) wire.stack.makeCall('2003,739182#', false, false, {});
+  wire.event(3003, { 4: 'a', 2: '2003' });
+  wire.event(3016, { 4: 'a', 12: 'false', 20: ',739', 37: '182#' });
+  wire.event(3000, { 4: 'b', 2: '5550199@pbx', 28: '5550199' });
+  wire.event(1003, { 34: 'sip_password=secret-word' });
+  wire.say(3, '{"secret-word');
+
+  const log = wire.logged.join('\n');
+  expect(log).toContain('"20":"4 keys"');
+  expect(log).not.toMatch(/,739|182#|5550199|secret-word/);
 });
 
 test('the same settings give the same texts', async () => {

@@ -6,6 +6,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
+import { getGroupSuffixed } from '../../../server/user/call-texts.ts';
 import { USER } from '../../../server/user/index.ts';
 import { updateContactsFromZip } from '../../../store/directory/file-sync.ts';
 import { PHONE_CACHE } from '../../../store/numbers/phone-index.ts';
@@ -20,7 +21,6 @@ import { PSP_HANDLER } from '../handler.ts';
 import { PSP_NAMES } from '../ids.ts';
 import { isFalse, isTrue, type PspCallback } from '../message.ts';
 import { handleCallStateChange } from './call-updates.ts';
-import { getGroupSuffixed } from '../../../server/user/call-texts.ts';
 
 /** Hotdesk causes after which the softphone goes on: expired, no hotdesk, subscribed, failed, failing over. */
 const HOTDESK_GOES_ON = [-2, -1, 0, 103, 105];

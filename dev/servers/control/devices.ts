@@ -1,0 +1,33 @@
+import type { WebSocket } from 'ws';
+import type { Company } from '../company/company.ts';
+import type { Server } from '../front/front.ts';
+
+/** A stand-in of the native parts: the number of its softphone, and what it lets befall it. */
+export interface Device {
+  number: string;
+  mishaps: string[];
+  suffer(mishap: string): void;
+}
+
+/** Keeps a line to each stand-in, so that the control page has a hand in phones and desktops too. */
+export function devicesServer({ devices }: Company): Server {
+  function link(socket: WebSocket): void {
+    const device: Device = { number: '', mishaps: [], suffer: (mishap) => socket.send(mishap) };
+    socket.on('error', () => socket.terminate());
+    socket.on('close', () => devices.delete(device));
+    socket.on('message', (data: Buffer) => {
+      try {
+        const { number, mishaps } = JSON.parse(String(data));
+        devices.add(Object.assign(device, { number: String(number), mishaps: mishaps.map(String) }));
+      } catch {
+        socket.terminate();
+      }
+    });
+  }
+
+  return {
+    name: 'devices',
+    resolve: () => undefined,
+    accept: ({ path }) => (path === '/shell' ? link : undefined),
+  };
+}
