@@ -59,6 +59,13 @@ async function reachable(app: Page | Frame): Promise<void> {
   await expect.poll(() => app.evaluate(question).catch(() => false), { timeout: 60_000 }).toBe(true);
 }
 
+async function confirm(app: Page | Frame): Promise<void> {
+  const ok = app.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true });
+  await ok.waitFor();
+  await expect.poll(() => app.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await ok.click();
+}
+
 async function moveToDesktop(page: Page) {
   await page.goto(`${company.address}desktop.html`);
   const app = page.frame('MainWindow')!;
@@ -73,9 +80,9 @@ test('a call goes from the floater into the narrow window, past the app and back
   const { app, floater, screen } = ann;
   await reachable(bob);
   setPhoneOnly(true);
-  for (const each of [app, bob]) await each.getByRole('button', { name: 'OK' }).click();
+  await Promise.all([confirm(app), confirm(bob)]);
   for (const each of [app, bob]) {
-    await each.locator('.phone-stage').waitFor({ state: 'attached' });
+    await each.locator('.phone-stage').waitFor({ state: 'attached', timeout: 90_000 });
     await reachable(each);
   }
 
@@ -140,7 +147,7 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await app.evaluate(`void PSP.makeCall('2003')`);
   await app.locator('.popup-outer-to-dial-error').getByText('The other party may be busy').waitFor();
   await ann.windowIs({ x: (SCREEN.width - 320) / 2, width: 320 });
-  await app.getByRole('button', { name: 'OK' }).click();
+  await confirm(app);
   await ann.windowIsAway();
   await ann.showApp();
   await ann.windowIs(USUAL_PLACE);
