@@ -11,7 +11,7 @@
  * pickup                  indtrækning
  * forward                 viderestilling
  * voicemail               telefonsvarer; one message: talebesked
- * extension               lokalnummer
+ * extension               lokalnummer (remote: fjernlokalnummer)
  * desk phone, softphone   bordtelefon, softphone
  * ring group, hunt group  ringegruppe, søgegruppe
  * presence, status        tilstedeværelse, status
@@ -20,6 +20,17 @@
  * shortcut, speed dial    genvej, hurtigopkald
  * deployment              udrulning
  * password                password
+ * call back               tilbagekald
+ * PBX                     PBX, telefoncentral
+ * chat, conversation      chat, samtale
+ * contact                 kontakt
+ * hotkey                  genvejstast
+ * home screen             startside
+ * sharing                 deling
+ * credentials             loginoplysninger
+ * notification            notifikation
+ * location                placering
+ * emergency call          nødopkald
  * emergency location      nødplacering
  * dispatchable location   placering, som hjælpen kan sendes til
  * dispatcher              alarmoperatør
@@ -480,7 +491,7 @@ export const texts = translation({
     ConfigureThisClientConfirm: 'Vil du skifte klientens konfiguration fra {0} til {1}?',
     Collapse: 'Fold sammen',
     Consult: 'Forespørg',
-    ChoosePictureMob: 'Vælg et nyt billede på mobilen',
+    ChoosePictureMob: 'Vælg nyt billede',
     WZChat: 'WZ-chat',
     CollapseMenu: 'Fold menuen sammen',
     ComposeMsgBtn: 'Knap til ny besked',
@@ -1216,7 +1227,7 @@ export const texts = translation({
     NewStatus: 'Ny status',
     NewTopic: 'Nyt emne',
     NewURL: 'Ny URL',
-    NewValSameAsOld: 'Den nye værdi for {0} er den samme som nuværende {0}! Ret den, og prøv igen!',
+    NewValSameAsOld: 'Dit nye {0} er det samme som dit nuværende {0}! Ret det, og prøv igen!',
     NewVoiceMail: 'Ny talebesked',
     Next: 'Næste',
     NMembers: '{0} medlemmer',
@@ -1495,7 +1506,7 @@ export const texts = translation({
     PopUpButton: 'pop op-knap',
     PresenceAccountEnabled: 'Privat tilstedeværelse er aktiveret for kontoen',
     PresenceEnterpriseEnabled: 'Administratoren har aktiveret privat tilstedeværelse',
-    PwdHistoryStart: '- Må ikke være det samme som de seneste ',
+    PwdHistoryStart: '- Må ikke være det samme som senest brugte ',
     QuitApp: 'Afslut Dravix',
     QuitAppGeneric: 'Afslut',
     QuitTarnel: 'Afslut Tarnel',
@@ -1527,7 +1538,7 @@ export const texts = translation({
     RequestSentFailureGroup: 'Anmodningen kunne ikke sendes til kontakterne',
     RequestSentSuccess: 'Anmodningen er sendt til {0} {1}',
     RequestSentSuccessGroup: 'Anmodningen er sendt til kontakterne',
-    Required: ' skal udfyldes',
+    Required: ' Påkrævet',
     Reset: 'Nulstil',
     ResetCode: 'Nulstillingskode',
     ResetInstruction:
@@ -1566,7 +1577,7 @@ export const texts = translation({
     RemoteExtensionNumbers: 'Fjernlokalnumre',
     RemoteExtensionDisable:
       'Feltet Fjernlokalnummer kan ikke ændres, når nummeret er:\n1) det aktive fjernlokalnummer\n2) fjernlokalnummeret for en dynamisk status\n3) brugt til viderestilling',
-    Restricted: 'Begrænset',
+    Restricted: 'Skjult nummer',
     RingingOn: 'Ringer på ',
     ReleaseNotes: 'Versionsnoter',
     RememberMe: 'Husk mig',

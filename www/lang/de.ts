@@ -951,7 +951,7 @@ export const texts = translation({
       'Ihre Browserversion wird derzeit nicht unterstützt. Bitte verwenden Sie vorerst Chrome, Firefox, IE11 oder Safari bis Version 11, um der Besprechung beizutreten.',
     IncompatibleDavavaBrowserMac:
       'Ihre Browserversion wird derzeit nicht unterstützt. Bitte verwenden Sie vorerst Chrome, Firefox oder Safari bis Version 11, um der Besprechung beizutreten.',
-    IncorrectCurrValMsg: 'Die bisherige Angabe für {0} ist falsch',
+    IncorrectCurrValMsg: 'Das aktuelle {0} ist falsch',
     InsufficientLicence:
       'Ihre Lizenz umfasst diese Funktion nicht. Bitte wenden Sie sich an Ihren Administrator.',
     InterceptNativeDialer: 'Dravix für Anrufe aus der Telefon-App verwenden',
@@ -981,7 +981,7 @@ export const texts = translation({
     JoinAudio: 'Audio verbinden',
     JoinTopics: 'Themen beitreten',
     Keep: 'Behalten',
-    Keypad: 'Tastatur',
+    Keypad: 'Wähltasten',
     Label: 'Bezeichnung',
     LangChangeOnRestart: 'Die neue Sprache wird nach einem Neustart verwendet.',
     Language: 'Sprache',
@@ -1299,7 +1299,7 @@ export const texts = translation({
     NewTopic: 'Neues Thema',
     NewURL: 'Neue URL',
     NewValSameAsOld:
-      '{0} (neu) und {0} (bisher) sind gleich! Bitte ändern Sie die Eingabe und versuchen Sie es erneut!',
+      'Das neue {0} ist dasselbe wie das aktuelle {0}! Bitte ändern Sie es und versuchen Sie es erneut!',
     NewVoiceMail: 'Neue Voicemail',
     Next: 'Weiter',
     NMembers: '{0} Mitglieder',
@@ -1604,7 +1604,7 @@ export const texts = translation({
     PopUpButton: 'Einblendmenü',
     PresenceAccountEnabled: 'Der Präsenzschutz wurde für Ihr Konto aktiviert',
     PresenceEnterpriseEnabled: 'Der Administrator hat den Präsenzschutz aktiviert',
-    PwdHistoryStart: '- Darf nicht gleich sein wie zuletzt genutzt: ',
+    PwdHistoryStart: '- Darf nicht kürzlich verwendet worden sein; der Verlauf umfasst ',
     PwdHistoryEnd: ' Passwörter',
     QuitApp: 'Dravix beenden',
     QuitAppGeneric: 'Beenden',
@@ -1637,7 +1637,7 @@ export const texts = translation({
     RequestSentFailureGroup: 'Die Anfrage an die Kontakte konnte nicht gesendet werden',
     RequestSentSuccess: 'Die Anfrage an {0} {1} wurde gesendet',
     RequestSentSuccessGroup: 'Die Anfrage an die Kontakte wurde gesendet',
-    Required: ' erforderlich',
+    Required: ' Erforderlich',
     Reset: 'Zurücksetzen',
     ResetCode: 'Rücksetzcode',
     ResetInstruction:
@@ -1691,7 +1691,7 @@ export const texts = translation({
       'Ihre Rufgruppen können nicht angezeigt werden, weil die Verbindung zum Server unterbrochen ist oder die Liste nicht abgerufen werden konnte.',
     RingGroupClosePopupTitle: 'Abwesend: {0}',
     RingGroupClosePopupDesc:
-      'Sie sind hier abwesend: {0}. Anrufe an {0} klingeln deshalb nicht bei Ihnen. Möchten Sie trotzdem beenden?',
+      'Sie sind für Ihre {0} abwesend gemeldet. Anrufe an Ihre {0} klingeln deshalb nicht bei Ihnen. Möchten Sie trotzdem beenden?',
     RinggroupErrorTitle: '{0} nicht aktualisiert',
     RingGroupFailDesc: '{0} konnte nicht aktualisiert werden. Bitte versuchen Sie es später erneut.',
     SACalls: 'Anrufe',

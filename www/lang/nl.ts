@@ -20,6 +20,18 @@
  * stream, meeting         stream, vergadering
  * shortcut, speed dial    snelkoppeling, snelkiesnummer
  * deployment              implementatie
+ * call back               terugbellen
+ * PBX                     PBX, telefooncentrale
+ * chat, conversation      chat, gesprek
+ * contact                 contact
+ * hotkey                  sneltoets
+ * home screen             startscherm
+ * sharing                 delen
+ * credentials             inloggegevens
+ * password                wachtwoord
+ * notification            melding
+ * location                locatie
+ * emergency call          noodoproep
  * emergency location      noodlocatie
  * dispatchable location   locatie waar hulp naartoe kan worden gestuurd
  * dispatcher              centralist
@@ -464,7 +476,7 @@ export const texts = translation({
     ConfigureThisClientConfirm: 'Wilt u de configuratie van deze cliënt wijzigen van {0} in {1}?',
     Collapse: 'Inklappen',
     Consult: 'Ruggespraak',
-    ChoosePictureMob: 'Nieuwe afbeelding kiezen op mobiel',
+    ChoosePictureMob: 'Kies een nieuwe afbeelding',
     WZChat: 'WZ-chat',
     CollapseMenu: 'Menu inklappen',
     ComposeMsgBtn: 'Knop voor nieuw bericht',
@@ -881,7 +893,7 @@ export const texts = translation({
       'Uw browserversie wordt momenteel niet ondersteund. Gebruik voorlopig Chrome, Firefox, IE11 of Safari tot en met v11 om deel te nemen.',
     IncompatibleDavavaBrowserMac:
       'Uw browserversie wordt momenteel niet ondersteund. Gebruik voorlopig Chrome, Firefox of Safari tot en met v11 om deel te nemen.',
-    IncorrectCurrValMsg: 'De huidige waarde van uw {0} is onjuist',
+    IncorrectCurrValMsg: 'Uw huidige {0} is onjuist',
     InstantMessages: 'Chatberichten',
     InsufficientLicence: 'Deze functie valt niet onder uw licentie. Neem contact op met uw beheerder.',
     InterceptNativeDialer: 'Dravix gebruiken voor oproepen vanuit de bel-app',
@@ -1009,10 +1021,10 @@ export const texts = translation({
     PellicNotFound: 'Pellic niet gevonden',
     Missed: 'Gemist',
     MissedCall: 'Gemiste oproep',
-    MissingConfirmValErrMsg: 'Bevestig de nieuwe waarde van uw {0}',
-    MissingCurrValErrMsg: 'Voer de huidige waarde van uw {0} in',
+    MissingConfirmValErrMsg: 'Bevestig uw nieuwe {0}',
+    MissingCurrValErrMsg: 'Voer uw huidige {0} in',
     MissingInputParams: 'Ongeldige invoer',
-    MissingNewValErrMsg: 'Voer de nieuwe waarde van uw {0} in',
+    MissingNewValErrMsg: 'Voer uw nieuwe {0} in',
     QuilloNotice: 'Quillo-melding',
     TarnelError: 'Tarnel-fout',
     MobileField: 'Mobiel',
@@ -1217,8 +1229,7 @@ export const texts = translation({
     NewStatus: 'Nieuwe status',
     NewTopic: 'Nieuw onderwerp',
     NewURL: 'Nieuwe URL',
-    NewValSameAsOld:
-      'De nieuwe waarde van uw {0} is gelijk aan de huidige! Wijzig uw {0} en probeer het opnieuw!',
+    NewValSameAsOld: 'Uw nieuwe {0} is gelijk aan uw huidige {0}! Kies iets anders en probeer het opnieuw!',
     NewVoiceMail: 'Nieuwe voicemail',
     Next: 'Volgende',
     NMembers: '{0} leden',
@@ -1516,7 +1527,7 @@ export const texts = translation({
     PopUpButton: 'pop-upknop',
     PresenceAccountEnabled: 'Aanwezigheidsprivacy is voor uw account ingeschakeld',
     PresenceEnterpriseEnabled: 'De beheerder heeft aanwezigheidsprivacy ingeschakeld',
-    PwdHistoryStart: '- Mag niet gelijk zijn aan de laatste ',
+    PwdHistoryStart: '- Mag niet gelijk zijn aan uw laatste ',
     PwdHistoryEnd: ' wachtwoorden',
     QuitApp: 'Dravix afsluiten',
     QuitAppGeneric: 'Afsluiten',
@@ -1549,7 +1560,7 @@ export const texts = translation({
     RequestSentFailureGroup: 'Kan het verzoek niet naar de contacten sturen',
     RequestSentSuccess: 'Verzoek verzonden naar {0} {1}',
     RequestSentSuccessGroup: 'Verzoek verzonden naar de contacten',
-    Required: ' is verplicht',
+    Required: ' Verplicht',
     Reset: 'Herstellen',
     ResetCode: 'Herstelcode',
     ResetInstruction:
@@ -1589,7 +1600,7 @@ export const texts = translation({
     RemoteExtensionNumbers: 'Nummers van externe toestellen',
     RemoteExtensionDisable:
       'Het vakje Extern toestel kan niet worden gewijzigd als het nummer:\n1) het actieve externe toestel is\n2) het externe toestel van een dynamische status is\n3) voor doorschakelen wordt gebruikt',
-    Restricted: 'Beperkt',
+    Restricted: 'Anoniem',
     RingingOn: 'Gaat over op ',
     ReleaseNotes: 'Release-informatie',
     RememberMe: 'Mij onthouden',
@@ -1850,7 +1861,7 @@ export const texts = translation({
       'Kan de oproep niet uit de geschiedenis verwijderen. Probeer het later opnieuw. Neem contact op met de systeembeheerder als het probleem aanhoudt',
     Unhold: 'Hervatten',
     Valid: 'Geldig',
-    ValMismatchErrorMsg: 'De nieuwe waarde van uw {0} en de bevestiging van uw {0} komen niet overeen',
+    ValMismatchErrorMsg: 'Uw nieuwe {0} en uw bevestigde {0} komen niet overeen',
     Verbose: 'UITGEBREID',
     VerificationFailed: 'Verificatie mislukt',
     Verify: 'Verifiëren',

@@ -19,6 +19,18 @@
  * stream, meeting         strøm, møte (ad hoc: hurtigmøte)
  * shortcut, speed dial    snarvei, kortnummer
  * deployment              utrulling
+ * call back               tilbakeringing
+ * PBX                     PBX, telefonsentral
+ * chat, conversation      chat, samtale
+ * contact                 kontakt
+ * hotkey                  hurtigtast
+ * home screen             startside
+ * sharing                 deling
+ * credentials             påloggingsinformasjon
+ * password                passord
+ * notification            varsel
+ * location                posisjon; a saved one: sted
+ * emergency call          nødanrop
  * emergency location      nødposisjon
  * dispatchable location   sted som hjelpen kan sendes til
  * dispatcher              nødoperatør
@@ -435,9 +447,9 @@ export const texts = translation({
     CurrentClientVersion: 'Nåværende versjon: {0}',
     ConfigureThisClient: 'Konfigurer denne klienten',
     ConfigureThisClientConfirm: 'Vil du bytte klientens konfigurasjon fra {0} til {1}?',
-    Collapse: 'Slå sammen',
+    Collapse: 'Minimer',
     Consult: 'Spør',
-    ChoosePictureMob: 'Velg et nytt bilde på mobilen',
+    ChoosePictureMob: 'Velg nytt bilde',
     WZChat: 'WZ-chat',
     CollapseMenu: 'Skjul menyen',
     FerrunStream: 'Ferrun-strøm',
@@ -707,7 +719,7 @@ export const texts = translation({
     FailedToCommunicateWithChatServiceProvider:
       'Fikk ikke kontakt med chatleverandøren, prøv å starte klienten på nytt',
     FailedToCommunicateWithStreamServiceProvider:
-      'Fikk ikke kontakt med strømtjenesten, prøv å starte klienten på nytt',
+      'Fikk ikke kontakt med leverandøren av strømmer, prøv å starte klienten på nytt',
     FailedToCompleteConference: 'Kunne ikke opprette konferansen. Prøv igjen.',
     FailedToConnectConfig: 'Kan ikke koble til konfigurasjonsserveren. Kontakt administratoren.',
     FailedToFetchVM: 'Kunne ikke hente talemeldingene',
@@ -782,7 +794,7 @@ export const texts = translation({
     HideConfirmation: 'Bekreft skjuling',
     HideOthers: 'Skjul andre',
     Hold: 'Sett på vent',
-    Home: 'Hjem',
+    Home: 'Start',
     HomeField: 'Hjemme',
     HotkeyAvoidDuplicates: 'Velg en hurtigtast som ikke allerede er i bruk.',
     HotKeyCannotContainModifier: 'En hurtigtast kan ikke inneholde Alt- eller Windows-tasten. Velg en annen.',
@@ -1185,7 +1197,7 @@ export const texts = translation({
     NewStatus: 'Ny status',
     NewTopic: 'Nytt emne',
     NewURL: 'Ny URL',
-    NewValSameAsOld: 'Ny verdi for {0} er lik nåværende {0}! Endre den og prøv igjen!',
+    NewValSameAsOld: 'Nytt {0} er likt nåværende {0}! Endre det og prøv igjen!',
     NewVoiceMail: 'Ny talemelding',
     Next: 'Neste',
     NMembers: '{0} medlemmer',
@@ -1387,7 +1399,7 @@ export const texts = translation({
     PhoneNumbers: 'Telefonnumre',
     PickTime: 'Velg tidspunkt',
     PinTopmost: 'Fest øverst',
-    PlaceCallsUsing: 'Ring anrop med',
+    PlaceCallsUsing: 'Ring med',
     PleaseEnterStatusName: 'Skriv inn et statusnavn',
     PleaseRestartClientForSettingToTakeEffect: 'Start klienten på nytt for at innstillingen skal tre i kraft',
     PleaseRestartTheApplicationLocation:
@@ -1471,8 +1483,8 @@ export const texts = translation({
     PopUpButton: 'hurtigmenyknapp',
     PresenceAccountEnabled: 'Privat tilstedeværelse er aktivert for kontoen',
     PresenceEnterpriseEnabled: 'Administratoren har aktivert privat tilstedeværelse',
-    PwdHistoryStart: '- Kan ikke være likt de ',
-    PwdHistoryEnd: ' siste passordene',
+    PwdHistoryStart: '- Kan ikke være likt sist brukte ',
+    PwdHistoryEnd: ' passord',
     QuitApp: 'Avslutt Dravix',
     QuitAppGeneric: 'Avslutt',
     QuitTarnel: 'Avslutt Tarnel',
@@ -1504,7 +1516,7 @@ export const texts = translation({
     RequestSentFailureGroup: 'Kunne ikke sende forespørselen til kontaktene',
     RequestSentSuccess: 'Forespørselen er sendt til {0} {1}',
     RequestSentSuccessGroup: 'Forespørselen er sendt til kontaktene',
-    Required: ' må fylles ut',
+    Required: ' Obligatorisk',
     Reset: 'Tilbakestill',
     ResetCode: 'Tilbakestillingskode',
     ResetInstruction:
@@ -1543,7 +1555,7 @@ export const texts = translation({
     RemoteExtensionNumbers: 'Numre til eksterne apparater',
     RemoteExtensionDisable:
       'Boksen Eksternt apparat kan ikke endres når nummeret er:\n1) det aktive eksterne apparatet\n2) det eksterne apparatet for en dynamisk status\n3) brukt til viderekobling',
-    Restricted: 'Begrenset',
+    Restricted: 'Skjult nummer',
     RingingOn: 'Ringer på ',
     ReleaseNotes: 'Versjonsmerknader',
     RememberMe: 'Husk meg',
@@ -1672,7 +1684,7 @@ export const texts = translation({
     StreamEditErrorDeleteParticipant: 'Kunne ikke fjerne deltakeren. Prøv igjen.',
     StreamError: 'Feil i strømmen',
     StreamServiceProviderError:
-      'Fikk ikke kontakt med strømtjenesten. Start klienten på nytt. Kontakt serveradministratoren hvis problemet vedvarer.',
+      'Fikk ikke kontakt med leverandøren av strømmer. Start klienten på nytt. Kontakt serveradministratoren hvis problemet vedvarer.',
     Success: 'Vellykket',
     Sunday: 'Søndag',
     SwitchCamera: 'Bytt kamera',
@@ -1844,7 +1856,7 @@ export const texts = translation({
     WebRtcRequestError: 'WebRTC-gatewayen svarte ikke. Prøv igjen senere.',
     WebSharingOnly: 'Møtet er planlagt med bare nettdeling.',
     Wednesday: 'Onsdag',
-    Weekdays: 'Ukedager',
+    Weekdays: 'Hverdager',
     Weekends: 'Helger',
     WhatIsCallthrough:
       'Med gjennomringing kan du ringe Dravix-kontaktene dine fra mobilen og vise jobbnummeret ditt. Anropet går gjennom bedriftens telefonsentral.',

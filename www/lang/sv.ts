@@ -11,7 +11,7 @@
  * pickup                  samtalshämtning
  * forward                 vidarekoppling
  * voicemail               röstbrevlåda; one message: röstmeddelande
- * extension               anknytning
+ * extension               anknytning (remote: fjärranknytning)
  * desk phone, softphone   bordstelefon, softphone
  * ring group, hunt group  ringgrupp, sökgrupp
  * presence, status        närvaro, status
@@ -19,6 +19,18 @@
  * stream, meeting         stream, möte (ad hoc: snabbmöte)
  * shortcut, speed dial    genväg, kortnummer
  * deployment              driftsättning
+ * call back               återuppringning
+ * PBX                     växel
+ * chat, conversation      chatt, konversation
+ * contact                 kontakt
+ * hotkey                  kortkommando
+ * home screen             startsida
+ * sharing                 delning
+ * credentials             inloggningsuppgifter
+ * password                lösenord
+ * notification            avisering
+ * location                plats
+ * emergency call          nödsamtal
  * emergency location      nödplats
  * dispatchable location   plats dit hjälp kan skickas
  * dispatcher              larmoperatör
@@ -94,6 +106,7 @@ export const texts = translation({
     'URL',
     'Video',
     'VideoRtp',
+    'Via',
     'Website',
     'Zoom',
     'ZZZZ',
@@ -450,7 +463,7 @@ export const texts = translation({
     ConfigureThisClientConfirm: 'Vill du byta klientens konfiguration från {0} till {1}?',
     Collapse: 'Fäll ihop',
     Consult: 'Förfrågan',
-    ChoosePictureMob: 'Välj en ny bild i mobilen',
+    ChoosePictureMob: 'Välj ny bild',
     WZChat: 'WZ-chatt',
     CollapseMenu: 'Fäll ihop menyn',
     FerrunStream: 'Ferrun-stream',
@@ -1127,7 +1140,7 @@ export const texts = translation({
     DavavaStreamInfo: 'Streaminfo',
     DavavaStreamInviteNotifGen: 'Du har bjudits in till en Quillo-stream.',
     DavavaTeamParticipants: 'Deltagare',
-    DavavaTeamProse: 'Samla teamet i en stream: chatta, dela filer och mötas på ett och samma ställe.',
+    DavavaTeamProse: 'Samla teamet i en stream: chatta, dela filer och håll möten på ett och samma ställe.',
     DavavaTodoAdded: '{0} lade till en uppgift: {1}',
     DavavaTodoAssign: '{0} tilldelade uppgiften ”{1}” till {2}',
     DavavaTodoAttach: '{0} lade till en bilaga i uppgiften ”{1}”',
@@ -1191,7 +1204,7 @@ export const texts = translation({
     NewStatus: 'Ny status',
     NewTopic: 'Nytt ämne',
     NewURL: 'Ny URL',
-    NewValSameAsOld: 'Det nya värdet för {0} är samma som nuvarande {0}! Ändra det och försök igen!',
+    NewValSameAsOld: 'Ditt nya {0} är samma som ditt nuvarande {0}! Ändra det och försök igen!',
     NewVoiceMail: 'Nytt röstmeddelande',
     Next: 'Nästa',
     NMembers: '{0} medlemmar',
@@ -1477,8 +1490,8 @@ export const texts = translation({
     PopUpButton: 'popupknapp',
     PresenceAccountEnabled: 'Närvarosekretess har aktiverats för kontot',
     PresenceEnterpriseEnabled: 'Administratören har aktiverat närvarosekretess',
-    PwdHistoryStart: '- Får inte vara samma som de ',
-    PwdHistoryEnd: ' senaste lösenorden',
+    PwdHistoryStart: '- Får inte vara samma som senast använda ',
+    PwdHistoryEnd: ' lösenord',
     QuitApp: 'Avsluta Dravix',
     QuitAppGeneric: 'Avsluta',
     QuitTarnel: 'Avsluta Tarnel',
@@ -1510,7 +1523,7 @@ export const texts = translation({
     RequestSentFailureGroup: 'Begäran kunde inte skickas till kontakterna',
     RequestSentSuccess: 'Begäran har skickats till {0} {1}',
     RequestSentSuccessGroup: 'Begäran har skickats till kontakterna',
-    Required: ' krävs',
+    Required: ' Obligatoriskt',
     Reset: 'Återställ',
     ResetCode: 'Återställningskod',
     ResetInstruction:
@@ -1548,7 +1561,7 @@ export const texts = translation({
     RemoteExtensionNumbers: 'Fjärranknytningsnummer',
     RemoteExtensionDisable:
       'Rutan Remote Extension kan inte ändras när numret är:\n1) den aktiva fjärranknytningen\n2) fjärranknytningen för en dynamisk status\n3) i bruk för vidarekoppling',
-    Restricted: 'Begränsad',
+    Restricted: 'Dolt nummer',
     RingingOn: 'Ringer på ',
     ReleaseNotes: 'Versionsinformation',
     RememberMe: 'Kom ihåg mig',
@@ -1832,7 +1845,6 @@ export const texts = translation({
     VoicemailSettings: 'Inställningar för röstbrevlåda',
     voipBackgroundFailed:
       'Softphone kunde inte startas i bakgrunden.\n\n\n\nStarta om klienten för att ringa och ta emot samtal.',
-    Via: 'genom',
     VirtualEnvNotify:
       'Administratören har angett att du är i en virtuell miljö. Ange din plats och håll den aktuell.',
     Wait: 'Vänta',

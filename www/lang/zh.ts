@@ -12,7 +12,7 @@
 // pickup                  代接
 // forward                 呼叫转移
 // call back               回拨
-// voicemail               语音邮件
+// voicemail               语音邮件（the mailbox: 语音信箱）
 // extension               分机
 // remote extension        远程分机
 // desk phone              座机
@@ -140,7 +140,7 @@ export const texts = translation({
     AskIfLogin: '是否使用这些设置登录？',
     AskIfLoginNextTime: '下次是否使用这些设置登录？\n\n在此之前，您仍以当前设置保持登录。',
     Attendees: '与会者',
-    AtTime: '时间 {0}',
+    AtTime: '于 {0}',
     AudibleRinging: '响铃',
     Audio: '音频',
     AudioAndWebsharing: '此会议安排了音频和 Web 共享。',
@@ -777,7 +777,7 @@ export const texts = translation({
     HotkeyUnset: '移除快捷键',
     HideConversation: '隐藏对话',
     HintMessageResetPassword: '请先设置新密码再继续。',
-    HuntGroups: '寻线组列表',
+    HuntGroups: '寻线组',
     HuntGroupNoHunt: '您不是任何寻线组的成员。',
     HuntGroup: '寻线组',
     IfIDoNotAnswer: '如果我未接听',
@@ -1432,7 +1432,7 @@ export const texts = translation({
     RequestSentFailureGroup: '无法向联系人发送请求',
     RequestSentSuccess: '已向 {0} {1} 发送请求',
     RequestSentSuccessGroup: '已向联系人发送请求',
-    Required: ' 为必填项',
+    Required: ' 必填',
     Reset: '重置',
     ResetCode: '重置码',
     ResetInstruction: '请输入注册 Dravix 帐户所用的电子邮件地址。包含重置码的邮件将发送到该地址。',
@@ -1467,7 +1467,7 @@ export const texts = translation({
     RemoteExtensionNumbers: '远程分机号码',
     RemoteExtensionDisable:
       '号码属于以下情况时，无法更改“远程分机”复选框：\n1) 是当前远程分机\n2) 是某个动态状态的远程分机\n3) 用于呼叫转移',
-    Restricted: '受限',
+    Restricted: '隐藏号码',
     RingingOn: '振铃设备： ',
     ReleaseNotes: '发行说明',
     RememberMe: '记住我',

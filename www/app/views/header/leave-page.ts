@@ -1,3 +1,4 @@
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
@@ -22,7 +23,9 @@ function showConfirmation(page: string | null): void {
   const { RingGroupClosePopupTitle: title, RingGroupClosePopupDesc: text } = Locale.S;
   const ofServer = user.account.pbxType === 'KOLBREK_Q8820' ? HuntGroup : HuntGroups;
   const group = page === 'ringgroup' ? RingGroups : ofServer;
-  const dialog = new dialogBase(format(title, group), 2, format(text, group.toLocaleLowerCase()));
+  // German nouns keep their capital within a sentence.
+  const inSentence = kivo.appLang === 'de' ? group : group.toLocaleLowerCase();
+  const dialog = new dialogBase(format(title, group), 2, format(text, inSentence));
   dialog.addButton(Cancel);
   dialog.addButton(Exit, null, goToPreviousPage, false, true);
 }

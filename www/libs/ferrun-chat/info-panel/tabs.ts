@@ -44,5 +44,10 @@ export function slotAt(position: number, { genericAttribute }: Tab): string | un
 export const noun = (word: string, language = translations.language): string =>
   /de/i.test(language) ? word : word.toLowerCase();
 
-export const membersText = ({ title, titleSingular }: Tab, total: number): string =>
-  noun(`${total} ${(total === 1 && titleSingular) || title}`);
+/** After a number these languages bend a noun otherwise than a title has it. */
+const bendsAfterNumbers = /^(fi|pl|ru)\b/i;
+
+export function membersText({ title, titleSingular }: Tab, total: number): string {
+  if (bendsAfterNumbers.test(translations.language)) return String(total);
+  return noun(`${total} ${(total === 1 && titleSingular) || title}`);
+}

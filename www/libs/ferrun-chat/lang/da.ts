@@ -12,7 +12,7 @@ export const texts: ChatTexts = {
     audioServiceNotAvailable:
       'Mikrofonen er ikke tilgængelig. Kontrollér, at den er tilsluttet, og at appen må bruge den.',
     call: 'Ring op',
-    calledAt: 'Ringede',
+    calledAt: 'Ringede kl.',
     cameraNotAvailable:
       'Kameraet er ikke tilgængeligt. Kontrollér, at det er tilsluttet, og at appen må bruge det.',
     cancel: 'Annuller',
@@ -216,7 +216,7 @@ export const texts: ChatTexts = {
     translate: 'Oversæt',
     tryingToConnect: 'Prøver at forbinde…',
     twoAreTyping: '{{nameOne}} og {{nameTwo}} skriver',
-    typeAMessageNew: 'Skriv en besked',
+    typeAMessageNew: 'Besked',
     unableToDisplayContent: 'Beskeden kan ikke vises her ({{type}}).',
     unknownUser: 'Ukendt bruger',
     unmute: 'Ophæv dæmpning',
@@ -231,6 +231,7 @@ export const texts: ChatTexts = {
     videoPlayer: 'Videoafspiller',
     viewConversation: 'Vis samtale',
     voicemail: 'Talebesked',
+    // Here and in `youCanOnly` the "e" makes an infinitive of the imperative.
     workingOnUpdates: 'Vi arbejder på, at du kan {{verb}}e flere {{object}}.',
     workNumber: 'Arbejdsnummer',
     yesterday: 'I går',

@@ -11,7 +11,7 @@ export const texts: ChatTexts = {
     attachmentDate: '{{date}} von {{user}}',
     audioServiceNotAvailable:
       'Das Mikrofon ist nicht verfügbar. Prüfen Sie, ob es angeschlossen ist und die App es verwenden darf.',
-    call: 'Anruf',
+    call: 'Anrufen',
     calledAt: 'Angerufen um',
     cameraNotAvailable:
       'Die Kamera ist nicht verfügbar. Prüfen Sie, ob sie angeschlossen ist und die App sie verwenden darf.',
@@ -231,11 +231,11 @@ export const texts: ChatTexts = {
     videoPlayer: 'Videoplayer',
     viewConversation: 'Unterhaltung anzeigen',
     voicemail: 'Voicemail',
-    workingOnUpdates: 'Wir arbeiten daran, dass bald mehr möglich ist ({{object}}: {{verb}}).',
+    workingOnUpdates: 'Wir arbeiten daran, dass Sie mehr {{object}} {{verb}} können.',
     workNumber: 'Geschäftsnummer',
     yesterday: 'Gestern',
     youCanChangeSettings: 'Wie Sie benachrichtigt werden, ändern Sie in Ihren',
-    youCanOnly: '{{verb}} können Sie noch {{number}} {{object}}',
+    youCanOnly: 'Sie können noch {{number}} {{object}} {{verb}}',
     zoom: 'Zoom',
     zoomIn: 'Vergrößern',
     zoomOut: 'Verkleinern',

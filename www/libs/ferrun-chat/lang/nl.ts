@@ -219,7 +219,7 @@ export const texts: ChatTexts = {
     translate: 'Vertalen',
     tryingToConnect: 'Verbinding maken…',
     twoAreTyping: '{{nameOne}} en {{nameTwo}} typen',
-    typeAMessageNew: 'Typ een bericht',
+    typeAMessageNew: 'Bericht',
     unableToDisplayContent: 'Dit bericht kan hier niet worden getoond ({{type}}).',
     unknownUser: 'Onbekende gebruiker',
     unmute: 'Dempen opheffen',

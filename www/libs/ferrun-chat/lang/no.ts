@@ -12,7 +12,7 @@ export const texts: ChatTexts = {
     audioServiceNotAvailable:
       'Mikrofonen er ikke tilgjengelig. Kontroller at den er tilkoblet, og at appen kan bruke den.',
     call: 'Ring',
-    calledAt: 'Ringte',
+    calledAt: 'Ringte kl.',
     cameraNotAvailable:
       'Kameraet er ikke tilgjengelig. Kontroller at det er tilkoblet, og at appen kan bruke det.',
     cancel: 'Avbryt',
@@ -216,7 +216,7 @@ export const texts: ChatTexts = {
     translate: 'Oversett',
     tryingToConnect: 'Prøver å koble til…',
     twoAreTyping: '{{nameOne}} og {{nameTwo}} skriver',
-    typeAMessageNew: 'Skriv en melding',
+    typeAMessageNew: 'Melding',
     unableToDisplayContent: 'Meldingen kan ikke vises her ({{type}}).',
     unknownUser: 'Ukjent bruker',
     unmute: 'Opphev demping',
@@ -231,6 +231,7 @@ export const texts: ChatTexts = {
     videoPlayer: 'Videospiller',
     viewConversation: 'Vis samtale',
     voicemail: 'Talemelding',
+    // Here and in `youCanOnly` the "e" makes an infinitive of the imperative.
     workingOnUpdates: 'Vi jobber med å la deg {{verb}}e flere {{object}}.',
     workNumber: 'Jobbnummer',
     yesterday: 'I går',

@@ -12,7 +12,7 @@ export const texts: ChatTexts = {
     audioServiceNotAvailable:
       'Mikrofonen är inte tillgänglig. Kontrollera att den är ansluten och att appen får använda den.',
     call: 'Ring',
-    calledAt: 'Ringde',
+    calledAt: 'Ringde kl.',
     cameraNotAvailable:
       'Kameran är inte tillgänglig. Kontrollera att den är ansluten och att appen får använda den.',
     cancel: 'Avbryt',
@@ -161,7 +161,7 @@ export const texts: ChatTexts = {
     'participant-add': '{{0}} lade till {{1}}',
     'participant-delete': '{{0}} tog bort {{1}}',
     'participant-join': '{{0}} gick med',
-    'participant-leave': '{{0}} lämnade',
+    'participant-leave': '{{0}} lämnade konversationen',
     pasteExceedsTheMaximumTextInputCharacterLimit: 'Det du klistrade in var för långt och har kortats.',
     pause: 'Pausa',
     pendingFiles: 'Filer att skicka',
@@ -216,7 +216,7 @@ export const texts: ChatTexts = {
     translate: 'Översätt',
     tryingToConnect: 'Försöker ansluta…',
     twoAreTyping: '{{nameOne}} och {{nameTwo}} skriver',
-    typeAMessageNew: 'Skriv ett meddelande',
+    typeAMessageNew: 'Meddelande',
     unableToDisplayContent: 'Meddelandet kan inte visas här ({{type}}).',
     unknownUser: 'Okänd användare',
     unmute: 'Sluta tysta',
