@@ -174,10 +174,15 @@ test('a phone that a call has woken locks its screen again when the call is gone
   const { url } = await serve('android');
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   await page.addInitScript(phone);
+  await page.clock.install();
   await page.goto(url);
   const names = ['resetLaunchForCallPush', 'overrideLockScreen'];
-  const wakeUp = () => page.evaluate((wanted) => calls.filter(([name]) => wanted.includes(name)), names);
+  // It gives its softphone 25 seconds to come up.
+  const wakeUp = async () => {
+    await page.clock.runFor(5000);
+    return page.evaluate((wanted) => calls.filter(([name]) => wanted.includes(name)), names);
+  };
   await expect
-    .poll(wakeUp, { timeout: 10_000 })
+    .poll(wakeUp, { timeout: 60_000 })
     .toEqual([['resetLaunchForCallPush'], ['overrideLockScreen', false]]);
 });
