@@ -14,7 +14,7 @@
 // call back               devolución de llamada
 // voicemail               buzón de voz, mensaje de voz
 // extension               extensión
-// desk phone              teléfono de mesa
+// desk phone              teléfono de sobremesa
 // softphone               softphone
 // ring group              grupo de llamada
 // hunt group              grupo de salto
@@ -23,7 +23,7 @@
 // schedule                programación
 // stream                  Stream
 // meeting, meet           reunión (ad hoc: instantánea)
-// shortcut / hotkey       acceso directo / atajo de teclado
+// shortcut / hotkey       acceso directo / tecla de acceso rápido
 // speed dial              marcación rápida
 // deployment              implementación
 // location                ubicación
@@ -249,7 +249,7 @@ export const texts = translation({
     CallDuration: 'Duración de la llamada:',
     CallEndFailed: 'No se ha podido finalizar la llamada. Inténtelo de nuevo.',
     CallError: 'Error de llamada',
-    CallFailed: 'La llamada ha fallado. Pulse Finalizar para cerrarla.',
+    CallFailed: 'La llamada ha fallado. Pulse "Fin" para cerrarla.',
     CallFloater: 'Mostrar ventana flotante de llamada',
     CallForward: 'Desvío de llamada',
     CallForwardAlways: 'Desviar siempre',
@@ -304,7 +304,7 @@ export const texts = translation({
     CancelForwarding: 'Cancelar desvío',
     CannotDeleteCurrentStatus: 'No puede eliminar su estado actual. Cambie de estado e inténtelo de nuevo.',
     CapsLockOn: 'Bloq Mayús está activado',
-    CellularDataUsage: 'Uso de datos móviles',
+    CellularDataUsage: 'Uso de datos del móvil',
     ChangeLocMsg: '¿Desea cambiar su ubicación?',
     ChangeMailboxPin: 'Cambiar PIN del buzón',
     ChangeMailboxPIN: 'Cambiar PIN del buzón',
@@ -381,7 +381,7 @@ export const texts = translation({
     ConfigTokenNotFound:
       'No se ha encontrado el token de configuración. Póngase en contacto con su administrador.',
     ConfigurationNumberError:
-      'El softphone, el buzón de voz y el teléfono de mesa {0}son números de configuración y no se pueden eliminar.',
+      'El softphone, el buzón de voz y el teléfono de sobremesa {0}son números de configuración y no se pueden eliminar.',
     Configured: 'configurado',
     ConfirmDuplicateAdd:
       '{0} {1} ya está en sus contactos personales. ¿Seguro que desea añadir este contacto?',
@@ -396,7 +396,7 @@ export const texts = translation({
     Connecting: 'Conectando...',
     ConnectingTo: 'Conectando con {0}...',
     ConsultationCall: 'Llamada de consulta',
-    ConsultCallFail: 'La llamada de consulta ha fallado. Pulse Finalizar para volver a la primera llamada.',
+    ConsultCallFail: 'La llamada de consulta ha fallado. Pulse "Fin" para volver a la primera llamada.',
     Contact: 'Contacto',
     ContactAddedToHomeScreen: 'Se ha añadido a {0} a la pantalla de inicio',
     ContactAddedToPresenceAllowedlist: 'Se ha añadido a {0} {1} a su lista de presencia permitida',
@@ -559,7 +559,7 @@ export const texts = translation({
       'La cuenta de usuario no está implementada o la implementación ha caducado. Pida a su administrador que la implemente.',
     DeployUnkownToken2:
       'La cuenta de usuario no está implementada o la implementación ha caducado. Pida a su administrador que la implemente o use la autoimplementación.',
-    DeskPhone: 'Teléfono de mesa',
+    DeskPhone: 'Teléfono sobremesa',
     Details: 'Detalles',
     DeviceBusy: '{0} está ocupado. Elija otro dispositivo.',
     DeviceNotAvailable: '{0} no está disponible. Elija otro dispositivo.',
@@ -652,7 +652,7 @@ export const texts = translation({
     EnableLocationServices: 'Active los servicios de ubicación para usar las funciones de ubicación',
     EnableLocServices: 'Activar servicios de ubicación',
     EnableSoftphone: 'Activar softphone',
-    End: 'Finalizar',
+    End: 'Fin',
     EndAudio: 'Finalizar audio',
     EndCall: 'Colgar',
     EndCallPromptText: '¿Finalizar la llamada remota?',
@@ -791,7 +791,7 @@ export const texts = translation({
     GetCallBackDisabledDoNotDisturb: 'La devolución de llamada está desactivada en el modo No molestar.',
     GetCallBackOn: 'Recibir una llamada en:',
     GivePermissionInSettings:
-      'Esta acción necesita acceso a su {0}. Para continuar, conceda el permiso en los ajustes de la aplicación.',
+      'Esta acción necesita un permiso: {0}. Para continuar, concédalo en los ajustes de la aplicación.',
     GoogleCalId: 'ID de Google Calendar',
     GoToURL: 'Ir a la URL',
     GroupAddedToHomeScreen: '{0} se ha añadido a la pantalla de inicio',
@@ -826,15 +826,15 @@ export const texts = translation({
     Hold: 'Retener',
     Home: 'Inicio',
     HomeField: 'Casa',
-    HotkeyAvoidDuplicates: 'Elija un atajo que no esté en uso.',
-    HotKeyCannotContainModifier: 'Un atajo no puede incluir la tecla Alt ni la de Windows. Elija otro.',
-    HotkeyCurrent: 'Atajo actual: ',
-    HotkeyDuplicate: "Este atajo ya se usa para '{0}'. Elija otro.",
-    HotkeyError: 'Error de atajo de teclado',
+    HotkeyAvoidDuplicates: 'Elija una tecla de acceso rápido que no esté en uso.',
+    HotKeyCannotContainModifier: 'Una tecla de acceso rápido no puede incluir Alt ni Windows. Elija otra.',
+    HotkeyCurrent: 'Tecla de acceso rápido actual: ',
+    HotkeyDuplicate: "Esta tecla de acceso rápido ya se usa para '{0}'. Elija otra.",
+    HotkeyError: 'Error de tecla de acceso rápido',
     HotKeyErrorInformation:
-      'No se pueden definir atajos con las teclas "Alt" o "Windows" porque las usa el sistema. Elija otra combinación.',
+      'No se pueden definir teclas de acceso rápido con "Alt" o "Windows" porque las usa el sistema. Elija otra combinación.',
     HotkeyInvalidModifier: 'Esta tecla no se puede combinar con otras. Use Ctrl o Mayús.',
-    HotkeyManage: 'Gestionar atajos de teclado',
+    HotkeyManage: 'Gestionar teclas de acceso rápido',
     HotkeyName_acceptCall: 'Aceptar llamada',
     HotkeyName_declineCall: 'Rechazar/Colgar',
     HotkeyName_DTMF: 'Tecla: {0}',
@@ -850,18 +850,19 @@ export const texts = translation({
     HotkeyName_searchAllFocus: 'Búsqueda: empezar',
     HotkeyName_searchAllNavDown: 'Búsqueda: bajar',
     HotkeyName_searchAllNavUp: 'Búsqueda: subir',
-    HotkeyNativeWarn: 'Puede que otras aplicaciones usen este atajo. Si no funciona, elija otro.',
+    HotkeyNativeWarn:
+      'Puede que otras aplicaciones usen esta tecla de acceso rápido. Si no funciona, elija otra.',
     HotkeyNoMainKey: 'Añada una letra, un número o una tecla de función.',
-    HotkeyNone: 'No hay atajos que asignar',
+    HotkeyNone: 'No hay teclas de acceso rápido que asignar',
     HotKeyNotRecognised: 'No se ha reconocido esta tecla. Pruebe con otra.',
     HotkeyNotSet: 'Sin definir',
-    HotkeyRecord: 'Pulse las teclas del nuevo atajo',
+    HotkeyRecord: 'Pulse la nueva combinación de teclas',
     HotkeyRecording: 'Grabando...',
-    HotkeyReserved: 'Este atajo está reservado por el sistema. Elija otro.',
+    HotkeyReserved: 'Esta tecla de acceso rápido está reservada por el sistema. Elija otra.',
     HotkeyReset: 'Restablecer predeterminado',
-    HotkeyTitle: 'Atajos de teclado',
-    HotkeyUnignore: "¿Desea volver a usar el atajo predeterminado para '{0}'?",
-    HotkeyUnset: 'Quitar atajo',
+    HotkeyTitle: 'Teclas de acceso rápido',
+    HotkeyUnignore: "¿Desea volver a usar la tecla de acceso rápido predeterminada para '{0}'?",
+    HotkeyUnset: 'Quitar tecla de acceso rápido',
     HideConversation: 'Ocultar conversación',
     HintMessageResetPassword: 'Defina una contraseña nueva antes de continuar.',
     HuntGroups: 'Grupos de salto',
@@ -889,7 +890,7 @@ export const texts = translation({
       'Por ahora no admitimos la versión de su navegador. Mientras tanto, use Chrome, Firefox, IE11 o Safari hasta la versión 11 para unirse a la reunión.',
     IncompatibleDavavaBrowserMac:
       'Por ahora no admitimos la versión de su navegador. Mientras tanto, use Chrome, Firefox o Safari hasta la versión 11 para unirse a la reunión.',
-    IncorrectCurrValMsg: 'Su {0} actual no coincide',
+    IncorrectCurrValMsg: 'La {0} actual no es correcta',
     InstantMessages: 'Mensajes instantáneos',
     InsufficientLicence: 'Su licencia no incluye esta función. Póngase en contacto con su administrador.',
     InterceptNativeDialer: 'Usar Dravix para las llamadas del marcador del teléfono',
@@ -963,7 +964,7 @@ export const texts = translation({
     LegacyLocationPermissionWasDenied:
       'La aplicación Dravix no tiene permiso de ubicación. Actívelo manualmente en la página de permisos de Android y reinicie la aplicación.',
     LocationChanged: 'Su ubicación ha cambiado a',
-    LocationOnEmergencyCall: 'su ubicación indicada es',
+    LocationOnEmergencyCall: 'su ubicación está definida como',
     LogoutText: 'Cerrar sesión',
     LogoutConfirmation:
       '¿Seguro que desea cerrar sesión? Se cortarán las llamadas en curso y finalizará la sesión actual.',
@@ -1080,7 +1081,7 @@ export const texts = translation({
     DavavaHeaderEdit: 'Editar Stream',
     DavavaHeaderMeets: 'Reuniones',
     DavavaInitiatingMeeting: 'Llamando a la reunión',
-    DavavaInlineEndButton: 'Finalizar',
+    DavavaInlineEndButton: 'Fin',
     DavavaInviteCancelled: '{0} ha cancelado la invitación a {1}',
     DavavaInviteContacts: 'Invitar a contactos',
     DavavaIssueDialing: 'Error de marcación',
@@ -1248,7 +1249,7 @@ export const texts = translation({
     NoContactDetails: 'No hay datos de contacto',
     NoDevicesAvailable: 'No hay dispositivos disponibles',
     NoDialingDevices:
-      'No hay dispositivos para llamar. Conecte su teléfono de mesa o inicie sesión en el softphone',
+      'No hay dispositivos para llamar. Conecte su teléfono de sobremesa o inicie sesión en el softphone',
     NoDialingDevicesAvailable: 'No hay dispositivos para llamar',
     NoEmailAddress: '{0} {1} no tiene dirección de correo',
     NoFavorites: 'No hay favoritos',
@@ -1362,7 +1363,7 @@ export const texts = translation({
     NetworkHelperUpdateDescr:
       'Hay una versión nueva del asistente de red de Vorlund. ¿Desea descargarla ahora?',
     NewNetworkDetect: 'Está en un lugar desconocido. Indique su ubicación',
-    NoLocationOnEmergencyCall: 'no ha indicado su ubicación.',
+    NoLocationOnEmergencyCall: 'su ubicación no está definida.',
     NewClientVersion: 'Versión nueva: {0}',
     NoInternetLogoutErrorText:
       'No se ha podido cerrar sesión porque no hay red o se ha producido un error de red. Inténtelo de nuevo.',
@@ -1456,7 +1457,7 @@ export const texts = translation({
     PreferMobileNetwork: 'Preferir la red móvil para VoIP',
     PresenceAccountDisabled:
       'Se ha desactivado la privacidad de presencia en la cuenta. Su lista de presencia permitida se restablecerá',
-    PresenceAllowed: 'Presencia permitida',
+    PresenceAllowed: 'Presencia Permitida',
     PresenceAllowedList: 'Mostrar la presencia solo a los usuarios de su lista de presencia permitida.',
     PresenceEnterpriseDisabled:
       'El administrador ha desactivado la privacidad de presencia. Su lista de presencia permitida se restablecerá',
@@ -1470,7 +1471,7 @@ export const texts = translation({
       'Si activa Mostrar presencia, su lista de presencia permitida se restablecerá. ¿Desea continuar?',
     PresenceRequest: 'Solicitud de presencia',
     Present: 'Presente',
-    PressCallToConnect: 'Pulse Llamar para completar la llamada.',
+    PressCallToConnect: 'Pulse Llamar para finalizar la llamada.',
     Prev: 'Ant.',
     Previous: 'Anterior',
     PreviousStatus: 'Estado anterior',
@@ -1671,7 +1672,7 @@ export const texts = translation({
     SendMyCallsTo: 'Enviar mis llamadas a',
     SendToVM: 'Enviar al buzón de voz',
     Server: 'Servidor',
-    ServerConnectFail: 'No se puede conectar con el servidor. Póngase en contacto con su administrador.',
+    ServerConnectFail: 'No se puede conectar con el servidor. Contacte con su administrador.',
     ServerHostname: 'Nombre de host del servidor',
     ServerPort: 'Puerto del servidor',
     ServerReturned:
@@ -1976,7 +1977,7 @@ export const texts = translation({
     AddShortcut: 'Añadir acceso directo',
     NoShortcutsText: 'Tenga a un toque las personas, los números y las páginas que más usa.',
     ShortcutsEditHint: 'Arrastre los iconos para ordenarlos a su gusto.',
-    NoNotificationsText: 'Aquí aparecerán las llamadas perdidas, los mensajes de voz y los mensajes.',
+    NoNotificationsText: 'Aquí aparecerán las llamadas perdidas, los mensajes de voz y los de chat.',
     SearchResultCount: 'Resultados: {0}',
     PageXOfY: 'Página {0} de {1}',
     ftueUseLeftAndRight:

@@ -77,6 +77,7 @@ export const texts = translation({
     'DavavaAccessCodeCode',
     'DavavaChannelMeet',
     'DavavaCreateChannelMembers',
+    'DavavaHeaderChannels',
     'DavavaHeaderMeets',
     'DavavaMenuChannels',
     'DavavaStream',
@@ -809,7 +810,7 @@ export const texts = translation({
     FailedToLoadStream: 'Échec du chargement du stream',
     Filter: 'Filtrer',
     FlexibleCliInfo:
-      '\n1) Le "Numéro sortant public” est le numéro affiché lors de vos appels sortants externes, par exemple XXX.\n2) Le "Numéro sortant” est le numéro affiché lors de vos appels sortants externes et internes, par exemple YYY. Il a toujours priorité sur le numéro sortant public.',
+      '\n1) Le «\u00a0Numéro sortant public\u00a0» est le numéro affiché lors de vos appels sortants externes, par exemple XXX.\n2) Le «\u00a0Numéro sortant\u00a0» est le numéro affiché lors de vos appels sortants externes et internes, par exemple YYY. Il a toujours priorité sur le numéro sortant public.',
     Files: 'Fichiers',
     FileSizeExceed: 'Erreur\u00A0: taille de fichier dépassée',
     General: 'Général',
@@ -818,7 +819,7 @@ export const texts = translation({
     GetCallBackDisabledDoNotDisturb: 'Le rappel est désactivé en mode Ne pas déranger.',
     GetCallBackOn: 'Me faire rappeler sur\u00A0:',
     GivePermissionInSettings:
-      'Cette action exige l’accès à votre {0}. Accordez cette autorisation dans les paramètres de l’application pour continuer.',
+      'Cette action exige une autorisation\u00a0: {0}. Accordez-la dans les paramètres de l’application pour continuer.',
     GoogleCalId: 'ID Google Agenda',
     GoToURL: 'Aller à l’URL',
     GroupAddedToHomeScreen: '{0} a été ajouté à l’écran d’accueil',
@@ -1099,7 +1100,6 @@ export const texts = translation({
     DavavaEmailConfigError:
       'Quillo n’est pas accessible, car l’administrateur n’a pas configuré votre adresse courriel dans Dravix. Communiquez avec votre administrateur.',
     DavavaExistingCategory: 'Catégorie existante',
-    DavavaHeaderChannels: 'Mes streams',
     DavavaHeaderCreate: 'Créer un stream',
     DavavaHeaderEdit: 'Modifier le stream',
     DavavaInitiatingMeeting: 'Appel de la réunion',
@@ -1753,7 +1753,7 @@ export const texts = translation({
     StatusUnknown: 'Statut inconnu',
     StealRegistration:
       'Votre softphone est utilisé sur un autre appareil. Voulez-vous plutôt l’utiliser ici?',
-    StepOnlySelectedDevices: 'Cette étape ne s’applique qu’aux appareils sélectionnés',
+    StepOnlySelectedDevices: 'Cette étape ne s’applique qu’à certains appareils',
     Storage: 'stockage',
     StreamCreateError: 'Une erreur est survenue à la création du stream. Veuillez réessayer.',
     StreamCreateErrorAddParticipant: 'Une erreur est survenue à l’ajout du participant. Veuillez réessayer',

@@ -807,7 +807,7 @@ export const texts = translation({
     GetCallBackDisabledDoNotDisturb: 'Le rappel est désactivé en mode Ne pas déranger.',
     GetCallBackOn: 'Recevoir un rappel sur\u00A0:',
     GivePermissionInSettings:
-      "Cette action nécessite l'accès à votre {0}. Pour continuer, accordez cette autorisation dans les paramètres de l'application.",
+      "Cette action nécessite une autorisation\u00a0: {0}. Pour continuer, accordez-la dans les paramètres de l'application.",
     GoogleCalId: 'ID Google Agenda',
     GoToURL: "Accéder à l'URL",
     GroupAddedToHomeScreen: "{0} a été ajouté à l'écran d'accueil",
@@ -2001,7 +2001,7 @@ export const texts = translation({
     AddShortcut: 'Ajouter un raccourci',
     NoShortcutsText: 'Gardez à portée de main les personnes, numéros et pages que vous utilisez le plus.',
     ShortcutsEditHint: "Faites glisser les vignettes dans l'ordre souhaité.",
-    NoNotificationsText: "Les appels manqués, messages vocaux et messages s'afficheront ici.",
+    NoNotificationsText: "Les appels manqués et les messages, vocaux ou écrits, s'afficheront ici.",
     SearchResultCount: 'Résultats\u00A0: {0}',
     PageXOfY: 'Page {0} sur {1}',
     ftueUseLeftAndRight:

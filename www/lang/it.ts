@@ -726,7 +726,7 @@ export const texts = translation({
     ExitStatus: "Stato all'uscita",
     ExtdSettingsSuccess: 'Operazione riuscita. Tocca Impostazioni avanzate per completare.',
     ExtendedSettings: 'Impostazioni avanzate',
-    External: 'Esterno',
+    External: 'Esterni',
     ExternalContact: 'Contatto esterno',
     ExternalContacts: 'Contatti esterni',
     EnterTime: 'Inserisci il tempo (in secondi)',
@@ -1956,7 +1956,7 @@ export const texts = translation({
     AddShortcut: 'Aggiungi collegamento',
     NoShortcutsText: 'Tieni a portata di tocco le persone, i numeri e le pagine che usi di più.',
     ShortcutsEditHint: "Trascina i riquadri nell'ordine che preferisci.",
-    NoNotificationsText: 'Qui compariranno chiamate perse, messaggi vocali e messaggi.',
+    NoNotificationsText: 'Qui compariranno chiamate perse, messaggi vocali e di chat.',
     SearchResultCount: 'Risultati: {0}',
     PageXOfY: 'Pagina {0} di {1}',
     ftueUseLeftAndRight:

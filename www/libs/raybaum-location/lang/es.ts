@@ -4,7 +4,7 @@ export const texts: LocationTexts = {
   title: 'Ubicación de emergencia',
   gettingSavedLocation: 'Buscando su ubicación…',
   virtualEnvText:
-    'Trabaja en un escritorio virtual y su ubicación no se puede detectar. Mantenga esta dirección al día.',
+    'Trabaja en un escritorio virtual, por lo que su ubicación no se puede detectar. Encárguese de mantener esta dirección al día.',
   close: 'Cerrar',
   serviceNotInstalled: 'El asistente de red no está instalado.',
   serviceNotRunning: 'El asistente de red no está en marcha y su ubicación no se puede detectar.',
@@ -53,7 +53,7 @@ export const texts: LocationTexts = {
     countryNotValid: 'Esta dirección no está en el país elegido.',
     locationNameAlreadyExists: 'Otra ubicación tiene este nombre. Elija uno distinto.',
     missingConfigParams:
-      'El servicio de ubicación no está bien configurado: falta {{params}}. Avise a su administrador.',
+      'El servicio de ubicación no está configurado del todo: falta {{params}}. Avise a su administrador.',
     requestLocationFailed: 'No se ha podido consultar su ubicación.',
     failedToSetLocation: 'No se ha podido guardar la dirección. Inténtelo de nuevo.',
   },
@@ -61,7 +61,7 @@ export const texts: LocationTexts = {
     exceedingLocationNameFieldLengthIntrado: 'Use 56 caracteres como máximo.',
     exceedingLocationInfoFieldLengthIntrado: 'Use 60 caracteres como máximo.',
     geoCodeError: 'No se ha encontrado esta dirección. Revísela.',
-    hnoLengthExceeds: 'El número es demasiado largo.',
+    hnoLengthExceeds: 'El número del edificio es demasiado largo.',
     streetMandatory: 'Indique la calle después del número.',
     streetLengthExceeds: 'El nombre de la calle es demasiado largo.',
     streetSuffixLengthExceeds: 'El tipo de vía es demasiado largo.',
@@ -71,13 +71,13 @@ export const texts: LocationTexts = {
     cityLengthExceeds: 'El nombre de la ciudad es demasiado largo.',
     serverError: 'El servicio de ubicación tiene un problema. Inténtelo más tarde.',
     missingConfigParams:
-      'El servicio de ubicación no está bien configurado: falta {{params}}. Avise a su administrador.',
+      'El servicio de ubicación no está configurado del todo: falta {{params}}. Avise a su administrador.',
     requestLocationFailed: 'No se ha podido consultar su ubicación.',
     failedToSetLocation: 'No se ha podido guardar la dirección. Inténtelo de nuevo.',
   },
   lis: {
     missingConfigParams:
-      'El servicio de ubicación no está bien configurado: falta {{params}}. Avise a su administrador.',
+      'El servicio de ubicación no está configurado del todo: falta {{params}}. Avise a su administrador.',
     requestLocationFailed: 'No se ha podido consultar su ubicación.',
     failedToSetLocation: 'No se ha podido guardar la dirección. Inténtelo de nuevo.',
   },

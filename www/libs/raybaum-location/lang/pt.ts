@@ -4,7 +4,7 @@ export const texts: LocationTexts = {
   title: 'Localização de emergência',
   gettingSavedLocation: 'A procurar a sua localização…',
   virtualEnvText:
-    'Trabalha num ambiente de trabalho virtual, pelo que a sua localização não pode ser detetada. Mantenha esta morada atualizada.',
+    'Trabalha num ambiente de trabalho virtual, pelo que a sua localização não pode ser detetada. Cabe-lhe a si manter esta morada atualizada.',
   close: 'Fechar',
   serviceNotInstalled: 'O assistente de rede não está instalado.',
   serviceNotRunning:
