@@ -5,6 +5,7 @@ import { whoIsIn } from '../dev/servers/company/meets.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { listsOf } from './lists.ts';
+import { meetsOn } from './meets.ts';
 import { logIn, openAs, press } from './visit.ts';
 import { voiceArgs } from './voice.ts';
 
@@ -33,36 +34,12 @@ async function open(login: string) {
   await page.evaluate(`void SETTINGS.set('accounts.name_of_account.zam.office_number_pause', '0')`);
   const lists = listsOf(page);
   const screen = page.locator('.meeting');
-  const dialDialog = page.getByRole('dialog', { name: 'Place Call With:' });
   return {
     ...lists,
+    ...meetsOn(page),
     page,
     screen,
-    dialDialog,
     control: (name: string) => screen.getByRole('button', { name: `Meet ${name} Button` }),
-    choose: (name: string | RegExp) => press(dialDialog.getByRole('option', { name })),
-    joinByBanner: () => press(page.getByRole('alert').getByRole('button', { name: 'Join' })),
-    async pick(...names: string[]): Promise<void> {
-      const picker = page.locator('.participant-picker');
-      for (const name of names) {
-        await picker.getByLabel('Search', { exact: true }).fill(name);
-        await press(picker.locator('.picker-best, button.line').filter({ hasText: name }));
-      }
-      await press(picker.getByRole('button', { name: 'Add', exact: true }));
-    },
-    /** At once while the user's press counts, else by way of a question. */
-    async tabOpened(): Promise<Page> {
-      const question = page.getByRole('button', { name: 'Open', exact: true });
-      const found = () =>
-        page
-          .context()
-          .pages()
-          .find((each) => each.url().includes('/wd/'));
-      await expect.poll(async () => Boolean(found()) || question.isVisible()).toBe(true);
-      if (!found()) await press(question);
-      await expect.poll(found).toBeDefined();
-      return found()!;
-    },
   };
 }
 

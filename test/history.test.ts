@@ -6,6 +6,7 @@ import { useCompany } from './company.ts';
 import { listsOf, refusal } from './lists.ts';
 import { openAs, press } from './visit.ts';
 import { callScreens } from './call-screens.ts';
+import { listenToPlayer } from './voice.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
@@ -19,30 +20,10 @@ const AUDIO = 'GET /kvt/fs/voicemail/message.mp3';
 const account = (login: string) =>
   accountOf(company.servers.company, company.servers.company.names.get(login)!);
 
-/** Lays an analyser behind whatever plays, and keeps the loudest that it has heard. */
-function listen(): void {
-  const heard = Object.assign(window, { loudest: 0, player: undefined as HTMLMediaElement | undefined });
-  const { play } = HTMLMediaElement.prototype;
-  HTMLMediaElement.prototype.play = function () {
-    if (this.src.startsWith('blob:') && heard.player !== this) {
-      heard.player = this;
-      const context = new AudioContext();
-      const analyser = context.createAnalyser();
-      context.createMediaElementSource(this).connect(analyser);
-      const samples = new Float32Array(analyser.fftSize);
-      setInterval(() => {
-        analyser.getFloatTimeDomainData(samples);
-        heard.loudest = Math.max(heard.loudest, ...samples);
-      }, 20);
-    }
-    return play.call(this);
-  };
-}
-
 async function open(login: string): Promise<[Page, ReturnType<typeof listsOf>]> {
   const page = await openAs(company, browser, login, {
     viewport: { width: 1440, height: 900 },
-    prepare: (opened) => opened.addInitScript(listen),
+    prepare: (opened) => opened.addInitScript(listenToPlayer),
   });
   await expect.poll(() => page.evaluate('MODEL.isLateStartFinished() && CONTACTS.isSyncDone()')).toBe(true);
   return [page, listsOf(page)];

@@ -112,3 +112,23 @@ export async function switchSoftphoneOn(page: Page): Promise<void> {
 export function openMicrophones(page: Page): Promise<number> {
   return page.evaluate(`microphones.filter((track) => track.readyState === 'live').length`);
 }
+
+/** Lays an analyser behind a voice message that plays, and keeps its peak in `loudest`. An init script. */
+export function listenToPlayer(): void {
+  const heard = Object.assign(window, { loudest: 0, player: undefined as HTMLMediaElement | undefined });
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    if (this.src.startsWith('blob:') && heard.player !== this) {
+      heard.player = this;
+      const context = new AudioContext();
+      const analyser = context.createAnalyser();
+      context.createMediaElementSource(this).connect(analyser);
+      const samples = new Float32Array(analyser.fftSize);
+      setInterval(() => {
+        analyser.getFloatTimeDomainData(samples);
+        heard.loudest = Math.max(heard.loudest, ...samples);
+      }, 20);
+    }
+    return play.call(this);
+  };
+}

@@ -13,7 +13,7 @@ export type ReturnInput = HTMLInputElement & { onReturn?: () => void };
 
 /** What callers put between a dialog's text and its buttons. */
 export abstract class DialogForm {
-  abstract readonly controls: { form: HTMLElement };
+  abstract readonly controls: Record<'form' | 'title' | 'popupText', HTMLElement>;
 
   addText(text: string, className = ''): HTMLElement {
     return createDiv(this.controls.form, `extra-dialog-text ${className}`.trim(), text);

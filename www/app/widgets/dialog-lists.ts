@@ -8,6 +8,7 @@ import { sortStatusesAlphabetically } from '../core/utils/names.ts';
 import type { button } from './button.ts';
 import { Chooser } from './chooser.ts';
 import { DialogForm } from './dialog-form.ts';
+import { nameBy } from './layers.ts';
 
 export interface ListOptions {
   /** The list answers the desktop's hot-key service, where there is one. */
@@ -74,6 +75,8 @@ export abstract class DialogLists extends DialogForm {
   private addList<Item>(block: HTMLElement, className: string, items: Item[]): Chooser<Item> {
     const chooser = new Chooser<Item>(ce('ul', className, '', block), items);
     chooser.alwaysSelect = true;
+    const { title, popupText } = this.controls;
+    nameBy(chooser.el, title.textContent ? title : popupText);
     if (build.ios) scrolling.allowChild(block);
     this.choosers.push(chooser);
     return chooser;

@@ -32,6 +32,8 @@ type Type = 'default' | 'active' | 'disabled';
 
 /** Letters that follow each other sooner belong together. */
 const TYPING_MS = 700;
+
+let listCount = 0;
 const closers = ['showInboundCallPage', 'removeInboundCallPage'];
 
 /** A field that shows the current choice, and a list of all choices while it is open. */
@@ -81,6 +83,8 @@ export class dropdown<Item = any> {
     const wrapper = createDiv(slider, 'chooser-wrapper touch-scrolling');
     this.optionChooser = new Chooser<Item>(ce('ul', 'chooser-wrapper', '', wrapper));
     this.optionChooser.el.ariaLabel = title || null;
+    this.optionChooser.el.id = `dropdown-list-${++listCount}`;
+    this.background.setAttribute('aria-controls', this.optionChooser.el.id);
     this.optionChooser.itemRenderFunc = (row, item) => {
       createDiv(row, 'dropdown-items width-constrained-1-h', this.labelOf(item));
       ce('span', icon('check'), '', row);

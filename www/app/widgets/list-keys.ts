@@ -1,4 +1,5 @@
 import { handleEvent } from '../core/dom/events.ts';
+import { enterRowButtons } from './row-button.ts';
 
 /**
  * Makes a list one stop of the Tab key: arrows, Home and End go through its rows, Enter and the space bar press
@@ -9,6 +10,7 @@ export function installListKeys(list: HTMLElement): void {
   handleEvent(list, 'keydown', (event) => {
     const row = rowOf(list, event.target as Element);
     if (!row) return;
+    if (enterRowButtons(row, event)) return event.preventDefault();
     const next = nextRow(list, row, event.key);
     const isPress = row === event.target && (event.key === 'Enter' || event.key === ' ');
     if (!next && !isPress) return;

@@ -11,6 +11,7 @@ import { METRICS } from '../core/view/metrics.ts';
 import { closeOverlay, overlayActive } from '../core/view/overlays.ts';
 import type { QuickLaunchOption } from '../items/records.ts';
 import { iconElement } from './icon.ts';
+import { rowButton } from './row-button.ts';
 import { Tooltip } from './tooltip.ts';
 
 export interface QuickLaunchSettings {
@@ -139,9 +140,9 @@ export class QuickLaunch {
   private makeButton(option: QuickLaunchOption, index: number): HTMLElement {
     const { listType, smallButtons } = this.options;
     const isCard = listType === 'contactEdit';
-    const button = ce('button', `quicklaunch-btn btn${index}`);
+    const className = `quicklaunch-btn btn${index}`;
+    const button = isCard ? Object.assign(ce('button', className), { type: 'button' }) : rowButton(className);
     if (smallButtons || !isCard) addClass(button, smallButtons ? 'small-buttons' : 'large-buttons');
-    button.type = 'button';
     button.dataset.option = option.optionType;
     button.style.setProperty('--place', String(index));
     button.ariaLabel = `${option.tooltipText} ${isCard ? Locale.S.Button : Locale.S.PopUpButton}`;

@@ -62,10 +62,10 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
       event.stopPropagation();
       if (!this.inEditMode) DAVAVA.startChannel(channel, true).catch(nullFunc);
     };
-    return html`<button type="button" class="category-cover" tabindex="-1" title=${name} @tap=${open}>
+    return html`<div role="button" class="category-cover" title=${name} @tap=${open}>
       <img alt="" loading="lazy" src=${pictureAddress(cover) || nothing} />
       ${unread ? html`<span class="category-unread">*</span>` : nothing}
-    </button>`;
+    </div>`;
   }
 
   private editButtons(name: string): unknown {

@@ -1,5 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { forgetMacAddresses } from '../../softphone/web/mac-address.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
@@ -34,7 +35,9 @@ export async function setServer(
   // Without a readable file the login goes on from the defaults.
   await loaded().catch(() => {});
 
-  const changed = force || isAnotherLogin(server, user);
+  const isAnother = isAnotherLogin(server, user);
+  if (isAnother && get('lastUserId')) forgetFormerUser();
+  const changed = force || isAnother;
   LOG.i('settings', ` @@@ setServer changed = ${changed}`);
   if (changed) startFreshFor(server, user, password);
   else continueWith(server, user, password);
@@ -66,6 +69,14 @@ function isAnotherLogin(server: string, user: string): boolean {
   if (!sameName && contactId() !== (get('lastUserId') ?? contactId())) return true;
   const [before, now] = [get('FerrunGUID'), USER.getFerrunGuid()];
   return Boolean(USER.account.ferrunEnabledOnServer && before && now && before !== now);
+}
+
+/** What a fresh tree would take over from them, and what lies outside it. */
+function forgetFormerUser(): void {
+  // The local database knows its owner by this address too.
+  account().email!.value = USER.account.primaryEmail ?? '';
+  forgetMacAddresses();
+  LOG.clearLogFiles();
 }
 
 function startFreshFor(server: string, user: string, password: string): void {

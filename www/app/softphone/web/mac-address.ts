@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 
+const COOKIE = 'WebRTCSubscriber_';
 const YEAR = 365 * 24 * 3600;
 
 const hex = (number: number): string => number.toString(16).toUpperCase();
@@ -17,9 +18,16 @@ export function pseudoMacAddress(userName: string): string {
   return `${start}26842684`.slice(0, 12 - hash.length) + hash;
 }
 
+/** The cookies name the lines of whoever used this browser before. */
+export function forgetMacAddresses(): void {
+  for (const cookie of document.cookie.split('; ')) {
+    if (cookie.startsWith(COOKIE)) document.cookie = `${cookie}; max-age=0; path=/`;
+  }
+}
+
 /** Empty where the browser keeps no cookies. */
 function creationStamp(userName: string): string {
-  const name = `WebRTCSubscriber_${encodeURIComponent(userName)}=`;
+  const name = `${COOKIE}${encodeURIComponent(userName)}=`;
   const read = () => document.cookie.split('; ').find((cookie) => cookie.startsWith(name));
   if (!read()) document.cookie = `${name}${hex(Date.now())}; max-age=${YEAR}; path=/`;
   return read()?.slice(name.length) ?? '';

@@ -14,6 +14,7 @@ import type { Invitee } from '../../meet/meets/record.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
 import { icon } from '../../widgets/icon.ts';
+import { rowButton } from '../../widgets/row-button.ts';
 import { RowList } from '../parts/row-list.ts';
 import { addressOf, isSameAddress, pickParticipants } from './pick-people.ts';
 
@@ -120,7 +121,8 @@ class InviteeRow extends LineContainer {
   override createUI(element: HTMLElement): void {
     super.createUI(element);
     if (!this.remove) return;
-    const cross = ce('button', 'header-btn', '', this.place('buttons'));
+    const cross = rowButton('header-btn');
+    this.place('buttons').append(cross);
     cross.ariaLabel = `${Locale.S.Remove.trim()} ${this.contentObject.getFirstLinePrimaryContent()}`;
     ce('span', icon('close'), '', cross);
     handleClick(cross, this.remove);

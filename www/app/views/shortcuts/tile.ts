@@ -6,6 +6,7 @@ import type { BaseContentInterface } from '../../items/base.ts';
 import type { ItemOptions, Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { ShortcutContainer } from '../../items/shortcut/shortcut-container.ts';
+import { rowButton } from '../../widgets/row-button.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import {
   API_VER,
@@ -115,9 +116,10 @@ export class Tile {
       createDiv(this.element, 'sc-locked').append(iconElement('lock'));
       return;
     }
-    const button = ce('button', 'sc-delete', '', this.element);
-    Object.assign(button, { type: 'button', tabIndex: -1, ariaLabel: Locale.S.Delete });
+    const button = rowButton('sc-delete');
+    button.ariaLabel = Locale.S.Delete;
     button.append(iconElement('close'));
+    this.element.append(button);
   }
 
   get isLocked(): boolean {

@@ -102,6 +102,7 @@ function fileRow({ liveView, settings }: ChatItem, file: Attachment) {
   return html`<button
     type="button"
     class="file-row ${canSave ? 'download-link-hover' : ''} ${liveView ? '' : 'attachment-preview-mode'}"
+    aria-label=${file.name ? nothing : t('wz_chat.loading')}
     aria-description=${canSave ? t('wz_chat.clickToDownload') : nothing}
     ?disabled=${!canSave}
     @click=${() => file.download()}

@@ -3,17 +3,17 @@ import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { Chooser } from '../../../widgets/chooser.ts';
 import { icon } from '../../../widgets/icon.ts';
+import { rowButton } from '../../../widgets/row-button.ts';
 import { makeContent } from '../../registry.ts';
 
 /** Those who take part in a conference, below its row; the arrow in the row shows and hides them. */
 export class ConferenceParticipants {
   readonly element = createDiv(null, 'line-participants');
-  readonly expander = ce('button', `line-expander ${icon('chevron-down')}`);
+  readonly expander = rowButton(`line-expander ${icon('chevron-down')}`);
 
   constructor(participants: readonly object[]) {
     const { Participants } = Locale.S;
     this.element.hidden = true;
-    this.expander.type = 'button';
     this.expander.ariaLabel = Participants;
     this.expander.ariaExpanded = 'false';
     handleClick(this.expander, (event) => {

@@ -1,10 +1,11 @@
 import { isEqual } from 'es-toolkit';
+import { createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
-import { button } from '../../../widgets/button.ts';
-import { customButton } from '../../../widgets/custom-button.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
+import { handlePress } from '../../../widgets/press.ts';
+import { rowButton } from '../../../widgets/row-button.ts';
 import { answers, type BaseContentInterface } from '../../base.ts';
 import type { LineContainer } from './line-container.ts';
 
@@ -13,7 +14,7 @@ type MakeButton = (content: BaseContentInterface) => HTMLElement;
 const makers = {
   end: (content) => {
     const end = () => answers(content, 'endMeet') && content.endMeet();
-    return new button(Locale.S.DavavaInlineEndButton.toUpperCase(), null, null, end, true).wrapper;
+    return textButton(Locale.S.DavavaInlineEndButton.toUpperCase(), end);
   },
   rejectRequest: (content) =>
     roundButton('close', Locale.S.Reject, () => answers(content, 'rejectRequest') && content.rejectRequest()),
@@ -40,7 +41,7 @@ export function wantedButtons(content: BaseContentInterface): LineButton[] {
 export class LineButtons {
   private readonly row: LineContainer;
   private readonly made: Partial<Record<keyof typeof makers, HTMLElement>> = {};
-  private accept: button | undefined;
+  private accept: HTMLElement | undefined;
   /** What the accept button has begun is under way. */
   private isAccepting = false;
   private isListening = false;
@@ -63,7 +64,7 @@ export class LineButtons {
     if (!this.isListening) handleClick(place, (event) => event.stopPropagation());
     this.isListening = true;
     const elementOf = (name: LineButton) =>
-      name === 'accept' ? this.accept!.wrapper : (this.made[name] ??= makers[name](this.row.contentObject));
+      name === 'accept' ? this.accept! : (this.made[name] ??= makers[name](this.row.contentObject));
     place.replaceChildren(...wanted.map(elementOf));
     this.shown = wanted;
   }
@@ -74,9 +75,10 @@ export class LineButtons {
   }
 
   private resetAccept(): void {
-    this.accept ??= new button('', null, null, () => this.acceptInvite(), true);
-    this.accept.set(this.acceptLabel);
-    this.accept.enable(true);
+    this.accept ??= textButton('', () => this.acceptInvite());
+    this.accept.textContent = this.acceptLabel;
+    this.accept.ariaLabel = this.acceptLabel;
+    this.accept.ariaDisabled = null;
   }
 
   /** What the button begins may take a while. Afterwards it says what the content offers then. */
@@ -84,10 +86,10 @@ export class LineButtons {
     const display = this.row.contentObject.getButtonDisplayInformation();
     if (!display) return;
     const accept = this.accept!;
-    accept.enable(display.enabled);
+    accept.ariaDisabled = display.enabled ? null : 'true';
     if (display.spinner) {
-      accept.set('');
-      addSpinner(accept.content);
+      accept.replaceChildren();
+      addSpinner(accept);
     }
     this.isAccepting = Boolean(display.promise);
     const done = () => {
@@ -98,10 +100,18 @@ export class LineButtons {
   }
 }
 
+function textButton(label: string, press: () => unknown): HTMLElement {
+  const made = rowButton('button-wrapper highlight');
+  made.textContent = label;
+  handlePress(made, () => made.ariaDisabled || press());
+  return made;
+}
+
 function roundButton(image: IconName, label: string, press: () => unknown): HTMLElement {
-  const made = new customButton(null, press);
-  made.setCustomClasses(`line-round line-round-${image}`, '', icon(image));
-  made.wrapper.ariaLabel = label;
-  made.wrapper.title = label;
-  return made.wrapper;
+  const made = rowButton(`cust-button-wrapper line-round line-round-${image}`);
+  createDiv(createDiv(made, 'cust-button-background'), `cust-button-content no-label ${icon(image)}`);
+  made.ariaLabel = label;
+  made.title = label;
+  handlePress(made, press);
+  return made;
 }

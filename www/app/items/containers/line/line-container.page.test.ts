@@ -8,6 +8,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { known } from '../../../presence/known.ts';
 import type { PresenceNotification } from '../../../presence/record.ts';
+import { Chooser } from '../../../widgets/chooser.ts';
 import { BaseContentInterface, type FurtherQuestions } from '../../base.ts';
 import { defineItems } from '../../index.ts';
 import { ContactContent } from '../../person/contact-content.ts';
@@ -21,7 +22,8 @@ type Answers = Partial<BaseContentInterface & FurtherQuestions>;
 
 let frame: HTMLElement;
 const text = (element: Element | null = frame) => element?.textContent.replace(/\s+/g, ' ').trim();
-const buttons = () => [...frame.querySelectorAll('button')].map((each) => each.ariaLabel || text(each));
+const buttons = () =>
+  [...frame.querySelectorAll('[role=button]')].map((each) => each.ariaLabel || text(each));
 
 function draw(answers: Answers, Container = LineContainer): LineContainer {
   const content = Object.assign(new BaseContentInterface(), answers);
@@ -94,18 +96,24 @@ test('a press on a button is none on the row; what fails can be tried again', as
   });
   const chosen = vi.fn();
   handleClick(frame, chosen);
-  const button = frame.querySelector('button')!;
+  const button = frame.querySelector('[role=button]')!;
   await userEvent.click(button);
-  expect([text(button), button.disabled, Boolean(button.querySelector('.spinner'))]).toEqual([
+  expect([text(button), button.ariaDisabled === 'true', Boolean(button.querySelector('.spinner'))]).toEqual([
     '',
     true,
     true,
   ]);
   reject();
-  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]), 20_000);
+  await vi.waitFor(
+    () => expect([text(button), button.ariaDisabled === 'true']).toEqual(['JOIN', false]),
+    20_000,
+  );
   await userEvent.click(button);
   resolve();
-  await vi.waitFor(() => expect([text(button), button.disabled]).toEqual(['JOIN', false]), 20_000);
+  await vi.waitFor(
+    () => expect([text(button), button.ariaDisabled === 'true']).toEqual(['JOIN', false]),
+    20_000,
+  );
   expect(chosen).not.toHaveBeenCalled();
 });
 
@@ -196,4 +204,18 @@ test('those who take part in a conference show when asked for', async () => {
     await userEvent.click(arrow);
   }
   expect(states).toEqual([false, true, false]);
+});
+
+test('the keyboard comes to a row’s buttons from the row, and leaves no stop behind', async () => {
+  const acceptRequest = vi.fn();
+  const request = { requiresAcceptCircularButton: () => true, requiresRejectCircularButton: () => true };
+  const content = Object.assign(new BaseContentInterface(), request, { acceptRequest });
+  const list = new Chooser(frame, [content]);
+  list.itemRenderFunc = (row) => new LineContainer(content).createUI(row);
+  list.fill();
+  frame.focus();
+  await userEvent.keyboard('{Tab}{ArrowRight}{Enter}{ArrowLeft}{ArrowLeft}');
+  expect(acceptRequest).toHaveBeenCalledOnce();
+  expect([document.activeElement, list.index]).toEqual([list.elements[0], -1]);
+  expect(frame.querySelector('[role=button][tabindex]')).toBeNull();
 });

@@ -1,0 +1,33 @@
+import { ce } from '../core/dom/elements.ts';
+import { handleEvent } from '../core/dom/events.ts';
+
+/**
+ * A button inside a list's option. To a screen reader an option is one thing, and a real button in it would be a stop
+ * of the Tab key without a name or a place in the list. This one is reached from its row: see `enterRowButtons`.
+ */
+export function rowButton(className: string): HTMLElement {
+  const button = ce('div', `row-button ${className}`);
+  button.role = 'button';
+  handleEvent(button, 'blur', () => button.removeAttribute('tabindex'));
+  handleEvent(button, 'keydown', (event) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    event.stopPropagation();
+    button.click();
+  });
+  return button;
+}
+
+/** Tab and the side arrows lead from a row through its buttons and back. Says whether the key has led anywhere. */
+export function enterRowButtons(row: HTMLElement, { key, shiftKey, target }: KeyboardEvent): boolean {
+  const step = { ArrowRight: 1, ArrowLeft: -1, Tab: shiftKey ? -1 : 1 }[key];
+  if (!step) return false;
+  const buttons = [...row.querySelectorAll<HTMLElement>('.row-button')].filter((each) => each.offsetParent);
+  const stops = [row, ...buttons];
+  const at = stops.indexOf(target as HTMLElement);
+  const next = at < 0 ? undefined : stops[at + step];
+  if (!next) return false;
+  next.tabIndex = -1;
+  next.focus();
+  return true;
+}
