@@ -38,7 +38,7 @@ export const textsOf = (source: string): LibraryTexts => ({
   location: locations[source]!,
 });
 
-export const sources = Object.keys(chats);
+export const sources = Object.keys(fileNames);
 
 /** Writes the language files that the chat and the location component fetch. */
 export async function writeLibraryTexts(folder: string): Promise<void> {

@@ -12,17 +12,14 @@ export async function writeTables(folder: string): Promise<void> {
     writeFile(join(folder, `base.${code.replace('_', '.')}.locale`), file);
   await Promise.all([
     write('en', referenceFile(en, new Date())),
-    ...'da de es es_mx fi fr fr_ca it nl no pl pt pt_br ru sv zh zh_tw'
-      .split(' ')
-      .map((code) => write(code, translationFile(overEnglish(translations[code] ?? {})))),
+    ...Object.entries(translations).map(([code, translation]) =>
+      write(code, translationFile(overEnglish(translation))),
+    ),
   ]);
 }
 
 /** A language's whole table, in the order of the English one. */
-export function overEnglish({
-  lists,
-  S,
-}: Partial<Pick<Translation, 'lists'>> & { S?: Partial<LocaleTable['S']> }): LocaleTable {
+export function overEnglish({ lists, S }: Pick<Translation, 'lists' | 'S'>): LocaleTable {
   return { ...en, ...lists, S: { ...en.S, ...S } };
 }
 

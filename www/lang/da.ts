@@ -1972,5 +1972,7 @@ export const texts = translation({
     FMCCompleted: 'Gennemkaldet er gennemført',
     DeployuCodeHint: 'Din administrator giver dig en nøgle, et link eller en QR-kode at begynde med.',
     DeployuPinHint: 'Nøglen er beskyttet. Din administrator kender dens PIN.',
+    ftueWelcome: 'Velkommen til Dravix',
+    ftueFirstSteps: 'Fire korte tip viser dig rundt.',
   },
 });

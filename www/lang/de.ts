@@ -2099,5 +2099,12 @@ export const texts = translation({
     DeployuCodeHint:
       'Zum Einstieg erhalten Sie von Ihrem Administrator einen Schlüssel, einen Link oder einen QR-Code.',
     DeployuPinHint: 'Dieser Schlüssel ist geschützt. Ihr Administrator kennt die PIN.',
+    MeetingOpensInTab: 'Die Seite der Besprechung öffnet sich in einem neuen Tab.',
+    MeetingHasNoNumbers: 'Diese Besprechung hat keine Einwahlnummern.',
+    NobodyInvited: 'Noch ist niemand eingeladen',
+    MeetSpeaking: 'Spricht',
+    QrCodeFor: 'QR-Code für {0}',
+    ftueWelcome: 'Willkommen bei Dravix',
+    ftueFirstSteps: 'Vier kurze Tipps zeigen Ihnen, wo alles ist.',
   },
 });

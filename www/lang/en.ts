@@ -68,8 +68,6 @@ const further = {
   DeployuPinHint: 'This key is protected. Your administrator knows its PIN.',
 };
 
-export type FurtherKey = keyof typeof further;
-
 /**
  * The English table: the reference for every other language.
  *

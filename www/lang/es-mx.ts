@@ -2005,5 +2005,7 @@ export const texts = translation({
     FMCCompleted: 'Llamada vía conmutador establecida',
     DeployuCodeHint: 'Su administrador le da una clave, un enlace o un código QR para comenzar.',
     DeployuPinHint: 'Esta clave está protegida. Su administrador conoce el PIN.',
+    ftueWelcome: 'Le damos la bienvenida a Dravix',
+    ftueFirstSteps: 'Cuatro consejos rápidos le muestran dónde está todo.',
   },
 });

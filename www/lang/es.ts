@@ -2025,5 +2025,7 @@ export const texts = translation({
     FMCCompleted: 'Llamada vía centralita establecida',
     DeployuCodeHint: 'Para empezar, su administrador le dará una clave, un enlace o un código QR.',
     DeployuPinHint: 'Esta clave está protegida. Su administrador conoce el PIN.',
+    ftueWelcome: 'Le damos la bienvenida a Dravix',
+    ftueFirstSteps: 'Cuatro consejos breves le ayudarán a orientarse.',
   },
 });

@@ -1997,5 +1997,7 @@ export const texts = translation({
     FMCCompleted: 'Läpisoitto yhdistetty',
     DeployuCodeHint: 'Saat järjestelmänvalvojalta avaimen, linkin tai QR-koodin, jolla pääset alkuun.',
     DeployuPinHint: 'Avain on suojattu. Järjestelmänvalvoja tietää sen PIN-koodin.',
+    ftueWelcome: 'Tervetuloa Dravixiin',
+    ftueFirstSteps: 'Neljä lyhyttä vinkkiä auttaa sinut alkuun.',
   },
 });

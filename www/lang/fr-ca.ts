@@ -2052,5 +2052,7 @@ export const texts = translation({
     FMCCompleted: 'Appel relayé établi',
     DeployuCodeHint: 'Votre administrateur vous remet une clé, un lien ou un code QR pour commencer.',
     DeployuPinHint: 'Cette clé est protégée. Votre administrateur en connaît le NIP.',
+    ftueWelcome: 'Bienvenue dans Dravix',
+    ftueFirstSteps: 'Quatre courtes astuces pour vous y retrouver.',
   },
 });

@@ -2049,5 +2049,7 @@ export const texts = translation({
     FMCCompleted: 'Appel via PBX établi',
     DeployuCodeHint: 'Pour commencer, votre administrateur vous remet une clé, un lien ou un code\u00A0QR.',
     DeployuPinHint: 'Cette clé est protégée. Votre administrateur connaît son code PIN.',
+    ftueWelcome: 'Bienvenue dans Dravix',
+    ftueFirstSteps: 'Quatre conseils rapides pour vous repérer.',
   },
 });

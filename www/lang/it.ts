@@ -2004,5 +2004,7 @@ export const texts = translation({
     FMCCompleted: 'Chiamata via centralino stabilita',
     DeployuCodeHint: "Per iniziare, l'amministratore ti fornisce una chiave, un link o un codice QR.",
     DeployuPinHint: "Questa chiave è protetta. L'amministratore ne conosce il PIN.",
+    ftueWelcome: 'Ti diamo il benvenuto in Dravix',
+    ftueFirstSteps: 'Quattro brevi suggerimenti per orientarti.',
   },
 });

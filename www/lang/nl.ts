@@ -2014,5 +2014,7 @@ export const texts = translation({
     FMCCompleted: 'Call Through voltooid',
     DeployuCodeHint: 'Uw beheerder geeft u een sleutel, een link of een QR-code om mee te beginnen.',
     DeployuPinHint: 'Deze sleutel is beveiligd. Uw beheerder kent de pincode.',
+    ftueWelcome: 'Welkom bij Dravix',
+    ftueFirstSteps: 'Vier korte tips wijzen u de weg.',
   },
 });

@@ -1959,5 +1959,7 @@ export const texts = translation({
     FMCCompleted: 'Gjennomringingen er fullført',
     DeployuCodeHint: 'Administratoren gir deg en nøkkel, en lenke eller en QR-kode å starte med.',
     DeployuPinHint: 'Nøkkelen er beskyttet. Administratoren kjenner PIN-koden.',
+    ftueWelcome: 'Velkommen til Dravix',
+    ftueFirstSteps: 'Fire korte tips viser deg rundt.',
   },
 });

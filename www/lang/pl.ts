@@ -1983,5 +1983,7 @@ export const texts = translation({
     FMCCompleted: 'Połączono przez centralę',
     DeployuCodeHint: 'Na początek administrator przekaże Ci klucz, link lub kod QR.',
     DeployuPinHint: 'Ten klucz jest chroniony. Jego PIN zna administrator.',
+    ftueWelcome: 'Witamy w Dravix',
+    ftueFirstSteps: 'Cztery krótkie wskazówki pomogą na początek.',
   },
 });

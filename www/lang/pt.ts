@@ -2006,5 +2006,7 @@ export const texts = translation({
     FMCCompleted: 'Chamada via central estabelecida',
     DeployuCodeHint: 'Para começar, o administrador dá-lhe uma chave, uma ligação ou um código QR.',
     DeployuPinHint: 'Esta chave está protegida. O administrador sabe o PIN.',
+    ftueWelcome: 'Bem-vindo ao Dravix',
+    ftueFirstSteps: 'Quatro dicas breves mostram-lhe onde está tudo.',
   },
 });

@@ -1987,5 +1987,12 @@ export const texts = translation({
     FMCCompleted: 'Сквозной вызов выполнен',
     DeployuCodeHint: 'Для начала администратор даст вам ключ, ссылку или QR-код.',
     DeployuPinHint: 'Этот ключ защищён. PIN-код знает ваш администратор.',
+    MeetingOpensInTab: 'Страница встречи откроется в новой вкладке.',
+    MeetingHasNoNumbers: 'У этой встречи нет номеров для дозвона.',
+    NobodyInvited: 'Пока никто не приглашён',
+    MeetSpeaking: 'Говорит',
+    QrCodeFor: 'QR-код для {0}',
+    ftueWelcome: 'Добро пожаловать в Dravix',
+    ftueFirstSteps: 'Четыре короткие подсказки помогут освоиться.',
   },
 });

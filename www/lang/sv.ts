@@ -1969,5 +1969,7 @@ export const texts = translation({
     FMCCompleted: 'Genomringningen är klar',
     DeployuCodeHint: 'Du får en nyckel, en länk eller en QR-kod av administratören för att komma i gång.',
     DeployuPinHint: 'Nyckeln är skyddad. Administratören har dess PIN.',
+    ftueWelcome: 'Välkommen till Dravix',
+    ftueFirstSteps: 'Fyra korta tips visar dig runt.',
   },
 });

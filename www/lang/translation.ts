@@ -1,5 +1,4 @@
 import type { LocaleTable, TextKey } from '../app/core/locale.ts';
-import type { FurtherKey } from './en.ts';
 
 /** A language's lists, and each of its texts: either worded in `S`, or named in `same`. */
 export interface Translation<Same extends TextKey = TextKey> {
@@ -9,7 +8,7 @@ export interface Translation<Same extends TextKey = TextKey> {
   same: readonly Same[];
   /** The texts whose line breaks or edge blanks differ from the English ones on purpose. */
   spacedOtherwise?: readonly TextKey[];
-  S: Record<Exclude<TextKey, Same | FurtherKey>, string> & Partial<Record<FurtherKey, string>>;
+  S: Record<Exclude<TextKey, Same>, string>;
 }
 
 /** Holds a language against the English keys: a text that is in neither place fails the type-check. */

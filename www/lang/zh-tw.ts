@@ -1873,5 +1873,12 @@ export const texts = translation({
     FMCCompleted: '直通撥號已完成',
     DeployuCodeHint: '系統管理員會提供金鑰、連結或 QR 碼，讓您開始使用。',
     DeployuPinHint: '這組金鑰受到保護，系統管理員知道它的 PIN 碼。',
+    MeetingOpensInTab: '會議頁面會在新分頁中開啟。',
+    MeetingHasNoNumbers: '這場會議沒有撥入號碼。',
+    NobodyInvited: '還沒有邀請任何人',
+    MeetSpeaking: '發言中',
+    QrCodeFor: '{0} 的 QR 碼',
+    ftueWelcome: '歡迎使用 Dravix',
+    ftueFirstSteps: '四則簡短的提示，帶您快速上手。',
   },
 });

@@ -1853,5 +1853,12 @@ export const texts = translation({
     FMCCompleted: '直通呼叫已完成',
     DeployuCodeHint: '管理员会向您提供密钥、链接或二维码，以便开始使用。',
     DeployuPinHint: '此密钥受到保护，管理员知道它的 PIN。',
+    MeetingOpensInTab: '会议页面将在新标签页中打开。',
+    MeetingHasNoNumbers: '此会议没有拨入号码。',
+    NobodyInvited: '尚未邀请任何人',
+    MeetSpeaking: '正在发言',
+    QrCodeFor: '{0} 的二维码',
+    ftueWelcome: '欢迎使用 Dravix',
+    ftueFirstSteps: '四条简短提示，带您快速上手。',
   },
 });
