@@ -1,6 +1,6 @@
 import '../../../styles/app.css';
 import { userEvent } from 'vitest/browser';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { createDiv } from '../../core/dom/elements.ts';
@@ -108,11 +108,20 @@ test('somebody’s presence reaches their rows while the list moves, and only th
 
 test('once it rests, the list watches those who have rows, and while it moves nobody else', async () => {
   const watch = vi.spyOn(PRESENCE, 'replacePresence').mockResolvedValue();
+  // However long a frame takes, the list rests only when the test lets time pass.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   show(crowd(2000), { observer: 'mainList' });
   expect(watch).toHaveBeenCalledOnce();
-  for (let step = 1; step < 8; step++) await scroll(step * 100 * ROW);
+  for (let step = 1; step < 8; step++) {
+    const scrolled = new Promise((resolve) => scroller().addEventListener('scroll', resolve, { once: true }));
+    scroller().scrollTop = step * 100 * ROW;
+    await scrolled;
+    await new Promise(requestAnimationFrame);
+    vi.advanceTimersByTime(REST / 2);
+  }
   expect(watch).toHaveBeenCalledOnce();
-  await rest();
+  vi.advanceTimersByTime(REST);
   expect(watch).toHaveBeenCalledTimes(2);
   const [observer, people] = watch.mock.lastCall!;
   const logins = people.map((person) => (person as Person).login);
