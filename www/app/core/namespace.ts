@@ -72,7 +72,7 @@ function describe(error: unknown): string {
 
 /** The shell calls it when the device's back key is pressed. */
 export function _onBack(): void {
-  if (kivo.app?.userInputEnabled) kivo.app.onBack?.();
+  if (kivo.app?.userInputEnabled) kivo.app.onBack();
 }
 
 /** A stopwatch for usage metrics; it adds up what lies between its starts and stops, in ms. */

@@ -54,8 +54,14 @@ export class ListPopup extends Popup {
     this.chooser.allowClick = (index) => !this.chooser.list[index]?.titleItem;
     this.chooser.selectHandler = (index) => this.choose(this.chooser.list[index]);
     handleEvent(list, 'keydown', (event) => this.onKey(event));
+    this.replace(items);
+  }
+
+  /** Begins anew with as many other rows: a submenu of the old ones closes. */
+  replace(items: readonly PopupItem[]): void {
+    this.hideSubmenu();
     this.update(items);
-    const start = startRow(list);
+    const start = startRow(this.chooser.el);
     start?.scrollIntoView({ block: 'nearest' });
     if (METRICS.STATIC_LAYOUT) start?.focus();
   }

@@ -209,8 +209,6 @@ class ChannelList {
         return type === MEET_MODEL.MEET_INVITE ? this.putFirst(message.meet) : void this.load();
       case 'searchAllQuery':
         return typeof message.query === 'string' ? this.search(message.query) : undefined;
-      case 'focusResults':
-        return this.isShown ? this.list.chooser.el.focus() : undefined;
       case 'showHideTab':
         return this.show(message.show);
       case 'categoriesOpen':

@@ -1,8 +1,11 @@
 import { build } from '../../core/build.ts';
+import { on } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { IconName } from '../../widgets/icon.ts';
+import type { Anchor } from '../../widgets/placing.ts';
+import type { PopupOptions } from '../../widgets/popup.ts';
 import { PopupList } from '../../widgets/popup-list.ts';
 import type { PopupItem } from '../../widgets/popup-row.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
@@ -27,7 +30,7 @@ const ofHost: DeviceSource = {
 const deviceSource = () => (build.browser ? ofBrowser : ofHost);
 
 /** The microphones, speakers and cameras, each kind with its choices beside it. */
-export function deviceItems(): PopupItem[] {
+function deviceItems(): PopupItem[] {
   const source = deviceSource();
   const { HardwareSettings, SelectADevice, Microphone, Audio, TakePhoto, NoDevicesAvailable } = Locale.S;
   const isUsable = PSP.isPspOn() && !isFailure(PSP.getStackState());
@@ -55,9 +58,30 @@ export function deviceItems(): PopupItem[] {
   ];
 }
 
+/** Shows the devices that are known, and follows when the host tells of others. */
+export function showDevices(x: Anchor, y: Anchor, options: PopupOptions): void {
+  const open = new AbortController();
+  let shown = deviceItems();
+  const menu = PopupList(x, y, shown, {
+    ...options,
+    onClose() {
+      open.abort();
+      options.onClose?.();
+    },
+  });
+  const follow = () => {
+    const items = deviceItems();
+    // Drawn anew, the rows lose the focus.
+    if (JSON.stringify(items) === JSON.stringify(shown)) return;
+    shown = items;
+    menu.replace(items);
+  };
+  on('updateDeviceSelectionPopup', follow, open.signal);
+}
+
 export async function openDeviceMenu(button: Element): Promise<void> {
   await deviceSource().read();
-  PopupList(...anchorOf(button), deviceItems(), {
+  showDevices(...anchorOf(button), {
     direction: 'up',
     w: POPUP_W,
     className: 'popup-list device-selection-popup',

@@ -127,7 +127,7 @@ class GroupPage {
         return void (item?.id === id && this.close());
       case 'removeGroupMember':
         // Another group's page may lie below the one that was swiped in.
-        return void (kivo.app.isTopView?.(this.view) && removeMembers(this.group, [contactId]));
+        return void (kivo.app.isTopView(this.view) && removeMembers(this.group, [contactId]));
     }
   }
 

@@ -97,8 +97,6 @@ class GroupsTab {
         return void setTimeout(this.refresh);
       case CONTACTS.CHANGE_MESSAGE:
         return void (this.query && this.refresh());
-      case 'focusResults':
-        return void (this.isOpen && this.list.chooser.el.focus());
       case 'modeChanged':
         if (this.isOpen && hasEmptyPane() && this.list.items.length > 0) return this.openGroup();
         return Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });

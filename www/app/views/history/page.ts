@@ -143,7 +143,6 @@ class HistoryPage {
       case CALL_UI_EVENT:
         if (message.isIdle && message.view === CALL_VIEW.MAIN) this.afterCall.delay(AFTER_CALL);
         return this.showBadges();
-      case 'updateCallHistoryQuery':
       case 'searchAllQuery':
         return this.search(message.query);
       case 'showCallLogsSpinner':

@@ -29,7 +29,6 @@ export function viewzebmeetparticipants(view: JSView, { meet }: { meet: MeetReco
   show(meet._zebDetailsResp?._embedded.participants ?? meet.participants ?? []);
 
   view.handleMessage(({ name, type, meetId, participants }) => {
-    if (name === 'closeAddParticipants') view.removeSubViews();
     const isNews = name === MEET_MODEL.CHANGE && type === MEET_MODEL.PARTICIPANTS_UPDATED;
     if (isNews && meetId === meet.meetId) show(participants);
   });

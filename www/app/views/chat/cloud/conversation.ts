@@ -14,6 +14,7 @@ import { SelectContactsRequest } from '../../../items/person/select-contacts-req
 import type { Person } from '../../../items/records.ts';
 import { isMeetingAppActivated } from '../../../server/user/rights.ts';
 import { CustomContextMenu, type ContextAction } from '../../../widgets/context-menu.ts';
+import { hideAccessoryBar } from '../accessory-bar.ts';
 import { startMeeting, TAG } from './host/events.ts';
 import { WZ_CHAT_VIEW, type Showing } from './host/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -47,6 +48,7 @@ class ConversationPage {
     view.drawsHeader = true;
     view.container.classList.add('ferrunChat');
     Ferrun.addActiveConversation(conversation.id);
+    hideAccessoryBar(view.signal);
     view.handleMessage((message) => this.onMessage(message));
     if (METRICS.STATIC_LAYOUT) handleEvent(view.container, 'contextmenu', (event) => this.showMenu(event));
   }

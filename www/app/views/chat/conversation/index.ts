@@ -39,6 +39,7 @@ import { Tooltip } from '../../../widgets/tooltip.ts';
 import type { Header } from '../../header/header.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { PageActions } from '../../parts/page-actions.ts';
+import { hideAccessoryBar } from '../accessory-bar.ts';
 import { Composer } from './composer.ts';
 import { History } from './history.ts';
 import { availabilityOf, inputState, type InputFacts } from './input-state.ts';
@@ -104,6 +105,7 @@ class ConversationPage {
     );
     this.actions = new PageActions(view, { actions: () => this.menu(), area: frame.outer });
     this.actions.show();
+    hideAccessoryBar(signal);
     this.listen();
     this.showPeople();
 

@@ -200,8 +200,6 @@ class ChatListPage {
         return this.source.kind === 'ferrun-stream' ? this.reload() : undefined;
       case 'searchAllQuery':
         return typeof message.query === 'string' ? this.search(message.query) : undefined;
-      case 'focusResults':
-        return this.isShown ? this.list.chooser.el.focus() : undefined;
       case 'showHideTab':
         return this.show(message.show);
       case 'setBackButton':
