@@ -11,7 +11,7 @@ import { CONTACTS } from '../store/contacts/index.ts';
 import { PRESENCE } from '../presence/index.ts';
 import { dialogBase } from '../widgets/dialog-base.ts';
 import { build } from '../core/build.ts';
-import { Messenger } from '../core/bus.ts';
+import { post } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -24,7 +24,6 @@ import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
 import { PSP } from '../softphone/index.ts';
 
-const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
 
 /** The host shell's lifecycle calls. Which of the app's operations each one runs is set on `kivo`. */
 export const lifecycleEntries = {

@@ -4,7 +4,7 @@ import { Messenger } from '../core/bus.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { App } from './app.ts';
-import { queueShowRequest } from './show-requests.ts';
+import { queueShowRequest, requestShow } from './show-requests.ts';
 
 /** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
 export interface NotificationAction {
@@ -35,10 +35,10 @@ export function onLocalNotifAction(action: NotificationAction): void {
   LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
   if (USER.isTelephonyOnlyMode()) Messenger.postBroadcastMessage({ name: 'to-on-notification-click' });
   const { type = '', convId = null, isStream, payload } = action;
-  if (type === 'chat') show('chat', { convId });
-  else if (type === 'FerrunChat') show('FerrunChat', { convId, isStream });
-  else if (type === 'FerrunStream') show('quillo', { convId, isStream });
-  else if (Object.hasOwn(places, type)) show(places[type]!);
+  if (type === 'chat') requestShow('chat', { convId });
+  else if (type === 'FerrunChat') requestShow('FerrunChat', { convId, isStream });
+  else if (type === 'FerrunStream') requestShow('quillo', { convId, isStream });
+  else if (Object.hasOwn(places, type)) requestShow(places[type]!);
   else if (type === 'networkaddresschange') {
     const initMsg = { openSetting: Locale.S.EmergencyLocation };
     queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg });
@@ -52,14 +52,11 @@ function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
   const isStream = Ferrun.isStreamByConvId(convId);
   if (App.startModeIsPush) {
     Object.assign(pushTypeDetail, { isFerrun: true, convId, isStream, payload });
-    show('home');
-  } else if (isStream) show('quillo', { convId, fromPush: true });
-  else show('FerrunChat', { convId, fromPush: true, payload });
+    requestShow('home');
+  } else if (isStream) requestShow('quillo', { convId, fromPush: true });
+  else requestShow('FerrunChat', { convId, fromPush: true, payload });
 }
 
-function show(type: string, fields: object = {}): void {
-  queueShowRequest({ name: 'showRequest', type, ...fields });
-}
 
 /** What people write to each other stays out of the log. */
 function withoutTexts({ message: _message, ...action }: NotificationAction): string {

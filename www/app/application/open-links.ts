@@ -8,7 +8,7 @@ import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 import { PHONE_CACHE } from '../store/numbers/phone-index.ts';
 import { DialogUtils } from '../widgets/dialog-utils.ts';
-import { queueShowRequest } from './show-requests.ts';
+import { requestShow } from './show-requests.ts';
 
 /** Where the links in the native part's notices lead, by their action. */
 const places: Readonly<Record<string, string>> = {
@@ -23,8 +23,6 @@ const places: Readonly<Record<string, string>> = {
   requestpresence: 'requestpresence',
 };
 
-const show = (type: string, fields: object = {}): void =>
-  queueShowRequest({ name: 'showRequest', type, ...fields });
 
 /** Opens the place that a link of a notice, or one of the app's own scheme, names. Any other text is nothing. */
 export function openPlace(url: string): void {
@@ -34,10 +32,10 @@ export function openPlace(url: string): void {
     startChatWhenReadyNr(query.get('number'), query.get('name')).catch(reportException);
   } else if (Object.hasOwn(places, action)) {
     const isChat = action === 'chat' || action === 'FerrunChat';
-    show(places[action]!, isChat ? { convId: query.get('convId') } : {});
-  } else if (/^dravix:\/\/(channel|meet)/.test(url)) show('davava');
+    requestShow(places[action]!, isChat ? { convId: query.get('convId') } : {});
+  } else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow('davava');
   else if (url.startsWith('dravix://com.vorlund.meetMsg')) {
-    show('meetcb', Object.fromEntries([...query].filter(([name]) => name === 'meetId' || name === 'action')));
+    requestShow('meetcb', Object.fromEntries([...query].filter(([name]) => name === 'meetId' || name === 'action')));
   }
 }
 

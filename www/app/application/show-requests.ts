@@ -28,3 +28,7 @@ export function doShowRequest(message: Message): void {
   if (message.name === 'showRequest') App.showRequestInProgress = true;
   kivo.app.postBroadcastMessage(message);
 }
+
+export function requestShow(type: string, fields: object = {}): void {
+  queueShowRequest({ name: 'showRequest', type, ...fields });
+}

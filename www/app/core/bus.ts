@@ -114,3 +114,9 @@ export function on(name: string, handler: MessageHandler, signal?: AbortSignal):
   functions.add(listener);
   signal?.addEventListener('abort', () => functions.remove(listener), { once: true });
 }
+
+/** A broadcast by its name, heard before this returns. */
+export const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
+
+/** A broadcast by its name, heard later. */
+export const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });

@@ -1,4 +1,5 @@
 import { isEqual } from 'es-toolkit';
+import { isRecord } from '../core/utils/records.ts';
 
 /** The bus message of each change of the user's own presence. */
 export const USER_PRESENCE_CHANGED = 'userPresenceChanged';
@@ -46,9 +47,9 @@ const texts = [
 
 /** Takes what the server sends. Whatever is not as it should be is left out; nothing remains of a message about nobody. */
 export function readRecord(message: unknown): PresenceRecord | undefined {
-  if (!isObject(message) || typeof message.id !== 'string' || !message.id) return undefined;
+  if (!isRecord(message) || typeof message.id !== 'string' || !message.id) return undefined;
   const record = { ...message } as unknown as PresenceRecord;
-  if (isObject(message.notification)) record.notification = readNotification(message.notification);
+  if (isRecord(message.notification)) record.notification = readNotification(message.notification);
   else delete record.notification;
   return record;
 }
@@ -61,7 +62,7 @@ function readNotification(sent: Record<string, unknown>): PresenceNotification {
     read.availabilities = { availability: kinds.filter((kind) => typeof kind === 'string') };
   }
   if ('devices' in sent) {
-    const reports = listIn(sent.devices, 'deviceStatus').filter(isObject);
+    const reports = listIn(sent.devices, 'deviceStatus').filter(isRecord);
     read.devices = { deviceStatus: reports.filter(({ number }) => typeof number === 'string') };
   }
   return read;
@@ -69,13 +70,10 @@ function readNotification(sent: Record<string, unknown>): PresenceNotification {
 
 /** A list of one may come without its list. */
 function listIn(holder: unknown, name: string): readonly unknown[] {
-  const value = isObject(holder) ? holder[name] : holder;
+  const value = isRecord(holder) ? holder[name] : holder;
   return Array.isArray(value) ? value : [value];
 }
 
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 /** The server doesn't tell of the person, or no longer: about anybody else it has more than one thing to say. */
 export function isRefusal({ notification = {} }: PresenceRecord): boolean {

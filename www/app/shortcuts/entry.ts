@@ -1,4 +1,5 @@
 import { LOG } from '../core/log.ts';
+import { isRecord } from '../core/utils/records.ts';
 
 export const TAG = 'ShortcutsModel';
 
@@ -111,8 +112,6 @@ export function nameIsTaken(
   return namesakes.some((other) => !isSpeedDial || familyOf(other.value) === kinds.SPEED_DIAL);
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** An entry as the server, the device or the settings hand it over. What can't be read is left where it is. */
 export function readEntry(received: unknown): ShortcutEntry | undefined {

@@ -1,3 +1,5 @@
+import { ResultCode } from '../deploy/results.ts';
+
 /** Failures and the states of a stop are negative. */
 export const stackStates = {
   PSP_Uninitialized: 0,
@@ -128,18 +130,7 @@ export const claimStates = {
   CS_ClaimedElsewhere: 4,
 } as const;
 
-export const resultCodes = {
-  NOT_SUPPORTED: -1,
-  SERVER_REJECTED: 0,
-  REQUEST_ALREADY_MADE: 1,
-  STACK_FAILED: 2,
-  STACK_STOPPED: 3,
-  BAD_FORMAT: 4,
-  INVALID_CONFIG: 5,
-  REQUEST_CANCELLED: 6,
-  CONNECTION_CHECKED: 7,
-  DIRECTORY_DOWNLOADED: 8,
-} as const;
+export const resultCodes = { ...ResultCode, DIRECTORY_DOWNLOADED: 8 } as const;
 
 export const callStates = {
   Call_Connecting: -1,

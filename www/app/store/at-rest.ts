@@ -1,6 +1,6 @@
 import { gcm } from '@noble/ciphers/aes.js';
 import { LOG } from '../core/log.ts';
-import { convertBase64StringToBinary, Uint8ToString } from '../core/text/bytes.ts';
+import { convertBase64StringToBinary, toBase64 } from '../core/text/bytes.ts';
 import { completed, result } from './idb/requests.ts';
 
 /** A value that only this installation can read. Texts in Base64, so that it survives as JSON. */
@@ -96,8 +96,5 @@ async function newKey(): Promise<Key> {
   return crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
 }
 
-function toBase64(bytes: Uint8Array): string {
-  return btoa(Uint8ToString(bytes));
-}
 
 const fromBase64 = convertBase64StringToBinary;

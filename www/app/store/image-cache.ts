@@ -1,10 +1,11 @@
+import { pause } from '../core/utils/waiting.ts';
 import { DAVAVASERVICE } from '../meet/service/index.ts';
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
-import { Uint8ToString } from '../core/text/bytes.ts';
+import { toBase64 } from '../core/text/bytes.ts';
 import { COMMS } from '../server/http/index.ts';
 import { credentialFor } from '../server/http/server.ts';
 import { credentialRefused } from '../server/http/unauthorised.ts';
@@ -68,7 +69,7 @@ export const IMAGE_CACHE = {
     for (const [position, address] of (addresses ?? []).entries()) {
       keep.add(hashOf(address));
       // Tens of thousands would keep the page busy.
-      if (position % 500 === 499) await new Promise((resolve) => setTimeout(resolve));
+      if (position % 500 === 499) await pause(0);
     }
     await DATASTORE.initCachedImages(addresses && keep);
   },
@@ -190,7 +191,7 @@ function toDataUrl(answer: XMLHttpRequest, address: string): string {
   const type = answer.getResponseHeader('Content-Type')?.split(';')[0]!.trim() || typeByName(address);
   const bytes = new Uint8Array(answer.response as ArrayBuffer);
   if (!/^(image\/[\w.+-]+|application\/octet-stream)$/i.test(type) || !bytes.length) return '';
-  return `data:${type};base64,${btoa(Uint8ToString(bytes))}`;
+  return `data:${type};base64,${toBase64(bytes)}`;
 }
 
 export function typeByName(address: string): string {

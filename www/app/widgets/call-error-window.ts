@@ -3,6 +3,7 @@ import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
 import { resizeTOWindow, setToTopMost, showMainWindow } from '../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../core/utils/phone-window.ts';
+import { pause } from '../core/utils/waiting.ts';
 
 const CLASS = 'popup-outer-to-dial-error';
 const HOST_MS = 100;
@@ -11,15 +12,14 @@ const HEIGHT_WITHOUT_TEXT = 110;
 
 const shown = () => document.querySelector(`.${CLASS}`);
 export const isCallErrorShown = (): boolean => shown() !== null;
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
  * A client for calls only has no window open but the floating one: a failed call's toast becomes a small window of
  * its own.
  */
 export async function showAsWindow(background: HTMLElement, message: string): Promise<void> {
-  await wait(HOST_MS);
-  if (!shown()) await wait(EARLIER_ERROR_MS);
+  await pause(HOST_MS);
+  if (!shown()) await pause(EARLIER_ERROR_MS);
   if (!background.isConnected) return;
   LOG.d('CallUI', 'showToast TO Error - Show Error');
   slots.PLATFORM_PLUGIN?.setShowDravixOption(false);
@@ -34,7 +34,7 @@ export async function showAsWindow(background: HTMLElement, message: string): Pr
   resizeTOWindow(middle(screen.width, width), middle(screen.height, height), width, height);
   slots.PLATFORM_PLUGIN?.setMainWindowCloseButton('MainWindow', false, true);
   setToTopMost('mainwindow', true);
-  await wait(HOST_MS);
+  await pause(HOST_MS);
   slots.FLOATER?.closeFloaterTO();
 }
 

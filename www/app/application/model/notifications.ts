@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -28,8 +28,6 @@ import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 
-const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
-const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
 
 /**
  * What the server reports, by command, and what the app does about it. `message` is the notification's content,

@@ -1,4 +1,5 @@
 import { Locale } from '../../core/locale.ts';
+import { asText } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -11,8 +12,6 @@ export type { CallListType };
 /** A call as the server sends it, or as the device has kept it. */
 export type CallRecord = CallEntry & { departmentName?: string };
 
-const asText = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 /** One call of the history. */
 export class CallLogItem {

@@ -1,4 +1,4 @@
-import { build } from '../../core/build.ts';
+import { isPlainPage } from '../../core/build.ts';
 import { isDuvo } from './mailbox.ts';
 
 export type FileType = '.pdf' | '.tiff' | '.mp3';
@@ -18,10 +18,6 @@ export function fileTypeOf(url: string): FileType | undefined {
   return named ?? (isDuvo() ? '.mp3' : undefined);
 }
 
-/** A browser's debug page that came over plain http. */
-export function isPlainPage(): boolean {
-  return build.browser && build.debug && location.protocol === 'http:';
-}
 
 /** The address over https; none for one of another kind. A debug page would reach its own server in no other way. */
 export function secureAddress(url: string): string | undefined {

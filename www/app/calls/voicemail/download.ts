@@ -1,7 +1,8 @@
+import { isPlainPage } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { credentialFor } from '../../server/http/server.ts';
-import { isPlainPage, shownAddress } from './address.ts';
+import { shownAddress } from './address.ts';
 import { PlaybackError, VoicemailLoadError } from './errors.ts';
 import { TAG } from './mailbox.ts';
 

@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
-import { Uint8ToString } from '../../core/text/bytes.ts';
+import { toBase64 } from '../../core/text/bytes.ts';
 import { SYSTEM_MESSAGE } from '../constants.ts';
 import { logFailure } from '../failures.ts';
 import { chatClient } from '../state.ts';
@@ -42,7 +42,7 @@ export async function downloadAttachment(conversationId: string, attachmentId: s
       bytes: kept,
     } = await chatClient().getAttachmentBinary({ conversationId, attachmentId });
     const bytes = new Uint8Array(kept ?? (await new Response(stream as ReadableStream).arrayBuffer()));
-    return asBlob ? new Blob([bytes], { type }) : btoa(Uint8ToString(bytes));
+    return asBlob ? new Blob([bytes], { type }) : toBase64(bytes);
   } catch (failure) {
     logFailure(`Failed to get attachment with ID ${attachmentId}`)(failure);
     throw failure;

@@ -48,3 +48,7 @@ export function Uint8ToString(bytes: Uint8Array): string {
   }
   return text;
 }
+
+export function toBase64(bytes: Uint8Array): string {
+  return btoa(Uint8ToString(bytes));
+}

@@ -106,9 +106,6 @@ const contextMenuItems = [
 
 const quickLaunchItems = ['Call', 'Chat', 'Contact', 'Stream', 'Voicemail', 'Group'] as const;
 
-/** What a request may be named for: its outcome is a checkpoint, and for most its duration is measured. */
-export type MeasuredRequest =
-  (typeof operations)[number] | (typeof shortcutOperations)[number] | (typeof adHocOperations)[number];
 
 const choices = ['ServerUrl', 'ServerVersion', ...timers(operations), ...measures] as const;
 const quickLaunchStart = choices.length + contextMenuItems.length;

@@ -1,9 +1,9 @@
 import { LOG } from '../log.ts';
-import { convertBase64StringToBinary, Uint8ToString } from '../text/bytes.ts';
+import { convertBase64StringToBinary, toBase64 } from '../text/bytes.ts';
 
 /** Base64 of the text's UTF-8 bytes. */
 export function encodeBase64(text: string): string {
-  return btoa(Uint8ToString(new TextEncoder().encode(text)));
+  return toBase64(new TextEncoder().encode(text));
 }
 
 export function decodeBase64Unicode(base64: string): string {

@@ -1,5 +1,6 @@
 import { cbc } from '@noble/ciphers/aes.js';
 import { md5 } from '@noble/hashes/legacy.js';
+import { convertBase64StringToBinary, toBase64 } from '../text/bytes.ts';
 
 /*
  * Text under a passphrase, in the form that `openssl enc -aes-256-cbc -md md5 -a -A` reads and writes:
@@ -36,7 +37,7 @@ export async function encryptText(text: string, passphrase: string): Promise<str
 
 /** Throws when the text is damaged or was written under another passphrase. */
 export function decryptText(encrypted: string, passphrase: string): string {
-  const bytes = fromBase64(encrypted);
+  const bytes = convertBase64StringToBinary(encrypted);
   if (!MAGIC.every((byte, index) => bytes[index] === byte)) throw new Error('no salted ciphertext');
   const salt = bytes.subarray(MAGIC.length, HEADER_LENGTH);
   const { key, iv } = derive(passphrase, salt);
@@ -68,23 +69,8 @@ function joined(...parts: Uint8Array[]): Uint8Array {
   return whole;
 }
 
-/** A call takes a limited number of arguments; pieces of whole triples need no padding between them. */
-const PIECE = 3 * 8192;
 
-function toBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += PIECE) {
-    text += btoa(String.fromCharCode.apply(null, bytes.subarray(at, at + PIECE) as unknown as number[]));
-  }
-  return text;
-}
 
-function fromBase64(text: string): Uint8Array {
-  const binary = atob(text);
-  const bytes = new Uint8Array(binary.length);
-  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
-  return bytes;
-}
 
 /** Not a timer: those wait for a second while the page is hidden. */
 function nextTask(): Promise<void> {

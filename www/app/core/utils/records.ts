@@ -9,8 +9,18 @@ export function safeKeys(record: object): string[] {
 }
 
 /** Records and lists alike. */
-function isObject(value: unknown): value is Bag {
+export function isObject(value: unknown): value is Bag {
   return typeof value === 'object' && value !== null;
+}
+
+/** A record, and no list. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return isObject(value) && !Array.isArray(value);
+}
+
+/** Text from a field that may hold anything. */
+export function asText(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
 /** Lists and records copied through all levels; dates, elements and other things stay as they are. */

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
-import { Uint8ToString } from '../../core/text/bytes.ts';
+import { toBase64 } from '../../core/text/bytes.ts';
 import { makePersistState } from './sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CLIENT_ID } from './constants.ts';
@@ -43,7 +43,7 @@ export function signInServer(): string {
 }
 
 export function base64URL(bytes: Uint8Array): string {
-  return btoa(Uint8ToString(bytes)).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
+  return toBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
 }
 
 /** Each letter is equally likely: bytes above the last whole round of the alphabet don't count. */

@@ -1,7 +1,8 @@
+import { isObject } from '../../core/utils/records.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { askConfigServer, type ServerReply } from './server.ts';
-import { convertConfig, isObject } from './convert.ts';
+import { convertConfig } from './convert.ts';
 import { InvalidConfig, RedirectFailure, RedirectResults } from '../results.ts';
 
 /** A configuration in the form of the settings, and the address that has newer ones. */

@@ -1,4 +1,4 @@
-import { safeKeys } from '../../core/utils/records.ts';
+import { isObject, safeKeys } from '../../core/utils/records.ts';
 import type { SettingsTree } from '../../core/settings/tree.ts';
 
 /** The user sees none of it, the administrator changes it. As text, since the settings' own masks are numbers. */
@@ -32,6 +32,3 @@ function withKeys(tree: object, rename: (key: string) => string): SettingsTree {
   return Object.fromEntries(safeKeys(renamed).map((key) => [key, renamed[key]]));
 }
 
-export function isObject(value: unknown): value is Record<string, any> {
-  return typeof value === 'object' && value !== null;
-}

@@ -7,8 +7,8 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/banners.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
-import { idOf, type Invitee, type JoinAnswer, type MeetId, type MeetRecord } from '../meets/record.ts';
-import { adhocState as state, meetState } from '../meets/state.ts';
+import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';
+import { adhocState as state, knownMeet, meetState } from '../meets/state.ts';
 import { holdOffScreenSaver, storeActive } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { failing } from './errors.ts';
@@ -18,11 +18,6 @@ import { bringIn } from './taking-part.ts';
 /** In ms. The server also hands over invitations that have waited for the user. */
 const INVITATION_LIFE = 4 * 3_600_000;
 
-export function knownMeet(meetId: MeetId): MeetRecord {
-  const meet = state.meets.get(String(meetId));
-  if (!meet) throw new Error('No meet with this ID found');
-  return meet;
-}
 
 export async function startZeb(
   title = '',
@@ -40,7 +35,7 @@ export async function startZeb(
 }
 
 export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {
-  const { meetId } = knownMeet(id);
+  const { meetId } = knownMeet(state, id);
   await DAVAVASERVICE.inviteUsersToMeet(meetId, users).catch(failing(meetId));
 }
 

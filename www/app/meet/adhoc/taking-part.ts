@@ -8,11 +8,10 @@ import { adhocConstants as kinds } from '../meets/constants.ts';
 import { askHowToDial, dialIn, ownNumber } from '../meets/dial-dialog.ts';
 import { adhocCode } from '../meets/dial-in.ts';
 import { joinAnswerOf, type JoinAnswer, type MeetId, type MeetRecord } from '../meets/record.ts';
-import { adhocState as state } from '../meets/state.ts';
+import { adhocState as state, knownMeet } from '../meets/state.ts';
 import { inOwnLanguage, webAddressOf } from '../meets/web-address.ts';
 import { openOutside } from '../open-outside.ts';
 import { failing } from './errors.ts';
-import { knownMeet } from './joining.ts';
 
 // A conference has no screen in the app: its voice goes by phone, and the rest is its page in the browser.
 
@@ -75,6 +74,6 @@ export function setCaptureNextCall(captures: boolean, nextIncoming = false, numb
 }
 
 export async function requestCallbackForMeet(meetId: MeetId, number: string): Promise<void> {
-  const meet = knownMeet(meetId);
+  const meet = knownMeet(state, meetId);
   await requestCallBack(meet, number, failing(meet.meetId));
 }

@@ -20,7 +20,7 @@ import {
   type MeetId,
   type MeetRecord,
 } from '../meets/record.ts';
-import { meetState as state } from '../meets/state.ts';
+import { knownMeet, meetState as state } from '../meets/state.ts';
 import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
@@ -39,11 +39,6 @@ import {
 /** In ms. */
 const LONG_TOAST = 4000;
 
-export function knownMeet(meetId: MeetId): MeetRecord {
-  const meet = state.meets.get(String(meetId));
-  if (!meet) throw new Error('No meet with this ID found');
-  return meet;
-}
 
 /** For a request that the user has asked for: tells them of its failure, and passes it on. */
 export function failing(meetId: string): (error: unknown) => never {
@@ -71,7 +66,7 @@ export async function joinMeet(id: MeetId): Promise<JoinAnswer | undefined> {
     Messenger.sendBroadcastMessage({ name: 'meetVisibilityChanged', isVisible: true });
     return joinAnswerOf(state.active);
   }
-  const meet = knownMeet(meetId);
+  const meet = knownMeet(state, meetId);
   NOTIFICATIONS.clearMeetInvite(meetId);
   if (isServiceKind()) return void joinServiceMeet(meetId);
   return joinOnce(state, meetId, () => joinConference(meet).catch(failing(meetId)));
@@ -86,7 +81,7 @@ async function joinConference(meet: MeetRecord): Promise<JoinAnswer> {
 }
 
 export async function rejoinMeet(meetId: MeetId): Promise<JoinAnswer> {
-  const meet = knownMeet(meetId);
+  const meet = knownMeet(state, meetId);
   const answer = await requestJoin(state, meet, true).catch(failing(meet.meetId));
   // The user may have left meanwhile.
   if (state.active !== meet) return answer;
@@ -133,7 +128,7 @@ async function joinStarted(meetId: string): Promise<boolean> {
 }
 
 export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {
-  const { meetId } = knownMeet(id);
+  const { meetId } = knownMeet(state, id);
   await DAVAVASERVICE.inviteUsersToMeet(meetId, users).catch(failing(meetId));
 }
 

@@ -3,8 +3,8 @@ import { requestCallBack } from '../meets/call-back.ts';
 import { awaitConferenceCall, callWith, capture, isCapturing, release } from '../meets/capture.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import type { MeetId } from '../meets/record.ts';
-import { meetState as state } from '../meets/state.ts';
-import { failing, knownMeet } from './joining.ts';
+import { knownMeet, meetState as state } from '../meets/state.ts';
+import { failing } from './joining.ts';
 
 // The phone call that carries the active meet's voice.
 
@@ -49,7 +49,7 @@ export function getMeetCallDtmf(): string {
 }
 
 export async function requestCallbackForMeet(meetId: MeetId, number: string): Promise<void> {
-  const meet = knownMeet(meetId);
+  const meet = knownMeet(state, meetId);
   awaitConferenceCall();
   await requestCallBack(meet, number, failing(meet.meetId));
 }

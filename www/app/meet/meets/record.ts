@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { asText } from '../../core/utils/records.ts';
 
 export const TAG = 'Meet';
 
@@ -79,22 +80,20 @@ const textFields = [
 ];
 const plainFields = ['leader', '_links', 'status', 'zebConfType', 'startDateTime', 'meetStartTime'];
 
-const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((each) => each && typeof each === 'object') : [];
 
 /** Of a record or a notification; empty where it names no meet. */
 export function idOf(record: unknown): string {
-  return textOf(Object(record).meetId);
+  return asText(Object(record).meetId);
 }
 
 /** Holds only the fields that came, so that it can be laid over what is known. */
 export function readMeet(wire: unknown, meetId = idOf(wire)): MeetRecord {
   const given: Record<string, unknown> = Object(wire);
   const read: Record<string, unknown> = {};
-  for (const name of textFields) if (textOf(given[name])) read[name] = textOf(given[name]);
+  for (const name of textFields) if (asText(given[name])) read[name] = asText(given[name]);
   for (const name of plainFields) if (name in given) read[name] = given[name] ?? undefined;
   if (given.dialInNumbers) read.dialInNumbers = readNumbers(given.dialInNumbers);
   if (given.participants) read.participants = readAttendees(given.participants);
@@ -111,15 +110,15 @@ export function readMeets(wire: unknown): MeetRecord[] {
 function readNumbers(wire: unknown): DialInNumber[] {
   return recordsIn(wire)
     .map(({ phoneNumber, phoneNumberLabel }) => ({
-      phoneNumber: textOf(phoneNumber),
-      phoneNumberLabel: textOf(phoneNumberLabel).replace(/^"(.*)"$/s, '$1'),
+      phoneNumber: asText(phoneNumber),
+      phoneNumberLabel: asText(phoneNumberLabel).replace(/^"(.*)"$/s, '$1'),
     }))
     .filter(({ phoneNumber }) => phoneNumber);
 }
 
 function readAttendees(wire: unknown): Attendee[] {
   return recordsIn(wire).map(({ name, displayname, activespeaker }) => ({
-    name: textOf(name) || textOf(displayname),
+    name: asText(name) || asText(displayname),
     activespeaker: Boolean(activespeaker),
   }));
 }
@@ -127,7 +126,7 @@ function readAttendees(wire: unknown): Attendee[] {
 export function readStatus(wire: unknown): MeetStatus {
   const { meetingstatus, issharingon, _embedded } = Object(wire);
   return {
-    meetingstatus: textOf(meetingstatus) || undefined,
+    meetingstatus: asText(meetingstatus) || undefined,
     issharingon: Boolean(issharingon),
     _embedded: { participants: readAttendees(_embedded?.participants) },
   };
@@ -135,8 +134,8 @@ export function readStatus(wire: unknown): MeetStatus {
 
 export function readJoin(wire: unknown): JoinAnswer {
   const { personalId, isAccessCodeRequiredFirst, _links } = Object(wire);
-  if (!textOf(personalId)) throw new Error('The answer to the join names no personal id');
-  return { personalId: textOf(personalId), isAccessCodeRequiredFirst, _links };
+  if (!asText(personalId)) throw new Error('The answer to the join names no personal id');
+  return { personalId: asText(personalId), isAccessCodeRequiredFirst, _links };
 }
 
 export function joinAnswerOf(meet: MeetRecord | undefined): JoinAnswer | undefined {

@@ -1,4 +1,4 @@
-import type { JoinAnswer, MeetRecord } from './record.ts';
+import type { JoinAnswer, MeetId, MeetRecord } from './record.ts';
 
 /** What each of the two models keeps. */
 export interface MeetBook {
@@ -29,3 +29,9 @@ export const meetState = {
 };
 
 export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
+
+export function knownMeet(book: MeetBook, meetId: MeetId): MeetRecord {
+  const meet = book.meets.get(String(meetId));
+  if (!meet) throw new Error('No meet with this ID found');
+  return meet;
+}

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -40,7 +40,6 @@ type Effect = (data: EventData, loggingIn: Promise<void> | undefined) => unknown
 
 const ERROR = { notLinked: 501, tokenEnded: 505 };
 
-const tell = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 
 const notice =
   (text: TextKey): Effect =>
@@ -74,7 +73,7 @@ const effects: Record<number, Effect> = {
   18: notice('DavavaMsgNumberOfChatMemberExceeded'),
   19: notice('DavavaMsgUserStorageExceeded'),
   20: notice('DavavaMsgSizeOfFileExceeded'),
-  21: () => tell('nativeUiChange'),
+  21: () => send('nativeUiChange'),
   22: notice('DavavaMsgChatHistoryExceeded'),
   23: (data) => DAVAVA.onAvatarPressed(data),
   24: withChannel((channel) => DAVAVA.hideMeetTab(channel)),
@@ -111,15 +110,15 @@ function failOpen(
 }
 
 function editChannel(channel: ChannelRecord): void {
-  if (METRICS.STATIC_LAYOUT) tell('showPage', { pageName: 'davavahome' });
-  else tell('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
+  if (METRICS.STATIC_LAYOUT) send('showPage', { pageName: 'davavahome' });
+  else send('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
   const msg = { action: DAVAVA.EDIT_CHANNEL, channel, returnToNative: true };
   Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateChannel', msg });
 }
 
 function closeChannel({ binderId }: EventData): void {
   stopAnalyticsTimer();
-  tell('nativeUiChange');
+  send('nativeUiChange');
   if (binderId) DAVAVA.closeChannel({ binder: { id: binderId } });
   else DAVAVA.closeAllChannels();
 }
@@ -133,14 +132,14 @@ function warnOfEnd({ remainingTimeSecs }: EventData): void {
 function takeHeaderHeight({ headerHeight: px }: EventData): void {
   if (typeof px !== 'number') return;
   setDavavaHeaderHeight(px);
-  tell('davavaHeaderHeightChange', { px });
+  send('davavaHeaderHeightChange', { px });
 }
 
 function enterMeet({ meetID = '' }: EventData): void {
   MEET_MODEL.onMeetJoined(meetID);
   // It has ended meanwhile, and no screen could lead out of its room.
   if (!MEET_MODEL.isActiveMeet()) removeDavavaPlugin('davavaMeet');
-  tell('nativeUiChange');
+  send('nativeUiChange');
 }
 
 /** The view lies behind the page, and shows only through the meeting screen. */
@@ -148,17 +147,17 @@ function showMeet(): void {
   if (!MEET_MODEL.isActiveMeet()) return;
   addDavavaPlugin('davavaMeet', DAVAVA.getOpenChannels().size);
   kivo.app.meetView?.toggleMinimise(false);
-  tell('nativeUiChange');
+  send('nativeUiChange');
 }
 
 function closeMeet(): void {
   void MEET_MODEL.terminateCurrent();
-  tell('nativeUiChange');
+  send('nativeUiChange');
 }
 
 async function askForInvitees({ meetID }: EventData): Promise<void> {
   const currentMeet = (await MEET_MODEL.getMeets()).find(({ meetId }) => meetId === String(meetID));
-  if (currentMeet) tell('davavaMeetAddParticipants', { currentMeet });
+  if (currentMeet) send('davavaMeetAddParticipants', { currentMeet });
   else LOG.e(TAG, `The native view names an unknown meet: ${meetID}`);
 }
 

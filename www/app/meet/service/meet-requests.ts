@@ -1,4 +1,4 @@
-import { build } from '../../core/build.ts';
+import { build, isPlainPage } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { bridgePost, bridgePostDelete, bridgeRequest, offered } from './bridged.ts';
@@ -126,8 +126,7 @@ export async function zebRequest(url: string, personalId: Id = ''): Promise<unkn
 
 function askConference(url: string, personalId: Id, counter: string): Promise<string> {
   // A page over plain http reaches other hosts only by way of its own.
-  const isRelayed = build.browser && build.debug && location.protocol === 'http:';
-  const address = isRelayed ? `http://${location.host}?kivourl=${encodeURIComponent(url)}` : url;
+  const address = isPlainPage() ? `http://${location.host}?kivourl=${encodeURIComponent(url)}` : url;
   const login = String(personalId);
   return COMMS.webRequest(
     '',

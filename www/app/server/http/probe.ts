@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import type { HttpFailure, ServerError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
@@ -85,4 +86,3 @@ async function offerRestart(): Promise<void> {
   DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
 }
 
-const pause = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));

@@ -1,13 +1,12 @@
 import { isDesktopHost } from '../../core/bridge/shell.ts';
-import { build } from '../../core/build.ts';
+import { isPlainPage } from '../../core/build.ts';
 
 /** The account's client service server, and the Authorization value that it takes. Empty before a login. */
 export const server = { host: '', auth: '' };
 
 /** A browser's debug page that came over plain http asks over plain http too. */
 function scheme(): string {
-  const isPlain = build.browser && build.debug && location.protocol === 'http:' && !isDesktopHost();
-  return isPlain ? 'http' : 'https';
+  return isPlainPage() && !isDesktopHost() ? 'http' : 'https';
 }
 
 export function urlAt(host: string, path: string): string {

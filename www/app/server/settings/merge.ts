@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { deepCopy, safeKeys } from '../../core/utils/records.ts';
+import { deepCopy, isObject, safeKeys } from '../../core/utils/records.ts';
 
 type Branch = Record<string, any>;
 
@@ -7,13 +7,13 @@ type Branch = Record<string, any>;
 export function mergeSaved(defaults: Branch, saved: Branch): void {
   for (const key of safeKeys(saved)) {
     const [standard, value] = [defaults[key], saved[key]];
-    if (isBranch(standard)) {
-      if (!isBranch(value)) {
+    if (isObject(standard)) {
+      if (!isObject(value)) {
         LOG.w('settingsModel', `merging setting would replace object with simple type, skipping ${key}`);
         continue;
       }
       mergeSaved(standard, hasWrongType(standard, value) ? restored(key, standard, value) : value);
-    } else if (standard != null && isBranch(value)) {
+    } else if (standard != null && isObject(value)) {
       LOG.w(
         'settingsModel',
         `merging setting would replace simple type with object, skipping setting for key: ${key}`,
@@ -24,9 +24,6 @@ export function mergeSaved(defaults: Branch, saved: Branch): void {
   }
 }
 
-function isBranch(value: unknown): value is Branch {
-  return typeof value === 'object' && value !== null;
-}
 
 function hasWrongType(standard: Branch, saved: Branch): boolean {
   return 'value' in standard && standard.checkType && typeof saved.value !== standard.checkType;

@@ -1,7 +1,7 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isDesktopHost } from '../../core/bridge/shell.ts';
-import { build } from '../../core/build.ts';
+import { build, isPlainPage } from '../../core/build.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -129,7 +129,6 @@ function connect(login: Login, account?: Account): Promise<void> {
 
 /** A debug page that came over plain http is served by the same port as the socket. */
 function locationOf(server: string): string {
-  const isPlain = build.browser && build.debug && location.protocol === 'http:';
-  const origin = isPlain ? `ws://${server}` : `wss://${server}:36008`;
+  const origin = isPlainPage() ? `ws://${server}` : `wss://${server}:36008`;
   return `${origin}/?S_VER=2&S_KEY=${clientId()}`;
 }

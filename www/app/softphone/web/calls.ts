@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { callStates, messages } from '../constants.ts';
 import { finishCall, hasCalls, overrideLockScreen } from '../front/call-end.ts';
 import { becameLive, PSPCall, updateDisplay } from '../front/call-record.ts';
@@ -71,7 +72,7 @@ async function sendKeysBehindNumber(record: PSPCall, call: SipCall): Promise<voi
   if (!player || !keys) return;
   record.isSendingDtmf = true;
   broadcast(messages.CALL_SENDING_DTMF, { call: record });
-  const sent = new Promise((resolve) => setTimeout(resolve, KEYS_DELAY)).then(() => sendKeys(call, keys));
+  const sent = pause(KEYS_DELAY).then(() => sendKeys(call, keys));
   await player.playDtmfSequence(true, (key) => (record.dtmfHistory += key));
   const success = await sent;
   record.isSendingDtmf = false;

@@ -2,11 +2,10 @@ import { Messenger } from '../../core/bus.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { stringifyError } from '../../core/utils/records.ts';
+import { asText, stringifyError } from '../../core/utils/records.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { ContactHelper } from './helper.ts';
 import { ContactQuery } from './query.ts';
-import { asText } from './record.ts';
 import type { ExternalContact } from './types.ts';
 import type { ExternalMapping } from './search-entries.ts';
 

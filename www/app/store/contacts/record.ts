@@ -1,3 +1,4 @@
+import { asText, isRecord } from '../../core/utils/records.ts';
 import type { ContactFull } from './types.ts';
 
 interface Loose {
@@ -25,19 +26,12 @@ function readContact(record: Loose): ContactFull {
   return contact;
 }
 
-/** Text from a field that may hold anything. */
-export function asText(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-}
 
 function listIn(value: unknown, name: string): Loose[] {
   const list = Array.isArray(value) ? value : isRecord(value) && value[name];
   return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
-function isRecord(value: unknown): value is Loose {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 function hasId({ id }: Loose): boolean {
   return typeof id === 'string' && id !== '';

@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
+import { asText } from '../../core/utils/records.ts';
 import { USER } from '../../server/user/index.ts';
-import { asText } from './record.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry, ExternalContact, SearchKind } from './types.ts';
 import { prefixPhones } from '../numbers/peer-prefixes.ts';
 import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';

@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -27,7 +27,6 @@ import { saveChannel, type ChannelChanges } from './channel-save.ts';
 import { EditorButtons } from './editor-buttons.ts';
 import { Participants } from './participants.ts';
 
-const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 
 /** Makes a channel; with the action `EDIT_CHANNEL`, changes the given one. */
 export function viewdavavaCreateChannel(

@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -37,7 +37,6 @@ export type ChannelListInit = {
 /** In ms: a load that takes longer shows that it is at work. */
 const PATIENCE = 200;
 
-const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
 
 /** The meetings that go on, and the user's channels, the newest first. */
 export function viewdavavachannels(view: JSView, init: ChannelListInit = {}): void {

@@ -16,6 +16,7 @@ import { USER } from '../../server/user/index.ts';
 import { MAINMENU } from '../menu/index.ts';
 import type { DrawerEntry, PageMessage } from '../menu/entries.ts';
 import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { hasOnlyHuntGroups } from '../user/group-switch.ts';
 import { updateBadgeCount } from './badges.ts';
 import { initialiseToken } from './cloud-token.ts';
 import { meetings } from '../../server/user/meeting-app.ts';
@@ -93,7 +94,8 @@ export class AppMenu {
       this.drawerList.push({ text: S.Contacts, msg: page('contacts') });
     } else if (!METRICS.STATIC_LAYOUT) {
       if (USER.account.allowGroupPresenceControl && !USER.isBasicUser()) {
-        this.drawerList.push({ text: ringGroupsText(), msg: page('ringgroup') });
+        const text = hasOnlyHuntGroups() ? S.HuntGroups : S.RingGroups;
+        this.drawerList.push({ text, msg: page('ringgroup') });
       }
       if (!kivo.app.hasNativeMenuItem(1000)) {
         this.drawerList.push({ text: S.Settings, msg: page('settings') });
@@ -214,8 +216,3 @@ function conferenceEntry(): DrawerEntry {
   };
 }
 
-function ringGroupsText(): string {
-  const { HuntGroups, RingGroups } = Locale.S;
-  const isHunt = ['KOLBREK_Q8820', 'KOLBREK_TQ_SEVEN'].includes(USER.account.pbxType ?? '');
-  return isHunt && isMinServer('9.7') ? HuntGroups : RingGroups;
-}

@@ -1,5 +1,5 @@
 import { CALL_UI } from '../../calls/ui/index.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { addClass } from '../../core/dom/elements.ts';
 import { facts } from '../../core/facts.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -9,7 +9,6 @@ import type { JSView } from '../../core/view/view.ts';
 import type { MainView } from './main-view.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
 
-const send = (name: string) => Messenger.sendBroadcastMessage({ name });
 
 /** The main view's screen for the active meet. It is never moved or made anew: a frame in it would load again. */
 export class MeetingScreen {

@@ -79,9 +79,7 @@ export type Params<T extends Row, Body = {}> = {
   [Name in Needed<T>]: NonNullable<ValueOf<Name, Body>>;
 } & { [Name in Exclude<Offered<T>, Needed<T>>]?: ValueOf<Name, Body> } & { options?: CallOptions };
 
-/** What is known of a called operation's records; the others pass on what they are given. */
-export type Calls = Record<string, { body?: unknown; result?: unknown }>;
-
+/** `C` is what is known of a called operation's records; the others pass on what they are given. */
 type BodyOf<C, Name> = Name extends keyof C ? (C[Name] extends { body: infer Body } ? Body : {}) : {};
 type ResultOf<C, Name> = Name extends keyof C
   ? C[Name] extends { result: infer Result }
