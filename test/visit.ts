@@ -16,7 +16,7 @@ export function textsFor(locale = 'en') {
   return translation ? overEnglish(translation).S : en.S;
 }
 
-export interface Visit extends BrowserContextOptions {
+interface Visit extends BrowserContextOptions {
   /** Runs before the page loads: for a clock, a script or a listener. */
   prepare?(page: Page): Promise<unknown> | void;
   /** Leaves the newcomers' tour open. */

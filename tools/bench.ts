@@ -15,7 +15,7 @@ export interface Measurement {
   unit?: string;
 }
 
-export interface Stage {
+interface Stage {
   /** A page in Chromium that has run this module, with the browser's build record and with storage. */
   openPage(module: string, options?: { onDisk?: boolean }): Promise<Page>;
 }

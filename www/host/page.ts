@@ -4,7 +4,7 @@ import type { AndroidPlugin } from '../app/device/plugin/index.ts';
 import type { globals } from '../app/globals.ts';
 
 /** What the page opens when a notice is clicked. */
-export interface NoticeAction {
+interface NoticeAction {
   type: string;
   convId: string | number | null;
   isStream: boolean;

@@ -72,7 +72,7 @@ async function upright(file: File, size: number, square: boolean): Promise<strin
 }
 
 /** What to cut out, and the size to draw it at: the longer side is `size` at most. */
-export function fit(width: number, height: number, size: number, square: boolean) {
+function fit(width: number, height: number, size: number, square: boolean) {
   const side = Math.min(width, height);
   const [cutWidth, cutHeight] = square ? [side, side] : [width, height];
   const scale = Math.min(1, size / Math.max(cutWidth, cutHeight));

@@ -14,14 +14,14 @@ export interface Article {
   answer: string;
 }
 
-export interface Feedback {
+interface Feedback {
   userId: string;
   /** The article's title. */
   about: string;
   correctnessLevel: string;
 }
 
-export const assistProject = 'dravix-assist';
+const assistProject = 'dravix-assist';
 
 /** Milliseconds until the agent may read the suggestions. */
 const admissionTime = 1000;

@@ -4,7 +4,7 @@ import { Aedes, type AuthenticateError, type Client } from 'aedes';
 import { createWebSocketStream, WebSocketServer } from 'ws';
 import type { Arrivals } from '../front/arrivals.ts';
 
-export interface BrokerOptions {
+interface BrokerOptions {
   arrivals: Arrivals;
   /** Whether the client with this id, run by this user, is to get what is published on the topic. */
   mayListen(userId: string, clientId: string, topic: string): boolean;

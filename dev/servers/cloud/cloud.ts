@@ -40,7 +40,7 @@ export interface Command {
   referenceCommandParameters?: { parameterId: string; value: string }[];
 }
 
-export interface CloudOptions {
+interface CloudOptions {
   people: Person[];
   contacts?: Contact[];
   commands?: Command[];

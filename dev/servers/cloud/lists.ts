@@ -1,7 +1,7 @@
 import { filterOf } from './filter.ts';
 import { badRequest, type Call } from './wire.ts';
 
-export interface ListOptions<T> {
+interface ListOptions<T> {
   /** What `$filter`, `$search` and `$orderby` see of an item. */
   fields?: (item: T) => object;
   /** What the answer holds of it. */

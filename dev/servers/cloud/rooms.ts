@@ -5,7 +5,7 @@ import { conversationOf, shown } from './room-records.ts';
 import type { Grant } from './tokens.ts';
 import { badRequest, notFound, Refusal } from './wire.ts';
 
-export interface Member {
+interface Member {
   conversationId: string;
   accountId: string;
   userId: string;
@@ -46,7 +46,7 @@ export interface Message {
   translations?: Map<string, string>;
 }
 
-export interface File {
+interface File {
   type: string;
   bytes: Buffer;
   meta: {
@@ -82,7 +82,7 @@ export interface Room {
   tags: Map<string, { id: string; value?: string }>;
 }
 
-export type Posted = Partial<
+type Posted = Partial<
   Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag' | 'parentMessageId'>
 >;
 

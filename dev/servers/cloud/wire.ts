@@ -56,7 +56,7 @@ export function jsonOf(call: Call): Record<string, any> {
   throw badRequest('The body is no JSON record');
 }
 
-export type Handler = (call: Call, ...ids: string[]) => unknown;
+type Handler = (call: Call, ...ids: string[]) => unknown;
 
 /** A service's routes by method and path; ":" stands for one segment, which the handler gets decoded. */
 export type Routes = Record<string, Handler>;

@@ -14,7 +14,7 @@ import { meetOf, meetRecord, meetsOf } from './meets.ts';
 import { uploadedPicture } from './pictures.ts';
 import { binderRecord, nameIn, userRecord } from './records.ts';
 
-export interface ApiContext {
+interface ApiContext {
   company: Company;
   service: Collaboration;
   person: Person;
@@ -23,7 +23,7 @@ export interface ApiContext {
 }
 
 /** Gives the `data` of the answer. */
-export type Api = (context: ApiContext) => object | void | Promise<void>;
+type Api = (context: ApiContext) => object | void | Promise<void>;
 
 /** What the holder of a token may ask. The user's own routes come first: `/svc/:id` would take them for channels. */
 export const apiRoutes: Record<string, Api> = {

@@ -39,7 +39,7 @@ export interface Alarm {
   timezone: string;
 }
 
-export interface CallEntry {
+interface CallEntry {
   id: string;
   type: 'INCOMING' | 'OUTGOING' | 'MISSED';
   firstName: string;

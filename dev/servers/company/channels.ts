@@ -61,7 +61,7 @@ export interface Collaboration {
 
 /** In ms. */
 const LIST_LAG = 300;
-export const TOKEN_LIFE = 12 * 3_600_000;
+const TOKEN_LIFE = 12 * 3_600_000;
 
 export function makeCollaboration(): Collaboration {
   return {

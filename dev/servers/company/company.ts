@@ -26,7 +26,7 @@ export const callServers = [
 export type CallServer = (typeof callServers)[number];
 
 export const chatModes = ['server', 'cloud', 'both'] as const;
-export type ChatMode = (typeof chatModes)[number];
+type ChatMode = (typeof chatModes)[number];
 
 export interface Mail {
   to: string;

@@ -11,7 +11,7 @@ export interface KeystoreEntry {
   editable: boolean;
 }
 
-export type Keystore = Map<string, KeystoreEntry>;
+type Keystore = Map<string, KeystoreEntry>;
 
 /** Adds or changes an entry, and tells the person's clients. */
 export function keepEntry(

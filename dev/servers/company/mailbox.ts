@@ -19,7 +19,7 @@ export interface Recording {
   child?: Recording[];
 }
 
-export interface NewMessage {
+interface NewMessage {
   /** "****" when it is withheld. */
   callerID: string;
   seconds?: number;

@@ -16,7 +16,7 @@ export const isAtPeerNode = ({ id }: Person) => id.includes('#');
 export const numberInId = ({ id }: Person) => Number(id.replace(/\D/g, ''));
 
 /** Who checks a person's password: the client service server, or the cloud platform's sign-in. */
-export type Provider = 'ZAM' | 'Ferrun';
+type Provider = 'ZAM' | 'Ferrun';
 
 export interface Person {
   /** The contact id in the directory. */

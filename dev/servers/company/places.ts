@@ -63,7 +63,7 @@ export const networks = {
 export type Network = keyof typeof networks;
 
 /** Providers write MAC addresses in several ways. */
-export const macKey = (mac: string): string => mac.replaceAll(':', '').toLowerCase();
+const macKey = (mac: string): string => mac.replaceAll(':', '').toLowerCase();
 
 /** What the administrator has told the providers, by access point or gateway. */
 const wiring = new Map([

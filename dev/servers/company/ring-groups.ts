@@ -2,7 +2,7 @@ import { accountOf } from './account.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 
-export interface Membership {
+interface Membership {
   isPresent: boolean;
   /** The member's own choice, which newer releases keep while they are out of all groups. */
   isPresentTemp: boolean;

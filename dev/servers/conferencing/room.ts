@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws';
 
 /** One open page in a room. */
-export interface Seat {
+interface Seat {
   id: number;
   /** Whose it is, as the room's owner knows them. The other pages never learn it. */
   key: string;

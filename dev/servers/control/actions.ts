@@ -22,7 +22,7 @@ import { reachActions } from './reach-actions.ts';
 import { meetActions } from './meet-actions.ts';
 
 /** What a test or the control page may set on a person. */
-export interface PersonChange {
+interface PersonChange {
   person: string;
   record?: Partial<Pick<Person, 'firstName' | 'lastName' | 'title' | 'department' | 'extension' | 'mobile'>>;
   now?: Partial<Doing>;

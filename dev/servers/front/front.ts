@@ -28,13 +28,13 @@ export interface Server {
 }
 
 /** A house of its own behind the same port, with its own rules about origins. */
-export interface Neighbour {
+interface Neighbour {
   owns(request: IncomingMessage): boolean;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
   upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): Promise<void>;
 }
 
-export interface FrontOptions {
+interface FrontOptions {
   servers: Server[];
   neighbour: Neighbour;
   troubles: Troubles;

@@ -1,6 +1,6 @@
 import { Refusal } from './messages.ts';
 
-export interface Found<Handler> {
+interface Found<Handler> {
   /** The row's name, as records and switches know it. */
   name: string;
   handler: Handler;

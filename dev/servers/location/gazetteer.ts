@@ -24,7 +24,7 @@ const streets = [
 
 const abbreviations = { street: 'st', avenue: 'ave', road: 'rd', lane: 'ln', north: 'n', west: 'w' };
 
-export type Entered = Record<
+type Entered = Record<
   'name' | 'info' | 'street' | 'city' | 'state' | 'postalCode' | 'country',
   string
 >;

@@ -4,7 +4,7 @@ import { buildSettings } from '../../../www/start/settings.ts';
 import { internalFqdn, networks, type Whereabouts } from '../company/places.ts';
 import type { Server } from '../front/front.ts';
 
-export const helperInstance = 'helper-7f3a';
+const helperInstance = 'helper-7f3a';
 const version = '1.4.20';
 
 /** The network helper: tells its registered clients which networks the computer is attached to. */

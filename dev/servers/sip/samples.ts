@@ -1,5 +1,5 @@
 /** Telephone sound: 8,000 samples a second, in frames of 20 ms. */
-export const RATE = 8000;
+const RATE = 8000;
 export const FRAME = 160;
 export const FRAME_MS = 20;
 

@@ -30,7 +30,7 @@ function windowsVersion(staticData: string): unknown {
 }
 
 /** A phone's call link may ask to dial at once; the softphone then takes the call. */
-export function isDirectCallTo(request: string): boolean {
+function isDirectCallTo(request: string): boolean {
   const prefix = 'dravix://call?';
   try {
     const text = decodeURIComponent(request);

@@ -57,7 +57,7 @@ export function onStdLoad(
 }
 
 /** The device's language, then its region; the shell's own list only where the device tells neither. */
-export function deviceLocales(data: PlatformData, shellLocale: string | string[]): string[] {
+function deviceLocales(data: PlatformData, shellLocale: string | string[]): string[] {
   if (build.variant === 'radove') return ['en'];
   if (data.LL) return data.LO ? [data.LL, data.LO] : [data.LL];
   return [shellLocale].flat();
@@ -79,7 +79,7 @@ function readViewport(): void {
   kivo[deviceClass({ w, h, touch })] = true;
 }
 
-export function deviceClass({ w, h, touch }: { w: number; h: number; touch: boolean }) {
+function deviceClass({ w, h, touch }: { w: number; h: number; touch: boolean }) {
   if (!build.android && !build.ios && !touch) return 'desktop';
   return w > 500 && h > 500 ? 'tablet' : 'phone';
 }

@@ -7,7 +7,7 @@ import type { namespace } from './namespace.ts';
 import type { nativeAnswers } from '../device/plugin/index.ts';
 
 /** The window's size in CSS pixels, and how it is held and touched. */
-export interface Viewport {
+interface Viewport {
   w: number;
   h: number;
   touch?: boolean;

@@ -1,5 +1,5 @@
 /** Makes the text that stands in a log in a secret's place. */
-export type Hash = (secret: string) => string;
+type Hash = (secret: string) => string;
 
 /**
  * Names of values that no log may show, in lower case. So is every name that contains "password" or ends in

@@ -15,7 +15,7 @@ export interface DeployuInit {
 }
 
 /** What a deployment's steps read from the open view. */
-export interface DeployuControls {
+interface DeployuControls {
   AUTH_CODE: { getInputValue(): string };
   PASSWORD: { getPasswordInputValue(): string };
   DIAGNOSTICS: { getDiagnosticsCommentInputValue(): string };

@@ -22,7 +22,7 @@ import type { MeetRecord } from '../meet/meets/record.ts';
 import type { MeetParticipant } from './meet/participant-content.ts';
 
 /** By the key of each content, the record that it is made from. */
-export interface ContentRecords {
+interface ContentRecords {
   CALL: CallRow;
   /** Rows of a long list get their people later. */
   CONTACT: Person | null;
@@ -43,7 +43,7 @@ export interface ContentRecords {
 }
 
 /** By its key, what draws a content. */
-export interface ContainerClasses {
+interface ContainerClasses {
   CONTACT_CARD: ContactCardContainer;
   CONTACT_INFORMATION: ContactInformationContainer;
   IN_CALL: InCallContainer;

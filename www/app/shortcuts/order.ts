@@ -7,7 +7,7 @@ export function inOrder(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
   return entries.filter((entry) => !isMarker(entry)).sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-export function withIndex(entry: ShortcutEntry, index: number): ShortcutEntry {
+function withIndex(entry: ShortcutEntry, index: number): ShortcutEntry {
   return { ...entry, value: { ...entry.value, index } };
 }
 

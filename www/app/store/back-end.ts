@@ -14,7 +14,7 @@ export function chooseDatastore(): void {
 }
 
 /** The system's major version, as the browser on an iPhone, iPad or iPod names it; Infinity on other devices. */
-export function iosVersion(userAgent: string): number {
+function iosVersion(userAgent: string): number {
   const version = /\b(?:iPhone|iPad|iPod)\b.*? OS (\d+)/.exec(userAgent)?.[1];
   return version ? Number(version) : Infinity;
 }

@@ -125,7 +125,7 @@ export interface KeyedRow<Value = any> {
   value: Value;
 }
 
-export interface DavavaData {
+interface DavavaData {
   server?: OpenRecord;
   /** An access token. */
   token?: any;

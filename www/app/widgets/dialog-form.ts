@@ -9,7 +9,7 @@ import { dropdown } from './dropdown.ts';
 import { Input } from './input.ts';
 
 /** A field whose Return key does something. */
-export type ReturnInput = HTMLInputElement & { onReturn?: () => void };
+type ReturnInput = HTMLInputElement & { onReturn?: () => void };
 
 /** What callers put between a dialog's text and its buttons. */
 export abstract class DialogForm {

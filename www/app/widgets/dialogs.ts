@@ -27,7 +27,7 @@ export class InfoDialog extends dialogBase {
   }
 }
 
-export interface ChoiceOptions extends ListOptions, DialogOptions {}
+interface ChoiceOptions extends ListOptions, DialogOptions {}
 
 /** Has one of a list chosen; -1 stands for the Cancel button. */
 export class choiceListDialog<Item = any> extends dialogBase {

@@ -1,7 +1,7 @@
 import type { Place, Size } from './placing.ts';
 
 /** Where the field lies in the window. */
-export interface Field {
+interface Field {
   left: number;
   top: number;
   bottom: number;

@@ -13,7 +13,7 @@ import { startRow } from './list-keys.ts';
 import { setPlace } from './placing.ts';
 import { handlePress } from './press.ts';
 
-export interface DropdownOptions {
+interface DropdownOptions {
   /** Sorts the options by name. */
   alphabetical?: boolean;
   /** The list lies above the field, in lower rows. Only where there is a mouse. */

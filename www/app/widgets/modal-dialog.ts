@@ -10,7 +10,7 @@ import { overlayActive } from '../core/view/overlays.ts';
 import { JSView, type View } from '../core/view/view.ts';
 import { nameBy, openModal, type ModalLayer } from './layers.ts';
 
-export interface ModalDialogOptions {
+interface ModalDialogOptions {
   /** A tap beside the box doesn't close it, nor does the Escape key. */
   disableBackDrop?: boolean;
   hideCloseBtn?: boolean;

@@ -19,7 +19,7 @@ export type Anchor = number | Partial<Record<Direction, number>>;
 export type Place = Partial<Record<'top' | 'bottom' | 'left' | 'right', number>>;
 
 /** A panel, and the small arrow that ties it to its anchor. */
-export interface PanelPlace {
+interface PanelPlace {
   panel: Place;
   chevron: Place;
 }
@@ -95,7 +95,7 @@ export function contextMenuMaxWidth(window: Size): number {
 export const SUBMENU_GAP = 10;
 const SUBMENU_INDENT = 40;
 
-export interface SubmenuRow {
+interface SubmenuRow {
   /** Where the list lies, and how wide it is. */
   list: { left: number; top: number; w: number };
   rowHeight: number;

@@ -7,7 +7,7 @@ import { PopupList, type ListPopup } from './popup-list.ts';
 import type { PopupItem } from './popup-row.ts';
 import type { PopupOptions } from './popup.ts';
 
-export interface PopupButtonOptions {
+interface PopupButtonOptions {
   /** How the list opens, and what is on it at first. */
   popup?: PopupOptions & { list?: readonly PopupItem[] };
   /** Whether the list may open; without it, when there is something on it. */

@@ -12,14 +12,14 @@ import { dialogBase } from './dialog-base.ts';
 import { dismissAllDismissToast } from './notices.ts';
 import { repeatTone, type ToastTags } from './toast-tone.ts';
 
-export interface ToastOptions {
+interface ToastOptions {
   /** The toast answers the desktop's hot-key service, where there is one. */
   enableHotkeys?: boolean;
   /** A client for calls only shows it in a window of its own. */
   errorForTOMode?: boolean;
 }
 
-export interface Toast {
+interface Toast {
   dialog: dialogBase;
   message: string;
   title: string;
@@ -28,7 +28,7 @@ export interface Toast {
   tags: ToastTags;
 }
 
-export interface ToastResult {
+interface ToastResult {
   /** False when there was nothing to show, or the same toast is on the screen. */
   newToast: boolean;
   currentToasts: ReadonlyMap<string, Toast>;

@@ -1,6 +1,6 @@
 import { isPosition, type Position } from '../../app/presence/places/geofences.ts';
 
-export interface Place {
+interface Place {
   id: string;
   label: string;
   position: Position;

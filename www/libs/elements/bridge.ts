@@ -21,7 +21,7 @@ export interface Component {
 }
 
 /** `children` are the nodes that the page put into the element: the component places them, or leaves them out. */
-export type Create = (host: HTMLElement, emit: Emit, children: readonly Node[]) => Component;
+type Create = (host: HTMLElement, emit: Emit, children: readonly Node[]) => Component;
 
 /** A page in the background gets no frames. */
 const frameTime = 16;

@@ -1,5 +1,5 @@
 /** A language's file lies at prefix + language + suffix, relative to the page. */
-export interface TranslationSource {
+interface TranslationSource {
   prefix: string;
   suffix: string;
 }

@@ -7,7 +7,7 @@ import { place, post, samples, typeOf, type Stage } from './samples.ts';
 
 export const allSamples = { ...samples, 'lunch card': lunchCard, 'holiday card': holidayCard };
 
-export interface Showcase {
+interface Showcase {
   /** Words: mentions, replies, reactions, readers. */
   launch: Room;
   /** Files, places, calls and cards. */

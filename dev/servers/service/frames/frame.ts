@@ -15,7 +15,7 @@ export interface Frame {
 
 /** What a client says. A handler that can't read it fails, and the next frame is handled as usual. */
 // oxlint-disable-next-line typescript/no-explicit-any
-export type FrameMessage = Record<string, any>;
+type FrameMessage = Record<string, any>;
 
 export interface FrameContext {
   company: Company;

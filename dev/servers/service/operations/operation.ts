@@ -15,7 +15,7 @@ export interface Context {
 export type Req = Record<string, any>;
 
 /** What a servlet method does; what it gives is the reply's `result`. */
-export type Operation = (context: Context, req: Req) => unknown;
+type Operation = (context: Context, req: Req) => unknown;
 export type Operations = Record<string, Operation>;
 
 /** A refusal that reaches the client as `apperror`. */

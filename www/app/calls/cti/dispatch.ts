@@ -15,7 +15,7 @@ import { onCallHeld, onCallRetrieved } from './running.ts';
 import { onCallDelivered, onCallEstablished, onCallOriginated } from './set-up.ts';
 import { onCallReceived, onCallRemotePartyUpdated } from './set-up.ts';
 
-export interface CallNotification {
+interface CallNotification {
   service?: string;
   message?: { nameValueList?: unknown };
   replay?: unknown;

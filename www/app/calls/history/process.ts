@@ -1,7 +1,7 @@
 import { compareCodeUnits } from '../../core/utils/names.ts';
 
 /** What counting and merging read of a call. */
-export interface Dated {
+interface Dated {
   id: string;
   date: string;
   time: number;
@@ -9,7 +9,7 @@ export interface Dated {
 }
 
 /** Local midnight of the 1st, two months back: older calls aren't kept. */
-export function cutOff(now = new Date()): number {
+function cutOff(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth() - 2, 1).getTime();
 }
 

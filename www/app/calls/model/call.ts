@@ -23,7 +23,7 @@ export interface ConfParticipant {
 }
 
 /** What other models attach to a call. */
-export interface CallProps {
+interface CallProps {
   /** How a consultation is to end. */
   consultType?: string;
   /** The user listens in on an agent. */
@@ -32,7 +32,7 @@ export interface CallProps {
 }
 
 /** By id, in the order in which they came. `Object.values` doesn't meet the count. */
-export type Sessions = Record<string, CtiSession> & { readonly _length: number };
+type Sessions = Record<string, CtiSession> & { readonly _length: number };
 
 function noSessions(): Sessions {
   const sessions = Object.create(null);

@@ -11,7 +11,7 @@ export interface DtmfProgress {
   pendingDtmf: string;
 }
 
-export interface PendingDtmf {
+interface PendingDtmf {
   isSending: boolean;
   /** What is still to be sent, with its pauses (",") and waits (";"). */
   sequence: string;

@@ -17,7 +17,7 @@ import { calls } from './state.ts';
 /** How long after a consultation an agent's line may get the unwanted call. */
 const SINGLE_LINE_MS = 10_000;
 
-export interface Removal extends CallLookup {
+interface Removal extends CallLookup {
   clearedCall: boolean;
   clearedSession: boolean;
   session: CtiSession | null;

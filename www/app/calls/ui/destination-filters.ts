@@ -76,7 +76,7 @@ export function filterDestsMulticall(_destinations?: Destinations, _options?: un
 }
 
 /** What can be done with the phones that are busy. The lists that are there get filled. */
-export interface BusyPhones {
+interface BusyPhones {
   consultCalls?: CallUiEntry[];
   blindTransferCalls?: CallUiEntry[];
   /** They have one call, and room for another. */

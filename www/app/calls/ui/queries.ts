@@ -76,7 +76,7 @@ export function isOtherCallsActive(besides?: CallUiEntry | CallV2 | null, softph
   return call ? calls.some((other) => other !== call) : calls.length > 1;
 }
 
-export interface SwitchState {
+interface SwitchState {
   allowed: boolean;
   active: boolean;
 }
@@ -95,7 +95,7 @@ export function getKeypadState(): SwitchState {
   return { allowed: Boolean(ui.primary && CALLS.isDtmfAllowed(ui.primary.callV2)), active: false };
 }
 
-export interface GroupDetails {
+interface GroupDetails {
   groupNumber: string;
   groupName: string;
 }

@@ -6,7 +6,7 @@ import { shownAddress } from './address.ts';
 import { PlaybackError, VoicemailLoadError } from './errors.ts';
 import { TAG } from './mailbox.ts';
 
-export interface LoadOptions {
+interface LoadOptions {
   /** From 0 to 1. */
   onProgress?(fraction: number): void;
   signal?: AbortSignal;

@@ -8,7 +8,7 @@ import { isUnread, type VoicemailEntry } from './message.ts';
 export const TAG = 'voicemail';
 
 /** As a count: messages are waiting, and nobody says how many. */
-export const SOME = -1;
+const SOME = -1;
 
 /** What the app knows of the user's mailbox. */
 export const mailbox = {

@@ -10,7 +10,7 @@ import { VOICEMAIL } from './index.ts';
 import { isDuvo, TAG } from './mailbox.ts';
 import { isUnread, type VoicemailMessage } from './message.ts';
 
-export interface PlaybackOptions {
+interface PlaybackOptions {
   onLoadingStateChanged?(isLoading: boolean): void;
   onPlayingStateChanged(isPlaying: boolean): void;
   /** Once for each load. */

@@ -26,7 +26,7 @@ const CLIENT_ID_LENGTH = 23;
 const FAREWELL = 5000;
 
 /** What every broker takes as a client's id. */
-export function clientIdOf(deviceId: string): string {
+function clientIdOf(deviceId: string): string {
   return deviceId.replace(/[^\w/.%]/g, '').slice(-CLIENT_ID_LENGTH);
 }
 

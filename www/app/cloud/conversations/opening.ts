@@ -28,7 +28,7 @@ interface Party {
 
 type Parties = People | readonly Party[] | null;
 
-export interface OpeningOptions {
+interface OpeningOptions {
   isStream?: boolean | undefined;
   fromPush?: boolean;
   /** Of a stream that is to be made. */
@@ -36,7 +36,7 @@ export interface OpeningOptions {
   payload?: unknown;
 }
 
-export interface StreamOptions {
+interface StreamOptions {
   name: string;
   visibility?: 'PRIVATE' | 'PUBLIC';
 }

@@ -15,7 +15,7 @@ interface TokenPayload {
   useAppleVoipV2?: string;
 }
 
-export interface Payload extends TokenPayload {
+interface Payload extends TokenPayload {
   type?: string;
   /** Of the server's, each as JSON text. */
   messages?: unknown;

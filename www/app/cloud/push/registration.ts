@@ -12,7 +12,7 @@ import { push, TAG, type Token } from './state.ts';
 // The device's registration with the company's server.
 
 /** The empty text stands for all that the device has. */
-export type TokenKind = 'APN' | 'APNV' | 'FCM' | '';
+type TokenKind = 'APN' | 'APNV' | 'FCM' | '';
 
 /** In ms. A server that is gone doesn't hold up who leaves. */
 const FAREWELL = 3000;

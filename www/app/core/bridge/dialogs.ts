@@ -80,7 +80,7 @@ export const dialogs = {
 };
 
 /** The date picker's count: 32 for each month since the year 0 and the day; no date is 0. */
-export function dayNumber(date?: Date | number | null): number {
+function dayNumber(date?: Date | number | null): number {
   if (date === undefined || date === null) return 0;
   const day = new Date(date);
   return 32 * (12 * day.getFullYear() + day.getMonth()) + day.getDate();

@@ -2,7 +2,7 @@ import { nextRequestId } from './request-ids.ts';
 import { quendar } from './shell.ts';
 
 /** No file: failed. A file that is in progress: `received` of `total` bytes so far. Else: done. */
-export type DownloadCallback = (
+type DownloadCallback = (
   id: number,
   file: string | null | undefined,
   detail: unknown,

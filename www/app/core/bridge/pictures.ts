@@ -5,9 +5,9 @@ import { nextRequestId } from './request-ids.ts';
 import { quendar } from './shell.ts';
 
 /** Gets the shell's answer as it is. True keeps it for the next one while more are to come. */
-export type PictureCallback = (id: number, type: number, more: boolean, ...values: unknown[]) => unknown;
-export type PhotoCallback = (taken: boolean, nameOrError?: string, dataUrl?: string) => void;
-export type GestureCallback = (gesture: 'swiperight' | 'swipeleft') => void;
+type PictureCallback = (id: number, type: number, more: boolean, ...values: unknown[]) => unknown;
+type PhotoCallback = (taken: boolean, nameOrError?: string, dataUrl?: string) => void;
+type GestureCallback = (gesture: 'swiperight' | 'swipeleft') => void;
 
 /** Hears the swipes over native layers; the last one set stands. */
 export interface GestureSlot {

@@ -10,7 +10,7 @@ const RUN_MS = 100;
 /** After a touch the browser clicks sooner than this, if it does. */
 const CLICK_MS = 80;
 
-export interface GestureOptions {
+interface GestureOptions {
   /** The touch gestures that the browser handles itself; up and down unless told otherwise. */
   touchAction?: string;
   /** Runs at every touch and mouse input, so it has to be quick. */

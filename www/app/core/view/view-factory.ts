@@ -26,7 +26,7 @@ export interface PageRequest {
 }
 
 /** A page on a page stack, as far as matching reads it. */
-export interface StackedPage {
+interface StackedPage {
   subView?: View | null;
   msg?: PageRecord | null;
 }

@@ -7,7 +7,7 @@ import { ViewUtils } from './view-utils.ts';
 import { onKeyboardShowing } from './menu-visibility.ts';
 
 /** A view's place in the tree, as diagnostics show it. */
-export interface ViewTree {
+interface ViewTree {
   name: string;
   subViews: ViewTree[];
   view?: View;

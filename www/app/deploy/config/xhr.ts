@@ -4,7 +4,7 @@ import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 
-export interface ConfigRequest {
+interface ConfigRequest {
   /** A complete Authorization value. Else user name and password, when both are there. */
   auth?: string;
   username?: string;

@@ -8,7 +8,7 @@ import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { AppNotStarted, completeLogin } from './complete-login.ts';
 import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verify-login.ts';
 
-export interface Reactions {
+interface Reactions {
   /** What follows once the server has taken the credentials. By default, the app opens. */
   goOn?(credentials: Credentials, signal: AbortSignal): Promise<void>;
   /** The server has refused the credentials. */

@@ -31,7 +31,7 @@ const namedPages = {
 /** Where a step leads: to a page, or to a failure's. Without either the person begins again. */
 export type Outcome = keyof typeof namedPages | Failure | null | undefined;
 
-export interface Decision {
+interface Decision {
   page: PageName;
   text?: TextKey;
   /** The number and the server's status that the person can tell the administrator. */

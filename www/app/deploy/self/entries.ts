@@ -65,7 +65,7 @@ export async function getSelfDeployToken(
 /** Dots can't be escaped, and would lead elsewhere. */
 const isPathStep = (text: string): boolean => !/^\.{0,2}$/.test(text);
 
-export function readDeployments(list: unknown[], destinations: readonly Destination[]): Deployment[] {
+function readDeployments(list: unknown[], destinations: readonly Destination[]): Deployment[] {
   const records = list.filter((each): each is Record<string, unknown> => Object(each) === each);
   return records.map((record) => {
     const dn = textOf(record.dn);

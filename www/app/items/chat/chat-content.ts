@@ -13,7 +13,7 @@ import { ChatMessageContent } from './chat-message-content.ts';
 import { ConversationContent } from './conversation-content.ts';
 
 /** What a conversation is made from. */
-export interface ChatRecord extends Partial<ConversationSummary> {
+interface ChatRecord extends Partial<ConversationSummary> {
   /** None for one that is still to be made. */
   convId: number | null;
 }

@@ -9,7 +9,7 @@ import { openConversation, startMeetingWith } from './actions.ts';
 import { communicationActions, contextualActions, quickLaunchOptions } from './menus.ts';
 
 /** What a list says of a conversation's last message. */
-export interface LastMessage {
+interface LastMessage {
   getMessageText(): string;
   getTime(): number;
 }

@@ -14,7 +14,7 @@ interface People {
 }
 
 /** The keys that lead from one row to another. */
-export function nextIndex(
+function nextIndex(
   key: string,
   index: number,
   { length, window }: { length: number; window: number },

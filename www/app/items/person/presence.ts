@@ -17,7 +17,7 @@ export function isReachableForChat(contact: Person): boolean {
   return PRESENCE.isContactPresencePrivacyEnabled(contact) || PRESENCE.isAvailableIM(contact);
 }
 
-export interface PresenceTexts {
+interface PresenceTexts {
   status: string;
   /** In the person's own words. */
   message: string;

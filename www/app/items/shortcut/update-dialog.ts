@@ -13,7 +13,7 @@ import type { Input } from '../../widgets/input.ts';
 import { autoDismissToast } from '../../widgets/notices.ts';
 
 /** Somebody from the directory of another company. */
-export interface Outsider {
+interface Outsider {
   id: string;
   isExternal?: boolean;
   firstName?: string;

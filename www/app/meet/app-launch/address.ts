@@ -1,4 +1,4 @@
-export type MeetingType = 'home' | 'screenshare' | 'adhoc' | 'scheduled';
+type MeetingType = 'home' | 'screenshare' | 'adhoc' | 'scheduled';
 
 /** What the meetings app is to do. */
 export interface LaunchRequest {

@@ -1,7 +1,7 @@
 import { CHANNEL_MEMBER } from './constants.ts';
 import { isInvitation, type ChannelRecord } from './record.ts';
 
-export interface Comparison {
+interface Comparison {
   isChanged: boolean;
   /** The fetched list, in which a channel that hasn't changed has its old record. */
   channels: ChannelRecord[];

@@ -5,7 +5,7 @@ export interface ItemQuery<Item> {
   matches(item: Item & Marked): boolean;
 }
 
-export interface Marked {
+interface Marked {
   highlightSection?: Range[];
 }
 

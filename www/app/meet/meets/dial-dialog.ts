@@ -13,7 +13,7 @@ import { dialInEntries, type DialInEntry } from './dial-in.ts';
 import type { MeetRecord } from './record.ts';
 
 /** How the user wants to bring their voice in. */
-export type DialChoice = 'callBack' | { phone: Dialable; entry: DialInEntry };
+type DialChoice = 'callBack' | { phone: Dialable; entry: DialInEntry };
 
 interface Question {
   meet: MeetRecord;

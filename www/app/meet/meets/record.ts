@@ -23,7 +23,7 @@ export interface JoinAnswer {
   _links?: { weburl?: { href?: unknown } };
 }
 
-export interface MeetStatus {
+interface MeetStatus {
   meetingstatus?: string;
   issharingon: boolean;
   _embedded: { participants: Attendee[] };

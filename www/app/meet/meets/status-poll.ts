@@ -8,7 +8,7 @@ import { safeAddress } from './web-address.ts';
 const INTERVAL = 5000;
 const RETRY = 15_000;
 
-export interface StatusWatcher {
+interface StatusWatcher {
   /** After every request. */
   onStatus(meetId: string, participants: Attendee[]): void;
   /** `isFirst` until a request has succeeded again. */

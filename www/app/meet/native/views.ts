@@ -12,7 +12,7 @@ export interface NativeViewRect {
 }
 
 /** The service's two native views: one for whichever channel is open, and the meeting's. */
-export type NativeViewName = 'davava' | 'davavaMeet';
+type NativeViewName = 'davava' | 'davavaMeet';
 
 /** Both lie at the same place. At first that is the whole window. */
 let rectangle: NativeViewRect | undefined;

@@ -9,7 +9,7 @@ export interface WindowMessage {
   event?: Record<string, unknown>;
 }
 
-export interface ServiceFrameOptions {
+interface ServiceFrameOptions {
   page: 'davavaiframe' | 'davavaeventiframe' | 'davavameetiframe';
   className: string;
   title?: string;

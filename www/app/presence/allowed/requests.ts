@@ -1,7 +1,7 @@
 import type { PresenceRequest } from '../../store/datastore.ts';
 
 /** A request as the server lists it. */
-export interface PendingRequest {
+interface PendingRequest {
   imAddress: string;
   date: number;
 }

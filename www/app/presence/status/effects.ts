@@ -18,7 +18,7 @@ export function followChange(status: DynamicStatus, before: DynamicStatus | null
 }
 
 /** The id of the phone that a status calls with; 0 where it names none. */
-export function callingPhoneOf(status: DynamicStatus | null | undefined): number {
+function callingPhoneOf(status: DynamicStatus | null | undefined): number {
   if (isKolbrekPbx()) return Number.parseInt(status?.description ?? '') || 0;
   return typeof status?.callSourceId === 'number' ? status.callSourceId : 0;
 }

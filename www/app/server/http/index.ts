@@ -20,7 +20,7 @@ import { clearQueues, post, type PostOptions } from './queue.ts';
 import { makeUrl, server, SERVLET, urlAt, WEB_CLIENT } from './server.ts';
 import { handle401ForWZ } from './unauthorised.ts';
 
-export interface ServletOptions extends PostOptions {
+interface ServletOptions extends PostOptions {
   req?: object | undefined;
   /** Names the request in the usage metrics. */
   counter?: string | undefined;

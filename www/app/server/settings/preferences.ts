@@ -19,7 +19,7 @@ export function setCallFloaterEnabled(enabled: boolean): void {
 }
 
 /** In screen pixels. */
-export interface WindowPlace {
+interface WindowPlace {
   left: number;
   top: number;
   width: number;

@@ -1,5 +1,5 @@
 /** Whom the login page offers to sign in again. */
-export interface PreviousSession {
+interface PreviousSession {
   hostname?: string;
   username?: string;
   /** The login needs no new proof: the client only restarts. */

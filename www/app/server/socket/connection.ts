@@ -14,7 +14,7 @@ import { RavOroSocket, retryIntervals } from './reconnecting.ts';
 import { Sequence } from './sequence.ts';
 
 /** Who logs in where, and what the account may use. A check of the credentials knows no account yet. */
-export interface SessionParameters {
+interface SessionParameters {
   server: string;
   location: string;
   user: string;

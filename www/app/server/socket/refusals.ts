@@ -20,7 +20,7 @@ const reactions = {
 
 const ACCOUNT_CHANGED = ['LOGIN_ID_CHANGED', 'PASSWORD_CHANGED', 'ACCOUNT_INACTIVE'];
 
-export interface Refusal {
+interface Refusal {
   code: string | undefined;
   reason: string | undefined;
   /** Whether the account signs in through the cloud platform. */

@@ -108,7 +108,7 @@ function keepAllowed(destinations: Destination[], allowed: AllowedCalls): Destin
 }
 
 /** An entry of the chooser of the phone to call with. */
-export interface DialableEntry {
+interface DialableEntry {
   id: number | string;
   number: string | undefined;
   label: string | undefined;

@@ -26,7 +26,7 @@ import { restoreDevicesSoon } from '../devices.ts';
 /** With more ended calls than this, and none under way, no late report is to be feared. */
 const REMEMBERED = 256;
 
-export interface CallEnd {
+interface CallEnd {
   failed: boolean;
   sipResponseCode?: string;
   extendedErrorCode?: number | string;

@@ -17,7 +17,7 @@ import { handlePspAudioStateChange } from '../../calls/softphone/updates.ts';
 export type { AudioStats } from '../sip/types.ts';
 
 /** What the stack knows of a call, by name. */
-export interface CallProperties {
+interface CallProperties {
   CallId?: string;
   CallNumber?: string;
   CallRemoteName?: string;

@@ -21,7 +21,7 @@ import { shutdownStack, startSoftphone } from './uses.ts';
 // A line may be set up on several devices, but only the one that holds its claim at the server registers it.
 
 /** 1: this device may register. 2: another one has the line. */
-export type ClaimResult = 1 | 2;
+type ClaimResult = 1 | 2;
 type Action = 'START' | 'RECLAIM' | 'FINISH' | 'RELEASE';
 
 const { CS_ClaimsDisabledGone, CS_ClaimsDisabled, CS_NotClaimed, CS_Claimed, CS_ClaimedElsewhere } =

@@ -18,7 +18,7 @@ export const PspUseFlags = {
 } as const;
 
 /** The ids of ended calls, and how many they are. */
-export interface OldCallIds {
+interface OldCallIds {
   [callId: number]: true;
   _length: number;
 }

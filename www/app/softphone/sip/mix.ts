@@ -1,5 +1,5 @@
 /** One call of a conference: its line, and its copy of the microphone. */
-export interface Member {
+interface Member {
   connection: RTCPeerConnection;
   voice: MediaStream;
 }

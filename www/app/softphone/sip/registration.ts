@@ -16,7 +16,7 @@ const GONE = 410;
 const FINAL = [401, 403, 407, GONE];
 
 /** What a registration needs of its phone. */
-export interface Registrar {
+interface Registrar {
   sendRegister(): void;
   isConnected(): boolean;
   reopenSocket(): void;

@@ -9,7 +9,7 @@ import { isUsingWebPSP, supported } from '../front/state.ts';
 import { enablePSPStack } from '../front/uses.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 
-export interface WebCredentials {
+interface WebCredentials {
   /** The SIP account at the call server, and its destination. */
   pbxUsername: string;
   pbxHost: string;
@@ -21,7 +21,7 @@ export interface WebCredentials {
 }
 
 /** One of the user's lines, as the footer and the settings offer it. */
-export interface WebSipUser {
+interface WebSipUser {
   label: string;
   number: string;
   displayLabel: string;

@@ -19,7 +19,7 @@ import {
 } from '../../core/text/unpublished-numbers.ts';
 
 /** A made record, or a full one. Of anything else there is nothing to tell. */
-export type AnyContact = ContactLite | ExternalContact | ContactFull;
+type AnyContact = ContactLite | ExternalContact | ContactFull;
 
 const copied = [
   'pictureUrl',

@@ -64,7 +64,7 @@ export const place = { ELSEWHERE, INSIDE, BEGINS };
 const outcomes = [-1, 3, 2, 1] as const;
 
 /** For each word, where it is found, by the contacts' positions. */
-export type Finds = readonly ArrayLike<number>[];
+type Finds = readonly ArrayLike<number>[];
 
 /**
  * How well a contact answers the words, the longest of which come first: 0 when two of them have each found a name of

@@ -18,7 +18,7 @@ export interface ContactEmail {
   preferred?: boolean;
 }
 
-export interface ContactPresence {
+interface ContactPresence {
   login?: string;
   name?: string;
   presenceType?: string;

@@ -30,7 +30,7 @@ interface FileOffer {
 }
 
 /** A part of the file, as the softphone's stack hands it over, or the news that it failed. */
-export interface DirectoryBatch {
+interface DirectoryBatch {
   /** A `DirectoryResult`; none stands for a good one. */
   code?: number;
   /** There are no more. */

@@ -8,7 +8,7 @@ export interface ContactGroup {
   isEditable?: boolean;
 }
 
-export type GroupChange =
+type GroupChange =
   | { type: 'list' }
   | { type: 'group'; group: ContactGroup }
   | { type: 'members'; group: ContactGroup; members: readonly string[] };

@@ -28,7 +28,7 @@ import { Tooltip } from '../../widgets/tooltip.ts';
 import { handleMessages } from './parts/messages.ts';
 import { findTargets, isOwnNumber } from './transfer-targets.ts';
 
-export interface TransferInit {
+interface TransferInit {
   consultType: ConsultType;
   /** Closes the dialog; with true, the transfer has begun. */
   done(started?: boolean): void;

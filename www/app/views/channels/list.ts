@@ -24,7 +24,7 @@ import { hasEmptyPane } from '../parts/row-list.ts';
 import { ChannelRows, isChannel, type Row } from './rows.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
-export type ChannelListInit = {
+type ChannelListInit = {
   /** With `SHOW_CATEGORY_CHANNELS`, the list is a page of its own for one category. */
   action?: string;
   category?: CategoryRecord;

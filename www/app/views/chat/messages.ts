@@ -17,7 +17,7 @@ import { drawEmptyPage } from '../parts/empty-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 /** What the page may be opened with. The tab that is asked for gets all of it. */
-export type MessagesInit = {
+type MessagesInit = {
   views?: Messaging;
   /** "chat", "quillo" for the streams, or "davavahome". */
   showTab?: string;

@@ -14,7 +14,7 @@ import { SEARCHES } from '../../store/searches.ts';
 import { addFilterBox } from '../parts/filter-box.ts';
 
 /** What the page may be opened with. */
-export interface ContactsInit {
+interface ContactsInit {
   query?: string;
   /** The name of the page behind a tab. */
   selectTab?: string;

@@ -18,7 +18,7 @@ import { changePasswordView } from '../settings/password/form.ts';
 import { SignInForm, tellOtherTab, type DoLogin } from './login/sign-in.ts';
 import { useDevelopmentTenant } from './login/tenant.ts';
 
-export interface LoginInit {
+interface LoginInit {
   doLogin: DoLogin;
   /** Nobody has logged out since the last login. */
   autoLogin?: boolean;

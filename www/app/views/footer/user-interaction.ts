@@ -19,7 +19,7 @@ import { softphoneStateText } from './softphone-texts.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { settings } from '../../core/settings/tree.ts';
 
-export interface UserInteractionOptions {
+interface UserInteractionOptions {
   /** The control follows the softphone and the phones until this ends. */
   signal: AbortSignal;
   /** Where the line of state and the list of phones go; else below the switch. */

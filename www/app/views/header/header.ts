@@ -36,7 +36,7 @@ export interface HeaderOptions {
   [option: string]: unknown;
 }
 
-export interface HeaderInit {
+interface HeaderInit {
   owner?: View;
   /** The area of the pages below it. */
   sub?: HTMLElement;

@@ -32,7 +32,7 @@ const [ALL, MISSED, MAILBOX] = [0, 1, 2];
 /** In ms: the server enters a call a moment after its end. */
 const AFTER_CALL = 200;
 
-export interface HistoryInit {
+interface HistoryInit {
   /** 0 all calls, 1 the missed ones, 2 the mailbox. */
   showTab?: number;
   preSelectedCall?: ShownCall;

@@ -11,7 +11,7 @@ import type { dialogBase } from '../../widgets/dialog-base.ts';
 import { ConferenceForm } from './conference-form.ts';
 import { StartButton } from './start-button.ts';
 
-export interface ConferenceDialogInit {
+interface ConferenceDialogInit {
   dialogName: string;
   /** The dialog in which the page lies. */
   launchDialogObj: dialogBase;

@@ -9,7 +9,7 @@ import { dialogBase } from '../../widgets/dialog-base.ts';
 import type { ContactPickerInit } from '../pickers/contacts.ts';
 import type { RawValue } from '../pickers/who.ts';
 
-export type Picked = Person | RawValue;
+type Picked = Person | RawValue;
 
 /** Asks whom to invite, in a dialog that ends with the view. Nobody when the user cancels. */
 export async function pickParticipants(view: View, wishes: ContactPickerInit = {}): Promise<Picked[]> {

@@ -9,7 +9,7 @@ import { confirmDelete } from '../../widgets/confirm-delete.ts';
 import { DeleteSlider } from '../../widgets/delete-slider.ts';
 
 /** A list that can be edited. `RowList` is one. */
-export interface EditedList<Item> {
+interface EditedList<Item> {
   chooser: Chooser<Item>;
   /** An empty "slide-bar" beside the rows, which are equally high. */
   marks: HTMLElement;
@@ -18,7 +18,7 @@ export interface EditedList<Item> {
   setEditing?(isEditing: boolean): void;
 }
 
-export interface DeleteModeOptions<Item> {
+interface DeleteModeOptions<Item> {
   /** Draws the list as the model has it now. */
   draw(): void;
   /** What the user is asked about one, or about several; or their answer to a dialog of the list's own. */

@@ -6,7 +6,7 @@ import { button } from '../../widgets/button.ts';
 import type { ContextAction } from '../../widgets/context-menu.ts';
 import { PageActions } from './page-actions.ts';
 
-export interface ListButtonsOptions {
+interface ListButtonsOptions {
   add(): void;
   /** Starts the delete mode. */
   edit(): void;

@@ -3,7 +3,7 @@ import type { View } from '../../core/view/view.ts';
 import { CustomContextMenu, type ContextAction } from '../../widgets/context-menu.ts';
 import { handleContextTrigger } from '../../widgets/context-trigger.ts';
 
-export interface PageActionsOptions {
+interface PageActionsOptions {
   /** What the page offers now. */
   actions(): ContextAction[];
   /** Where the same can be had from the context menu. */

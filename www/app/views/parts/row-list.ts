@@ -13,7 +13,7 @@ import { drawEmptyPage } from './empty-page.ts';
 import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 
-export interface RowListOptions<Item> {
+interface RowListOptions<Item> {
   /** What screen readers call the list. */
   label: string;
   /** By this an item keeps its row. */

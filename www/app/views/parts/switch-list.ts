@@ -2,7 +2,7 @@ import { createDiv } from '../../core/dom/elements.ts';
 import { Chooser } from '../../widgets/chooser.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 
-export interface SwitchListOptions<Item> {
+interface SwitchListOptions<Item> {
   /** What screen readers call the list. */
   label: string;
   rowClass: string;

@@ -28,7 +28,7 @@ interface Jump {
   subPage?: Jump;
 }
 
-export interface SettingsInit extends Jump {
+interface SettingsInit extends Jump {
   /** "About" or "Emergency Location". */
   openSetting?: string;
   /** For the page that `title` leads to. */

@@ -31,7 +31,7 @@ import { installInput } from './input.ts';
 import { concernsTiles, refreshNames } from './news.ts';
 import { Tile } from './tile.ts';
 
-export interface ShortcutsInit {
+interface ShortcutsInit {
   /** The bar lies in the home page, under that page's header. */
   subView?: boolean;
   /** The home page, when the bar is a page beside it. */

@@ -31,7 +31,7 @@ import { PlayerControls, type MessageFrame } from './player.ts';
 import { canSendInEmail, downloadFax, sendInEmail } from './sharing.ts';
 import { CALL_UI_EVENT, CALL_VIEW } from '../../calls/ui/constants.ts';
 
-export interface MessageInit {
+interface MessageInit {
   list: readonly VoicemailEntry[];
   index: number;
   /** It was forwarded inside another one, whose page lies below. */

@@ -21,7 +21,7 @@ export interface ShowOptions {
   review?: boolean;
 }
 
-export interface WalkthroughButton {
+interface WalkthroughButton {
   label: string;
   press(): void;
   /** What most people choose. */

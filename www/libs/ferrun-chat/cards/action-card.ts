@@ -15,7 +15,7 @@ import { map } from './location-card.ts';
 const widths = { least: 180, most: 360 };
 
 /** A picture, a title, a text and buttons. One element shows one body: an edited card is a new one. */
-export class ActionCard extends BaseCardComponent {
+class ActionCard extends BaseCardComponent {
   static override properties = {
     card: { attribute: false },
     conversationId: { attribute: false },

@@ -1,6 +1,6 @@
 import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
 
-export interface Script {
+interface Script {
   name: string;
   /** From the build's settings, never from a message. */
   src: string;

@@ -1,4 +1,4 @@
-export interface Browser {
+interface Browser {
   name: string;
   version: string;
   os: string;

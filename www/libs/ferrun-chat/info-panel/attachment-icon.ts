@@ -12,7 +12,7 @@ const colours: Partial<Record<FileType, string>> = {
 };
 
 /** A file as a small page with a folded corner, in its type's colour and with its extension. */
-export class VxAttachmentIcon extends BaseElement {
+class VxAttachmentIcon extends BaseElement {
   static override properties = { attachmentName: {} };
 
   declare attachmentName: string;

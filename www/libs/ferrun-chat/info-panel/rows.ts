@@ -20,7 +20,7 @@ export interface RowSource<T> {
 }
 
 /** A window on rows of one height, of which only those in view are in the page. It is one tab stop. */
-export class VxRows<T> extends BaseElement {
+class VxRows<T> extends BaseElement {
   static override properties = {
     source: { attribute: false },
     first: { state: true },

@@ -20,7 +20,7 @@ const defaultMaxImageSize = 2_097_152;
  * - loading: the picture's bytes
  * - failed: a retry may mend it; gone: none will
  */
-export type AttachmentState = 'waiting' | 'asking' | 'large' | 'loading' | 'ready' | 'failed' | 'gone';
+type AttachmentState = 'waiting' | 'asking' | 'large' | 'loading' | 'ready' | 'failed' | 'gone';
 
 /** The file behind one message, for as long as the message names it. */
 export class Attachment {

@@ -5,7 +5,7 @@ import type { ChatFerrunService } from './hub/index.ts';
 import { log, type ChatErrorReport } from './log.ts';
 import type { ChatAuthService } from './session.ts';
 
-export type ParticipantsUpdate = { conversationId: string } & (
+type ParticipantsUpdate = { conversationId: string } & (
   { participants: Participant[] } | { largeLoad: true }
 );
 

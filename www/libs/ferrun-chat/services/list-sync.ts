@@ -18,7 +18,7 @@ const getCreatedOnTime = (conversation: Conversation) =>
   timeOf((newestOf(conversation) ?? conversation).createdOn);
 
 /** The newest conversations up to so many with messages, newest first. */
-export function chooseForCache(list: readonly Conversation[], most: number): Conversation[] {
+function chooseForCache(list: readonly Conversation[], most: number): Conversation[] {
   let budget = most;
   return list
     .toSorted((a, b) => getCreatedOnTime(b) - getCreatedOnTime(a))

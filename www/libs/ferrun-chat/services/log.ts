@@ -17,7 +17,7 @@ const deepest = 4;
 const hidden = () => '***';
 
 /** Writes to the console, and by way of the elements' outputs to the host's log. */
-export class ChatLoggingService {
+class ChatLoggingService {
   readonly infoSubject$ = new Subject<ChatLogRecord>();
   readonly errorSubject$ = new Subject<ChatLogRecord>();
   /** Oldest first. */

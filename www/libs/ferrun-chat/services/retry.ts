@@ -1,6 +1,6 @@
 import { log } from './log.ts';
 
-export interface RetryOptions {
+interface RetryOptions {
   maxRetries?: number;
   /** The nth retry waits n times as many milliseconds. */
   scalingDelay?: number;

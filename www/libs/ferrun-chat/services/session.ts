@@ -8,7 +8,7 @@ import { Readiness } from './readiness.ts';
 import { withRetries } from './retry.ts';
 import { getSdkConfig } from './sdk-config.ts';
 
-export interface SessionUser {
+interface SessionUser {
   userId: string;
   accountId: string;
   languageCode: string;

@@ -43,7 +43,7 @@ function themeOf(name: 'light' | 'dark'): ChatTheme {
   return { name, properties };
 }
 
-export class ThemeService {
+class ThemeService {
   readonly themeChange = new Subject<ChatTheme>();
   #themes: ChatTheme[];
   #active: string;

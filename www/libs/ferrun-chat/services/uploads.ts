@@ -30,7 +30,7 @@ export interface Group {
 /** "unannounced": the bytes are stored, but no message tells of them. */
 export type UploadFailure = 'unreadable' | 'refused' | 'unannounced';
 
-export type UploadEvent = { conversationId: string; name: string } & (
+type UploadEvent = { conversationId: string; name: string } & (
   { type: 'started' | 'ended' } | { type: 'failed'; failure: UploadFailure }
 );
 

@@ -40,7 +40,7 @@ const badge = (isRecommended: boolean) =>
   isRecommended ? html`<span class="suggestion-badge">${t('ai_suggestions.recommended')}</span>` : nothing;
 
 /** One suggestion's card. It makes no request: it tells the list of each wish. */
-export class SuggestionItem extends BaseElement {
+class SuggestionItem extends BaseElement {
   static override properties = {
     item: { attribute: false },
     locale: {},

@@ -8,7 +8,7 @@ import { getAvatarClassById, getInitials } from './user-util.ts';
 const endOf = (id = '') => String(Number.parseInt(id.slice(-4), 16));
 
 /** A person's picture over their initials. It is as large as `--avatar` says. */
-export class VxAvatar extends BaseElement {
+class VxAvatar extends BaseElement {
   static override properties = {
     userId: {},
     name: {},

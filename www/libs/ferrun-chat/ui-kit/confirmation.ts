@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { openModal } from './modal.ts';
 import { icon } from './svg.ts';
 
-export interface Question {
+interface Question {
   title: string;
   bodyText?: string;
   /** What the question is about: a message, a file, a place. */

@@ -9,7 +9,7 @@ import { icon, rem } from './svg.ts';
 const searchDelay = 1000;
 
 /** The bar above a conversation. It raises `onButtonClick`, `searchChange` and, once typing rests, `onSearch`. */
-export class VxHeader extends BaseElement {
+class VxHeader extends BaseElement {
   static override properties = {
     fontSize: {},
     headerHeight: {},

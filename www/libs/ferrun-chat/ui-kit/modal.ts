@@ -3,7 +3,7 @@ import { t } from '../services/texts.ts';
 import { themeService } from '../services/theme.ts';
 import { icon } from './svg.ts';
 
-export interface ModalOptions {
+interface ModalOptions {
   className: string;
   title: string;
   /** Closing with true is the user's yes. */

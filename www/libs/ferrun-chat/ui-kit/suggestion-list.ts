@@ -2,7 +2,7 @@ import { html, render } from 'lit';
 import { isMobile } from '../helpers/device.ts';
 import { keepBeside } from './placing.ts';
 
-export interface ListOwner<Row> {
+interface ListOwner<Row> {
   /** The editable element. It keeps the focus, and names the highlighted row. */
   field: HTMLElement;
   label(): string;

@@ -19,7 +19,7 @@ export function icon(name: IconName) {
 const files = new Map<string, string>();
 
 /** A named icon or a picture file, in the given size and colours. */
-export class VxSvg extends BaseElement {
+class VxSvg extends BaseElement {
   static override properties = {
     iconName: {},
     fileSrc: {},

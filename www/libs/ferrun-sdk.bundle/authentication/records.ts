@@ -8,7 +8,7 @@ export interface Token {
   scope?: string;
 }
 
-export type Role = 'GLOBAL_ADMIN' | 'PARTNER_ADMIN' | 'ACCOUNT_ADMIN' | 'USER' | 'GUEST';
+type Role = 'GLOBAL_ADMIN' | 'PARTNER_ADMIN' | 'ACCOUNT_ADMIN' | 'USER' | 'GUEST';
 
 /** Who a token stands for. */
 export interface Claims {

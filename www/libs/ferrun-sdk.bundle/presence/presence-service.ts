@@ -9,7 +9,7 @@ export interface Presentity {
   [field: string]: unknown;
 }
 
-export interface PresenceCalls {
+interface PresenceCalls {
   getPresentity: { result: Presentity };
   /** The presence that users set for themselves. */
   updatePresentity: { body: { status: string; reason?: string }; result: Presentity };

@@ -5,7 +5,7 @@ export interface NamedVersion {
   version?: string;
 }
 
-export interface AppInfoParams {
+interface AppInfoParams {
   idGenerator?: () => string;
   correlationIdPrefix?: string;
   /** Also names app, platform and page load in a header of its own. */

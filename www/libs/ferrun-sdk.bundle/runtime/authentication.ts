@@ -16,7 +16,7 @@ import type { Params } from './table.ts';
 
 export type { Claims, Token };
 
-export interface AuthenticationParams extends Partial<RequesterParams> {
+interface AuthenticationParams extends Partial<RequesterParams> {
   serviceRequester?: ServiceRequester;
   store?: StorageAsync;
 }
@@ -26,7 +26,7 @@ type Grant<Fields extends keyof Params<typeof common.createToken>> = Pick<
   Fields
 >;
 
-export interface LoginParams {
+interface LoginParams {
   user?: Grant<'username' | 'password' | 'accountId'>;
   client?: Grant<'clientId' | 'clientSecret' | 'accountId'>;
   code?: Grant<'code' | 'clientId' | 'redirectUri' | 'scope' | 'codeVerifier'>;

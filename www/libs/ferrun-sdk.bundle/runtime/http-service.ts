@@ -1,7 +1,7 @@
 import type { Token } from './authentication.ts';
 import type { Http, HttpMethodRequest, HttpRequest, HttpResponse } from './http.ts';
 
-export interface TokenStore {
+interface TokenStore {
   getToken(): Promise<Token | undefined>;
   refresh(): Promise<Token | undefined>;
 }

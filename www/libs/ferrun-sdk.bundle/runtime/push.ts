@@ -1,6 +1,6 @@
 import { Source, type Stream } from './stream.ts';
 
-export type MobileTransport = 'fcm' | 'apns' | 'apns-voip';
+type MobileTransport = 'fcm' | 'apns' | 'apns-voip';
 
 export interface TokenChangeEvent {
   /** Absent for the first token. */
@@ -42,7 +42,7 @@ export interface AndroidNotifications {
   refreshToken(): void;
 }
 
-export interface IosNotification {
+interface IosNotification {
   getData(): PushMessage;
   getMessage(): unknown;
   /** Present for PushKit's. */

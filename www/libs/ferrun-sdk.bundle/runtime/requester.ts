@@ -13,7 +13,7 @@ export interface CallOptions extends Partial<HttpRequest> {
   query?: Query;
 }
 
-export interface ServiceRequest {
+interface ServiceRequest {
   method: string;
   /** Below the service's address; may hold a query of its own. */
   path: string;

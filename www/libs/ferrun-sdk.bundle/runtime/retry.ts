@@ -1,4 +1,4 @@
-export interface RetryParams<T> {
+interface RetryParams<T> {
   retryFunction: () => Promise<T>;
   /** Milliseconds before the n-th attempt, from 1. */
   growthFunction?: (attempt: number) => number;

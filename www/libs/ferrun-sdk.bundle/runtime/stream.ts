@@ -1,4 +1,4 @@
-export interface Listener<T> {
+interface Listener<T> {
   next(value: T): void;
   /** The stream ended in this failure. */
   error(failure: unknown): void;

@@ -4,7 +4,7 @@ import { countryCode, joined, type EmergencyLocation } from '../model/records.ts
 import { ProviderError, type Finding } from './provider.ts';
 import { bodyOf, HttpFailure } from './request.ts';
 
-export type CivicAddress = Record<'hno' | 'rd' | 'a3' | 'a1' | 'loc' | 'nam' | 'pc' | 'country', string>;
+type CivicAddress = Record<'hno' | 'rd' | 'a3' | 'a1' | 'loc' | 'nam' | 'pc' | 'country', string>;
 
 const reasons = new Map<number, LocationErrorCode>([
   [HttpStatus.Unauthorized, 'InternalServerError'],

@@ -1,7 +1,7 @@
 import { LocationScreen } from '../model/constants.ts';
 import type { LocationError } from '../model/records.ts';
 
-export interface Situation {
+interface Situation {
   screen: LocationScreen;
   error: LocationError | undefined;
   isVirtual: boolean;

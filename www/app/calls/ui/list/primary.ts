@@ -1,7 +1,7 @@
 import { CALL_STATE } from '../../model/constants.ts';
 
 /** What decides whether a call comes to the front. */
-export interface Contender {
+interface Contender {
   readonly callV2: { readonly state: number; readonly pspCall: unknown };
 }
 

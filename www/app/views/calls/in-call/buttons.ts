@@ -13,7 +13,7 @@ import { handsOff, looks, moreFor, type ButtonPlan, type ButtonsMode } from './b
 import type { ButtonName, ButtonState } from './button-states.ts';
 
 export type ButtonActions = Record<Exclude<ButtonName, 'more'>, () => unknown>;
-export type ButtonStates = Partial<Record<ButtonName, ButtonState>>;
+type ButtonStates = Partial<Record<ButtonName, ButtonState>>;
 
 const screenNames: Record<ButtonsMode, TextKey> = {
   active: 'Incall',

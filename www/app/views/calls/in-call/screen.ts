@@ -28,7 +28,7 @@ import { InCallKeypad } from './keypad.ts';
 import { CallVideo } from './video.ts';
 
 /** What the usual screen and that of a client that is a phone only differ in. */
-export interface ScreenKind {
+interface ScreenKind {
   frame: PartsOf<typeof templates.inCall>;
   buttons: ButtonPlan;
   onDraw?(primary: CallUiEntry, calls: readonly CallUiEntry[]): void;

@@ -24,7 +24,7 @@ import { Display, type KeypadFrame } from './display.ts';
 import { wireKeyboard, wireKeys, type Keys } from './keys.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
-export interface KeypadInit {
+interface KeypadInit {
   number?: string | undefined;
   /** What is entered goes to `sendTone` as well. */
   dtmf?: boolean;

@@ -14,7 +14,7 @@ export function isAudible(call: PspCall | null | undefined): boolean {
   return call?.callState === CALL_STATE.ACTIVE || call?.callState === CALL_STATE.CALLING;
 }
 
-export interface ProximityFacts {
+interface ProximityFacts {
   call: PspCall | undefined;
   /** The user is in the picture, and so holds the phone before them. */
   isOnCamera: boolean;

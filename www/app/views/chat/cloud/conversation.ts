@@ -22,7 +22,7 @@ import { CONTACTS } from '../../../store/contacts/index.ts';
 /** In ms: the app's three subscriptions are made anew one after another, and the element's once for them all. */
 const RENEWAL = 3000;
 
-export type FerrunChatInit = {
+type FerrunChatInit = {
   conversation: CloudContent;
   /** The picker for more people opens at once. */
   addParticipants?: boolean;

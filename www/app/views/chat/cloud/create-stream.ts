@@ -23,7 +23,7 @@ import { stdHeader } from '../../header/std-header.ts';
 import { RowList } from '../../parts/row-list.ts';
 import { keyOf, listedMembers, memberEdits } from './member-edits.ts';
 
-export type StreamPageInit = { editMode?: boolean; streamId?: string; currentStreamName?: string };
+type StreamPageInit = { editMode?: boolean; streamId?: string; currentStreamName?: string };
 
 /** A stream's name and members. The page closes before its requests end; a failure follows as a toast. */
 export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}): void {

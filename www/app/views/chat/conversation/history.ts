@@ -25,7 +25,7 @@ interface Entry {
 }
 
 /** Where the part of a history begins that is drawn at first: whole batches, until one begins with what was read. */
-export function firstShown(messages: readonly ServerChatMessage[]): number {
+function firstShown(messages: readonly ServerChatMessage[]): number {
   let start = Math.max(0, messages.length - BATCH);
   while (start > 0 && !messages[start]!._read) start = Math.max(0, start - BATCH);
   return start;

@@ -3,7 +3,7 @@ import { contactName } from '../../../chat/texts.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
 
-export function typingText(names: readonly string[]): string {
+function typingText(names: readonly string[]): string {
   const { XIsTyping, XAreTyping, DavavaStatusInviteAnd, SeveralPeopleAreTyping } = Locale.S;
   if (names.length > 2) return SeveralPeopleAreTyping;
   return names.length

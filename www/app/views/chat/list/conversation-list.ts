@@ -11,7 +11,7 @@ import { ContactQuery } from '../../../store/contacts/query.ts';
 import type { ContextAction } from '../../../widgets/context-menu.ts';
 import { RowList } from '../../parts/row-list.ts';
 
-export interface ListWords {
+interface ListWords {
   label: string;
   icon: IconName;
   /** In an empty list. */

@@ -34,7 +34,7 @@ import type { Emptiness } from '../../parts/row-list.ts';
 const PAUSE = 1000;
 const PATIENCE = 5000;
 
-export type ChatListInit = {
+type ChatListInit = {
   ferrun?: boolean;
   /** It opens with the list. */
   convId?: number | string;

@@ -1,7 +1,7 @@
 import { withoutFormatting } from '../../../core/text/unpublished-numbers.ts';
 
 /** Whose activity is shown. */
-export interface Party {
+interface Party {
   id?: string | undefined;
   numbers: readonly string[];
 }

@@ -68,7 +68,7 @@ async function requestReset(server: string, typed: string): Promise<number> {
 }
 
 /** "guest@mail.test@t1" is a guest of the company t1. */
-export function resetPath(typed: string): string {
+function resetPath(typed: string): string {
   const [user = '', domain = '', enterprise] = typed.trim().split(/\s/)[0]!.split('@');
   const email = encodeURIComponent(`${user}@${domain}`);
   const query = enterprise ? `?ent=${encodeURIComponent(enterprise)}` : '';

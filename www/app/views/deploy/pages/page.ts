@@ -7,7 +7,7 @@ import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { ButtonName, ControlName, DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuInputField } from '../input-field.ts';
 
-export interface ButtonOptions {
+interface ButtonOptions {
   /** There is nothing to go back to. */
   applyOnly?: boolean;
   withQr?: boolean;

@@ -9,7 +9,7 @@ import { TabbedHeader } from '../../../widgets/tabs.ts';
 import { meetButtonName } from './buttons.ts';
 
 const titles = { meetShare: 'Sharing', meetParticipants: 'Participants', meetInfo: 'MeetInfo' } as const;
-export type Section = keyof typeof titles;
+type Section = keyof typeof titles;
 const sections = Object.keys(titles) as Section[];
 
 /** The screen's three sections. With room for a sidebar the stage stays, and the other two take turns beside it. */

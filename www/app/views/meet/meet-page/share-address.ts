@@ -1,4 +1,4 @@
-export interface ShareFacts {
+interface ShareFacts {
   /** Of the page in the frame. */
   address: string;
   /** What that page has said of the sharing app's port, if anything. */

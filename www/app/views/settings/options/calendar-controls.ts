@@ -6,7 +6,7 @@ interface Switch {
   disabled: boolean;
 }
 
-export interface CalendarControls {
+interface CalendarControls {
   /** The name of the text that says how the credentials stand. */
   credentials: 'NoConfiguration' | 'Success' | 'Failed' | 'Configured';
   integration: Switch;

@@ -7,7 +7,7 @@ const patterns: Partial<Record<number, RegExp>> = {
   8: /^(?=.*[a-z])(?=.*[A-Z])(?=.*\d)(?=.*[@$!%*?&])[A-Za-z\d@$!%*?&À-ÖØ-öø-ÿ]{8,20}$/,
 };
 
-export interface PasswordEntries {
+interface PasswordEntries {
   /** Empty when a token stands in for it. */
   current: string;
   password: string;

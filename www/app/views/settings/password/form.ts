@@ -24,7 +24,7 @@ const refusals: Partial<Record<string, TextKey>> = {
   INVALID_PASSWORD_CONTAINS_DICTIONARY_WORD: 'ERROR_PASSWORD_DICTIONARY_WORD',
 };
 
-export interface PasswordFormOptions {
+interface PasswordFormOptions {
   /** From a mail: its token stands in for the password that was forgotten. */
   link?: LoginLink;
   headingMessage?: string;

@@ -1,6 +1,6 @@
 import { fieldsOf, textOf } from '../../message-item/content/bodies.ts';
 
-export interface Response {
+interface Response {
   action: 'post-message' | 'post-reaction';
   payload: string;
 }

@@ -15,7 +15,7 @@ import './waveform-view.ts';
 import { getFormattedTime, levelsOf, percentOf } from './waveform.ts';
 
 /** A voice clip, or with `recordingId` a voicemail. Nothing is fetched before the first press. */
-export class AudioCard extends BaseCardComponent {
+class AudioCard extends BaseCardComponent {
   static override properties = {
     item: { attribute: false },
     recordingId: { attribute: false },

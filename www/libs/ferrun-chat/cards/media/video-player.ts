@@ -11,7 +11,7 @@ import { getFormattedTime, percentOf } from './waveform.ts';
 /** A video is fetched whole, so only once its card is within half a list's height of the view. */
 const nearMargin = '50%';
 
-export class VideoPlayer extends BaseCardComponent {
+class VideoPlayer extends BaseCardComponent {
   static override properties = {
     conversationId: { attribute: false },
     attachmentId: { attribute: false },

@@ -4,7 +4,7 @@ import { BaseElement, define } from '../../../elements/base.ts';
 import { drawWaveform } from './waveform.ts';
 
 /** A clip's waveform in the text colour: strong where it has been played, faint where it has not. */
-export class VxWaveform extends BaseElement {
+class VxWaveform extends BaseElement {
   static override properties = { levels: { attribute: false }, percent: { attribute: false } };
 
   /** From `levelsOf`. Without them it is a line. */

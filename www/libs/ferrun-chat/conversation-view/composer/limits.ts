@@ -3,7 +3,7 @@ import { getQuotedBodyLength } from '../../helpers/texts.ts';
 /** For a reply, as a length of JSON. */
 export const replyLimit = 764;
 
-export interface Filling {
+interface Filling {
   /** The composer's text as it would be sent, and the part of it that is being replaced. */
   text: string;
   selected: string;

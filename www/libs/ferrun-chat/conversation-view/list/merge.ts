@@ -94,7 +94,7 @@ export function arrange(messages: readonly Message[], config?: ChatViewConfig): 
   return list;
 }
 
-export const isUnconfirmed = (message: Message): boolean =>
+const isUnconfirmed = (message: Message): boolean =>
   Boolean(message.wzCompChat_isDb || message.wzCompChat_needsResync);
 
 /**

@@ -37,7 +37,7 @@ export async function goToLatest(view: View): Promise<void> {
   await fetchFirstPage(view, paging);
 }
 
-export interface Jump {
+interface Jump {
   messageId: string;
   /** Rebuilds the list around the message without looking for it first. */
   forceSearch?: boolean;

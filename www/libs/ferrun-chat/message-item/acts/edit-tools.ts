@@ -3,7 +3,7 @@ import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
 import type { ChatItem } from '../chat-item.ts';
 
 /** An open edit box, as the tools that help with writing see it. */
-export interface EditBox {
+interface EditBox {
   readonly element: HTMLElement;
   /** Aborted when the box closes. */
   readonly signal: AbortSignal;

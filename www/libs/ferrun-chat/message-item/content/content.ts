@@ -35,7 +35,7 @@ export type Content =
   | { kind: 'fallback'; type: string; failure?: unknown }
   | { kind: 'error'; failure?: unknown };
 
-export interface Circumstances {
+interface Circumstances {
   /** Shown in place of a text's own words. */
   translation?: string | undefined;
   isOffline?: boolean | undefined;

@@ -1,6 +1,6 @@
 import type { SystemMessageBody } from './bodies.ts';
 
-export interface Wording {
+interface Wording {
   /** The key itself when it has no text. */
   t(key: string, parameters?: Record<string, string>): string;
   nameOf(userId: string): string;

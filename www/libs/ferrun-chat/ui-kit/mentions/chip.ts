@@ -8,7 +8,7 @@ import { keepBeside } from '../placing.ts';
 import { isGuid } from './find.ts';
 
 /** "@" and a person's name, with their card under the pointer. */
-export class VxMention extends BaseElement {
+class VxMention extends BaseElement {
   static override properties = { userId: {}, isPointedAt: { state: true } };
 
   /** "here" is everybody. */

@@ -1,4 +1,4 @@
-export interface Mention {
+interface Mention {
   /** With its at sign: "@" and a user's id, a mail address, or "here" for everybody. */
   text: string;
   start: number;

@@ -11,7 +11,7 @@ import { candidateRow, fetchMentions, type Candidate } from './candidates.ts';
 import { caretIn, chipAtCaret, insert, insertChip, rangeOf, select, selectionIn } from './caret.ts';
 import { queryAt } from './query.ts';
 
-export interface Editable {
+interface Editable {
   element: HTMLElement;
   /** Begins its lines in the log. */
   name: string;

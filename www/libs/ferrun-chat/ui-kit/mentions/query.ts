@@ -4,7 +4,7 @@ export interface Stretch {
   end: number;
 }
 
-export interface Query extends Stretch {
+interface Query extends Stretch {
   /** What follows the at sign, at which the stretch starts. */
   text: string;
 }

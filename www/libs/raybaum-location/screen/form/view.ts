@@ -9,7 +9,7 @@ import { check, save } from './save.ts';
 import type { FormState, FormView } from './state.ts';
 
 /** What the form asks of the page around it. */
-export interface FormPage {
+interface FormPage {
   saved: readonly EmergencyLocation[];
   /** Afterwards the focus goes to the first element that the selector finds. */
   redraw(focus?: string): void;
