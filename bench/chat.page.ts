@@ -3,6 +3,7 @@ import { CHATMODEL } from '../www/app/chat/index.ts';
 import { DATASTORE } from '../www/app/store/datastore.ts';
 import { write } from '../www/app/store/idb/run.ts';
 import { History } from '../www/app/views/chat/conversation/history.ts';
+import { timed } from './timed.page.ts';
 
 const CONVERSATIONS = 200;
 const MESSAGES = 20_000;
@@ -10,11 +11,6 @@ const MESSAGES = 20_000;
 const LONGEST = 5000;
 const BURST = 500;
 
-async function timed(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
 
 async function fillStore(): Promise<void> {
   const peopleOf = (convId: number) => [`colleague${convId}`, 'me'];

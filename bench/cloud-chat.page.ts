@@ -6,6 +6,7 @@ import { kivo } from '../www/app/core/kivo.ts';
 import { Locale } from '../www/app/core/locale.ts';
 import { useDatastore, type DataStore } from '../www/app/store/datastore.ts';
 import '../www/libs/ferrun-sdk.bundle/host.ts';
+import { timed } from './timed.page.ts';
 
 const list = (items: object[]) => ({ total: items.length, _embedded: { items } });
 
@@ -28,11 +29,6 @@ function page(count: number, stream: boolean) {
   return list(Array.from({ length: count }, item));
 }
 
-async function timed(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
 
 /** Without a network, and without the store's own time. */
 async function run() {

@@ -5,15 +5,11 @@ import { DATASTORE_WEBSQL } from '../www/app/store/sql/index.ts';
 import { settings } from '../www/app/core/settings/tree.ts';
 import { installSql } from '../www/host/sql/index.ts';
 import { PHONE_CACHE } from '../www/app/store/numbers/phone-index.ts';
+import { timed } from './timed.page.ts';
 
 /** As many contacts as the directory's sync stores at a time. */
 const CHUNK = 200;
 
-async function timed(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
 
 /** The longest time for which the work has held the page. */
 async function longestHold(work: () => Promise<unknown>): Promise<number> {

@@ -8,6 +8,7 @@ import { share } from '../dev/servers/company/showcase/samples.ts';
 import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised, write } from './chat-library.ts';
 import { useCompany } from './company.ts';
+import { button } from './visit.ts';
 
 const company = useCompany();
 company.browserArgs.push('--use-fake-device-for-media-stream');
@@ -20,7 +21,6 @@ const file = (name: string, buffer: Buffer = Buffer.from('Some bytes'), mimeType
   buffer,
   mimeType,
 });
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const choose = (page: Page, ...files: ReturnType<typeof file>[]) =>
   page.locator('.chat-composer input[type=file]').setInputFiles(files);
 

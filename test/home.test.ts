@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { pointOn, tile, tileOrder, tiles } from './tiles.ts';
-import { openAs, press } from './visit.ts';
+import { button, openAs, press } from './visit.ts';
 
 const company = useCompany({ people: 40 });
 const browser = useBrowser(company.browserArgs);
@@ -13,7 +13,6 @@ afterEach(() => {
   company.servers.actions.setCompany({ version: '9.6.1.0' });
 });
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const storedValues = (person: string) =>
   company.servers.actions.shortcuts({ person }).map(({ value }) => JSON.parse(value));
 

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { press, skipTour } from './visit.ts';
+import { press, signInAsCarla, skipTour } from './visit.ts';
 
 const company = useCompany({ chat: 'cloud' });
 const browser = useBrowser(company.browserArgs);
@@ -20,12 +20,7 @@ async function launched(page: Page, launch: () => Promise<unknown>): Promise<Pag
 test('the meetings app knows who has launched it, and for what', async () => {
   const page = await browser.newPage();
   await page.goto(company.address);
-  await press(page.getByRole('button', { name: 'Accept' }));
-  await page.getByLabel('Enter Email or Login ID').fill('carla');
-  await page.keyboard.press('Enter');
-  await page.waitForURL(/\/signin\/password\?/);
-  await page.getByLabel('Password').fill('pw1');
-  await page.keyboard.press('Enter');
+  await signInAsCarla(page);
   await skipTour(page);
 
   const home = await launched(page, () => press(page.getByRole('menuitem', { name: 'Meetings' })));

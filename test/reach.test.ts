@@ -6,9 +6,8 @@ import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { refusal } from './lists.ts';
 import { settingsOf } from './settings-page.ts';
-import { openAs, press } from './visit.ts';
+import { button, openAs, press } from './visit.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const toggle = (page: Page, name: string) => page.getByRole('switch', { name });
 const isOn = (page: Page, name: string, checked = true) =>
   page.getByRole('switch', { name, checked, disabled: false }).waitFor();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { logIn, openAs, press } from './visit.ts';
+import { button, logIn, openAs, press } from './visit.ts';
 import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
 
 const company = useCompany({ people: 40 });
@@ -13,7 +13,6 @@ afterEach(() => {
   for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
 });
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const hasDirectory = (page: Page) => expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
 
 test('by the keyboard alone: the tour, a search with a silent source, and its history after a restart', async () => {

@@ -4,9 +4,8 @@ import { accountOf } from '../dev/servers/company/account.ts';
 import { legsOf } from '../dev/servers/company/calls/records.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { openAs, press } from './visit.ts';
+import { button, openAs, press } from './visit.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const popup = (page: Page) => page.getByRole('dialog', { name: 'Ann Reed' });
 
 async function choose(page: Page, list: string, option: string): Promise<void> {

@@ -90,3 +90,16 @@ export async function press(what: Locator): Promise<void> {
   if (await page.evaluate('navigator.maxTouchPoints')) await what.tap();
   else await what.click();
 }
+
+/** Carla's name leads to the cloud platform's page, which asks for one. */
+export async function signInAsCarla(page: Page): Promise<void> {
+  await press(page.getByRole('button', { name: 'Accept' }));
+  await page.getByLabel('Enter Email or Login ID').fill('carla');
+  await page.keyboard.press('Enter');
+  await page.waitForURL(/\/signin\/password\?/);
+  await page.getByLabel('Password').fill('pw1');
+  await page.keyboard.press('Enter');
+}
+
+/** The button of exactly this name. */
+export const button = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });
