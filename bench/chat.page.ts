@@ -11,7 +11,6 @@ const MESSAGES = 20_000;
 const LONGEST = 5000;
 const BURST = 500;
 
-
 async function fillStore(): Promise<void> {
   const peopleOf = (convId: number) => [`colleague${convId}`, 'me'];
   for (let id = 1; id <= CONVERSATIONS; id++)

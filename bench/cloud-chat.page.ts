@@ -29,7 +29,6 @@ function page(count: number, stream: boolean) {
   return list(Array.from({ length: count }, item));
 }
 
-
 /** Without a network, and without the store's own time. */
 async function run() {
   Object.assign(Locale, en);

@@ -10,7 +10,6 @@ import { timed } from './timed.page.ts';
 /** As many contacts as the directory's sync stores at a time. */
 const CHUNK = 200;
 
-
 /** The longest time for which the work has held the page. */
 async function longestHold(work: () => Promise<unknown>): Promise<number> {
   let [longest, last] = [0, performance.now()];

@@ -82,9 +82,7 @@ export interface Room {
   tags: Map<string, { id: string; value?: string }>;
 }
 
-type Posted = Partial<
-  Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag' | 'parentMessageId'>
->;
+type Posted = Partial<Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag' | 'parentMessageId'>>;
 
 const hex = (bytes: number) => randomBytes(bytes).toString('hex');
 

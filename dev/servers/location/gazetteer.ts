@@ -24,10 +24,7 @@ const streets = [
 
 const abbreviations = { street: 'st', avenue: 'ave', road: 'rd', lane: 'ln', north: 'n', west: 'w' };
 
-type Entered = Record<
-  'name' | 'info' | 'street' | 'city' | 'state' | 'postalCode' | 'country',
-  string
->;
+type Entered = Record<'name' | 'info' | 'street' | 'city' | 'state' | 'postalCode' | 'country', string>;
 
 export type Judgement =
   | { verdict: 'valid' | 'corrected'; place: Place }

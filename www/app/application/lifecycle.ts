@@ -24,7 +24,6 @@ import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
 import { PSP } from '../softphone/index.ts';
 
-
 /** The host shell's lifecycle calls. Which of the app's operations each one runs is set on `kivo`. */
 export const lifecycleEntries = {
   _onKivoResume(): void {

@@ -57,7 +57,6 @@ function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
   else requestShow('FerrunChat', { convId, fromPush: true, payload });
 }
 
-
 /** What people write to each other stays out of the log. */
 function withoutTexts({ message: _message, ...action }: NotificationAction): string {
   return JSON.stringify(action, (key, value) => (key === 'body' ? undefined : value));

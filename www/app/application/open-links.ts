@@ -23,7 +23,6 @@ const places: Readonly<Record<string, string>> = {
   requestpresence: 'requestpresence',
 };
 
-
 /** Opens the place that a link of a notice, or one of the app's own scheme, names. Any other text is nothing. */
 export function openPlace(url: string): void {
   const query = new URLSearchParams(/\?(.*)/s.exec(url)?.[1]);
@@ -35,7 +34,10 @@ export function openPlace(url: string): void {
     requestShow(places[action]!, isChat ? { convId: query.get('convId') } : {});
   } else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow('davava');
   else if (url.startsWith('dravix://com.vorlund.meetMsg')) {
-    requestShow('meetcb', Object.fromEntries([...query].filter(([name]) => name === 'meetId' || name === 'action')));
+    requestShow(
+      'meetcb',
+      Object.fromEntries([...query].filter(([name]) => name === 'meetId' || name === 'action')),
+    );
   }
 }
 

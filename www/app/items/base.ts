@@ -33,11 +33,11 @@ export class BaseContentInterface {
   declare type?: string;
   /** What the item dials, and the call that it is about. */
   declare number?: string;
-  declare call?: any;
+  declare call?: { readonly type?: string; readonly unpublished?: boolean };
   declare isGroupChat?: boolean;
   declare groupMemberList?: readonly string[];
 
-  initialise(_record: any): void {}
+  initialise(_record: unknown): void {}
   initialiseContent(): unknown { return null; }
 
   // The texts.
@@ -84,7 +84,7 @@ export class BaseContentInterface {
   getAggregate(): number | null { return null; }
   setContact(_contact: Person | null): void {}
   /** True when the picture has changed as well. */
-  updateContent(_record: any): Maybe { return null; }
+  updateContent(_record: unknown): Maybe { return null; }
 
   // The right-hand side.
   showDuration(): Text { return null; }

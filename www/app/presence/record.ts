@@ -74,7 +74,6 @@ function listIn(holder: unknown, name: string): readonly unknown[] {
   return Array.isArray(value) ? value : [value];
 }
 
-
 /** The server doesn't tell of the person, or no longer: about anybody else it has more than one thing to say. */
 export function isRefusal({ notification = {} }: PresenceRecord): boolean {
   const { message } = notification as { message?: { message?: unknown } };

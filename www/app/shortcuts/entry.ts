@@ -112,7 +112,6 @@ export function nameIsTaken(
   return namesakes.some((other) => !isSpeedDial || familyOf(other.value) === kinds.SPEED_DIAL);
 }
 
-
 /** An entry as the server, the device or the settings hand it over. What can't be read is left where it is. */
 export function readEntry(received: unknown): ShortcutEntry | undefined {
   if (!isRecord(received)) return undefined;

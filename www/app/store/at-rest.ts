@@ -96,5 +96,4 @@ async function newKey(): Promise<Key> {
   return crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
 }
 
-
 const fromBase64 = convertBase64StringToBinary;

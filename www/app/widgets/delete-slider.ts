@@ -32,7 +32,7 @@ interface Marks<Item> {
 }
 
 /** The edit mode of a list: a column of delete marks beside its rows, and a footer to finish with. */
-export class DeleteSlider<Item = any> {
+export class DeleteSlider<Item = unknown> {
   /** The column. */
   readonly element: HTMLElement;
   active = false;

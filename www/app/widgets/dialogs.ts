@@ -30,7 +30,7 @@ export class InfoDialog extends dialogBase {
 interface ChoiceOptions extends ListOptions, DialogOptions {}
 
 /** Has one of a list chosen; -1 stands for the Cancel button. */
-export class choiceListDialog<Item = any> extends dialogBase {
+export class choiceListDialog<Item = unknown> extends dialogBase {
   readonly chooser: Chooser<Item>;
   private readonly listOptions: ChoiceOptions;
 
@@ -66,7 +66,7 @@ export class choiceListDialog<Item = any> extends dialogBase {
 }
 
 /** Has one option chosen: a status, a device, a way to call. */
-export class OptionsDialog<Item = any> extends dialogBase {
+export class OptionsDialog<Item = unknown> extends dialogBase {
   readonly chooser: Chooser<Item>;
 
   constructor(

@@ -37,7 +37,7 @@ let listCount = 0;
 const closers = ['showInboundCallPage', 'removeInboundCallPage'];
 
 /** A field that shows the current choice, and a list of all choices while it is open. */
-export class dropdown<Item = any> {
+export class dropdown<Item = unknown> {
   /** The field. Its name for screen readers is the first text; give it an `ariaLabel` where that says too little. */
   readonly background: HTMLButtonElement;
   readonly dropdownContent: HTMLElement;

@@ -5,7 +5,7 @@ import type { JSView, View } from '../core/view/view.ts';
 import { Chooser } from './chooser.ts';
 
 /** One tab of a row. */
-export class Tab<Data = any> {
+export class Tab<Data = unknown> {
   /** What the tab shows: a text, or something drawn already. */
   readonly name: string | Node;
   readonly data: Data;
@@ -40,7 +40,7 @@ export class Tab<Data = any> {
 type SelectTab = (index: number, before: number, event?: GestureEvent) => void;
 
 /** A row of tabs of equal width. It appears with `show`. */
-export class TabbedHeader<Data = any> {
+export class TabbedHeader<Data = unknown> {
   readonly ul: HTMLElement;
   readonly tabs: Tab<Data>[] = [];
   readonly chooser: Chooser<Tab<Data>>;

@@ -28,7 +28,6 @@ import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 
-
 /**
  * What the server reports, by command, and what the app does about it. `message` is the notification's content,
  * which some come without. A failure is logged; the next notification is handled as usual.

@@ -12,7 +12,6 @@ export type { CallListType };
 /** A call as the server sends it, or as the device has kept it. */
 export type CallRecord = CallEntry & { departmentName?: string };
 
-
 /** One call of the history. */
 export class CallLogItem {
   id: string;

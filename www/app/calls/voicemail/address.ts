@@ -18,7 +18,6 @@ export function fileTypeOf(url: string): FileType | undefined {
   return named ?? (isDuvo() ? '.mp3' : undefined);
 }
 
-
 /** The address over https; none for one of another kind. A debug page would reach its own server in no other way. */
 export function secureAddress(url: string): string | undefined {
   const address = URL.canParse(url) ? new URL(url) : undefined;

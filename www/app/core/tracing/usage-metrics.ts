@@ -106,7 +106,6 @@ const contextMenuItems = [
 
 const quickLaunchItems = ['Call', 'Chat', 'Contact', 'Stream', 'Voicemail', 'Group'] as const;
 
-
 const choices = ['ServerUrl', 'ServerVersion', ...timers(operations), ...measures] as const;
 const quickLaunchStart = choices.length + contextMenuItems.length;
 const upgradeStart = quickLaunchStart + quickLaunchItems.length;

@@ -69,9 +69,6 @@ function joined(...parts: Uint8Array[]): Uint8Array {
   return whole;
 }
 
-
-
-
 /** Not a timer: those wait for a second while the page is hidden. */
 function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel();

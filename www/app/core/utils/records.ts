@@ -37,7 +37,7 @@ export function deepCopy<T>(value: T): T {
  * What changed from `before` to `after`, for `applyDiff`; undefined when nothing did. Inside records and lists
  * only the changed keys are kept, and a key that is gone stands there as undefined.
  */
-export function diff(before: any, after: any, keys: readonly string[] = []): any {
+export function diff(before: unknown, after: unknown, keys: readonly string[] = []): any {
   if (before === after) return undefined;
   if (!isObject(after)) return after;
   const old: Bag = isObject(before) ? before : {};

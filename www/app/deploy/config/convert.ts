@@ -31,4 +31,3 @@ function withKeys(tree: object, rename: (key: string) => string): SettingsTree {
   const renamed = Object.fromEntries(Object.entries(tree).map(([key, value]) => [rename(key), value]));
   return Object.fromEntries(safeKeys(renamed).map((key) => [key, renamed[key]]));
 }
-

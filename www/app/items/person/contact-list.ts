@@ -33,7 +33,7 @@ const BORDER = 1;
  * A list of records about people: calls, conversations, channels. It draws one row for each, passes presence
  * updates on to the rows of the person, and can be edited. Searching is up to the lists that derive from it.
  */
-export class FilteredContactList<Item extends object = any> {
+export class FilteredContactList<Item extends object = object> {
   readonly container: HTMLElement;
   chooser!: Chooser<Item>;
   slider: DeleteSlider<Item> | undefined;

@@ -18,7 +18,6 @@ import { bringIn } from './taking-part.ts';
 /** In ms. The server also hands over invitations that have waited for the user. */
 const INVITATION_LIFE = 4 * 3_600_000;
 
-
 export async function startZeb(
   title = '',
   participants: readonly Invitee[] = [],

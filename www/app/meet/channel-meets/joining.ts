@@ -39,7 +39,6 @@ import {
 /** In ms. */
 const LONG_TOAST = 4000;
 
-
 /** For a request that the user has asked for: tells them of its failure, and passes it on. */
 export function failing(meetId: string): (error: unknown) => never {
   return (error) => {

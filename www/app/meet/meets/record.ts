@@ -80,7 +80,6 @@ const textFields = [
 ];
 const plainFields = ['leader', '_links', 'status', 'zebConfType', 'startDateTime', 'meetStartTime'];
 
-
 const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((each) => each && typeof each === 'object') : [];
 

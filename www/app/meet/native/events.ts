@@ -40,7 +40,6 @@ type Effect = (data: EventData, loggingIn: Promise<void> | undefined) => unknown
 
 const ERROR = { notLinked: 501, tokenEnded: 505 };
 
-
 const notice =
   (text: TextKey): Effect =>
   () =>

@@ -85,4 +85,3 @@ async function offerRestart(): Promise<void> {
   const restart = () => kivo.app.restart();
   DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
 }
-

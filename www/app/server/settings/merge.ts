@@ -24,7 +24,6 @@ export function mergeSaved(defaults: Branch, saved: Branch): void {
   }
 }
 
-
 function hasWrongType(standard: Branch, saved: Branch): boolean {
   return 'value' in standard && standard.checkType && typeof saved.value !== standard.checkType;
 }

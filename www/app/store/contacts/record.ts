@@ -26,12 +26,10 @@ function readContact(record: Loose): ContactFull {
   return contact;
 }
 
-
 function listIn(value: unknown, name: string): Loose[] {
   const list = Array.isArray(value) ? value : isRecord(value) && value[name];
   return Array.isArray(list) ? list.filter(isRecord) : [];
 }
-
 
 function hasId({ id }: Loose): boolean {
   return typeof id === 'string' && id !== '';

@@ -27,7 +27,6 @@ import { saveChannel, type ChannelChanges } from './channel-save.ts';
 import { EditorButtons } from './editor-buttons.ts';
 import { Participants } from './participants.ts';
 
-
 /** Makes a channel; with the action `EDIT_CHANNEL`, changes the given one. */
 export function viewdavavaCreateChannel(
   view: JSView,

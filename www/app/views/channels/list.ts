@@ -37,7 +37,6 @@ type ChannelListInit = {
 /** In ms: a load that takes longer shows that it is at work. */
 const PATIENCE = 200;
 
-
 /** The meetings that go on, and the user's channels, the newest first. */
 export function viewdavavachannels(view: JSView, init: ChannelListInit = {}): void {
   LOG.d('App', 'User navigated to Davava Channels view');

@@ -44,7 +44,7 @@ interface PageRequest extends PageMessage {
   /** Only the first page is wanted. */
   soft?: boolean;
   /** The page belongs to a dialog. */
-  type?: any;
+  type?: string;
   showTab?: string;
   banner?: string;
 }

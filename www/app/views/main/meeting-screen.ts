@@ -9,7 +9,6 @@ import type { JSView } from '../../core/view/view.ts';
 import type { MainView } from './main-view.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
 
-
 /** The main view's screen for the active meet. It is never moved or made anew: a frame in it would load again. */
 export class MeetingScreen {
   private readonly main: MainView;

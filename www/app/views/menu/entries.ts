@@ -7,7 +7,7 @@ export interface PageMessage {
   pageName: string;
   /** Chooses the entry that is marked; the page's name does without it. */
   pageId?: string;
-  initMsg?: Record<string, any>;
+  initMsg?: Record<string, unknown>;
   /** The entry leads to the meetings app, not to a conference. */
   isMeeting?: boolean;
   /** The page takes the place of the sub-pages beside it as well. */

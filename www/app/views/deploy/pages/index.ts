@@ -9,7 +9,6 @@ import { deployuPassword } from './password.ts';
 import { deployuPinCode } from './pin-code.ts';
 import { deployuSpinner } from './spinner.ts';
 
-
 /** The pages as they lie side by side. Each is a class of its own that extends `deployuPage`, and a row here. */
 export function makePages(parent: HTMLElement, init: DeployuInit) {
   return {

@@ -22,7 +22,7 @@ export class SettingsList {
   private readonly container: HTMLElement;
   private readonly hands: Hands;
   /** By the row's element. */
-  private readonly controls = new Map<Element, Control<any>>();
+  private readonly controls = new Map<Element, Control<WithControl>>();
 
   constructor(container: HTMLElement, hands: Hands) {
     this.container = container;
@@ -107,7 +107,7 @@ export class SettingsList {
     this.controls.get(element)!.show(row);
   }
 
-  private makeControl(host: HTMLElement, row: WithControl): Control<any> {
+  private makeControl(host: HTMLElement, row: WithControl): Control<WithControl> {
     const { act, signal } = this.hands;
     if (row.kind === 'toggle') return toggleControl(host, row, act);
     if (row.kind === 'select') return selectControl(host, row, act);

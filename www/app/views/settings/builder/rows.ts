@@ -15,7 +15,7 @@ export interface Look {
   description?: string;
 }
 
-export interface Choice<Value = any> {
+export interface Choice<Value = unknown> {
   name: string;
   id: Value;
 }
