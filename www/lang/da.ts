@@ -1952,6 +1952,8 @@ export const texts = translation({
     TypeAMessage: 'Skriv en besked',
     CallOnHold: 'Parkeret',
     PlayMessage: 'Afspil',
+AcceptVideoQuestion: "Vil du acceptere video i dette opkald?",
+PwdHistoryOne: "- Må ikke være den samme som din seneste adgangskode",
     Hour: 'Time',
     LocationsHint: 'Din status kan skifte automatisk, når du ankommer til et sted eller forlader det.',
     Minute: 'Minut',

@@ -45,6 +45,8 @@ const further = {
   TypeAMessage: 'Type a message',
   CallOnHold: 'On hold',
   PlayMessage: 'Play',
+AcceptVideoQuestion: "Accept video on this call?",
+PwdHistoryOne: "- Must not be the same as recently used 1 Password",
   Hour: 'Hour',
   LocationsHint: 'Your status can change by itself when you arrive at a place, or leave it.',
   Minute: 'Minute',

@@ -1985,6 +1985,8 @@ export const texts = translation({
     TypeAMessage: 'Escriba un mensaje',
     CallOnHold: 'En espera',
     PlayMessage: 'Reproducir',
+AcceptVideoQuestion: "¿Aceptar video en esta llamada?",
+PwdHistoryOne: "- No debe ser igual a la última contraseña",
     Hour: 'Hora',
     LocationsHint: 'Su estado puede cambiar automáticamente cuando llega a un lugar o sale de él.',
     Minute: 'Minuto',

@@ -2005,6 +2005,8 @@ export const texts = translation({
     TypeAMessage: 'Escriba un mensaje',
     CallOnHold: 'Retenida',
     PlayMessage: 'Reproducir',
+AcceptVideoQuestion: "¿Aceptar vídeo en esta llamada?",
+PwdHistoryOne: "- No debe coincidir con la última contraseña",
     Hour: 'Hora',
     LocationsHint: 'Su estado puede cambiar automáticamente cuando llega a un lugar o sale de él.',
     Minute: 'Minuto',

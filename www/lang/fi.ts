@@ -1977,6 +1977,8 @@ export const texts = translation({
     TypeAMessage: 'Kirjoita viesti',
     CallOnHold: 'Pidossa',
     PlayMessage: 'Toista',
+AcceptVideoQuestion: "Hyväksytäänkö video tässä puhelussa?",
+PwdHistoryOne: "- Ei saa olla sama kuin edellinen salasana",
     Hour: 'Tunti',
     LocationsHint: 'Tilasi voi vaihtua itsestään, kun saavut paikkaan tai poistut sieltä.',
     Minute: 'Minuutti',

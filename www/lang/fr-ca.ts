@@ -2033,6 +2033,8 @@ export const texts = translation({
     TypeAMessage: 'Écrivez un message',
     CallOnHold: 'En garde',
     PlayMessage: 'Écouter',
+AcceptVideoQuestion: "Accepter la vidéo pour cet appel?",
+PwdHistoryOne: "- Doit différer de votre dernier mot de passe",
     Hour: 'Heure',
     LocationsHint: 'Votre statut peut changer de lui-même quand vous arrivez à un endroit ou le quittez.',
     ScheduleDays: 'Répéter le',

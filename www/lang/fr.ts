@@ -2029,6 +2029,8 @@ export const texts = translation({
     TypeAMessage: 'Saisir un message',
     CallOnHold: 'En attente',
     PlayMessage: 'Écouter',
+AcceptVideoQuestion: "Accepter la vidéo pour cet appel\u00a0?",
+PwdHistoryOne: "- Doit différer du dernier mot de passe",
     Hour: 'Heure',
     LocationsHint: 'Votre statut peut changer automatiquement quand vous arrivez dans un lieu ou le quittez.',
     Minute: 'Minutes',

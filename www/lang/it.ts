@@ -1984,6 +1984,8 @@ export const texts = translation({
     TypeAMessage: 'Scrivi un messaggio',
     CallOnHold: 'In attesa',
     PlayMessage: 'Ascolta',
+AcceptVideoQuestion: "Accettare il video in questa chiamata?",
+PwdHistoryOne: "- Deve essere diversa dall'ultima password",
     Hour: 'Ora',
     LocationsHint: 'Il tuo stato può cambiare da solo quando arrivi in un luogo o lo lasci.',
     Minute: 'Minuto',

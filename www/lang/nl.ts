@@ -1994,6 +1994,8 @@ export const texts = translation({
     TypeAMessage: 'Typ een bericht',
     CallOnHold: 'In de wacht',
     PlayMessage: 'Afspelen',
+AcceptVideoQuestion: "Video in deze oproep accepteren?",
+PwdHistoryOne: "- Mag niet gelijk zijn aan uw laatste wachtwoord",
     Hour: 'Uur',
     LocationsHint: 'Uw status kan vanzelf veranderen als u ergens aankomt of vertrekt.',
     Minute: 'Minuut',

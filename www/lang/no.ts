@@ -1939,6 +1939,8 @@ export const texts = translation({
     TypeAMessage: 'Skriv en melding',
     CallOnHold: 'På vent',
     PlayMessage: 'Spill av',
+AcceptVideoQuestion: "Vil du godta video i denne samtalen?",
+PwdHistoryOne: "- Kan ikke være likt det forrige passordet",
     Hour: 'Time',
     LocationsHint: 'Statusen din kan endres automatisk når du kommer til et sted eller forlater det.',
     Minute: 'Minutt',

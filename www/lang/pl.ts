@@ -1963,6 +1963,8 @@ export const texts = translation({
     TypeAMessage: 'Wpisz wiadomość',
     CallOnHold: 'Zawieszone',
     PlayMessage: 'Odtwórz',
+AcceptVideoQuestion: "Czy chcesz zaakceptować wideo w tym połączeniu?",
+PwdHistoryOne: "- Musi różnić się od ostatniego hasła",
     Hour: 'Godzina',
     LocationsHint: 'Twój status może zmieniać się sam, gdy docierasz w dane miejsce lub je opuszczasz.',
     Minute: 'Minuta',

@@ -1987,6 +1987,8 @@ export const texts = translation({
     TypeAMessage: 'Digite uma mensagem',
     CallOnHold: 'Em espera',
     PlayMessage: 'Reproduzir',
+AcceptVideoQuestion: "Aceitar vídeo nesta chamada?",
+PwdHistoryOne: "- Não deve ser igual à última senha",
     Hour: 'Hora',
     LocationsHint: 'Seu status pode mudar sozinho quando você chega a um lugar ou sai dele.',
     Minute: 'Minuto',

@@ -1986,6 +1986,8 @@ export const texts = translation({
     TypeAMessage: 'Escreva uma mensagem',
     CallOnHold: 'Em espera',
     PlayMessage: 'Reproduzir',
+AcceptVideoQuestion: "Pretende aceitar vídeo nesta chamada?",
+PwdHistoryOne: "- Deve ser diferente da última palavra-passe",
     Hour: 'Hora',
     LocationsHint: 'O seu estado pode mudar automaticamente quando chega a um local ou sai dele.',
     Minute: 'Minuto',

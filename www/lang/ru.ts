@@ -1967,6 +1967,8 @@ export const texts = translation({
     TypeAMessage: 'Введите сообщение',
     CallOnHold: 'На удержании',
     PlayMessage: 'Воспроизвести',
+AcceptVideoQuestion: "Принять видео в этом вызове?",
+PwdHistoryOne: "- Не должен совпадать с предыдущим паролем",
     Hour: 'Час',
     LocationsHint: 'Статус может меняться сам, когда вы прибываете в какое-либо место или покидаете его.',
     Minute: 'Минута',

@@ -1949,6 +1949,8 @@ export const texts = translation({
     TypeAMessage: 'Skriv ett meddelande',
     CallOnHold: 'Parkerat',
     PlayMessage: 'Spela upp',
+AcceptVideoQuestion: "Vill du ta emot video i det här samtalet?",
+PwdHistoryOne: "- Får inte vara samma som ditt senaste lösenord",
     Hour: 'Timme',
     LocationsHint: 'Din status kan ändras automatiskt när du kommer till en plats eller lämnar den.',
     Minute: 'Minut',

@@ -1853,6 +1853,8 @@ export const texts = translation({
     TypeAMessage: '輸入訊息',
     CallOnHold: '保留中',
     PlayMessage: '播放',
+AcceptVideoQuestion: "要在這次通話中接受視訊嗎？",
+PwdHistoryOne: "- 不可與上一組密碼相同",
     Hour: '時',
     LocationsHint: '抵達或離開某個地點時，您的狀態可以自動變更。',
     Minute: '分',

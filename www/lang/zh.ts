@@ -1833,6 +1833,8 @@ export const texts = translation({
     TypeAMessage: '输入消息',
     CallOnHold: '已保持',
     PlayMessage: '播放',
+AcceptVideoQuestion: "是否在此通话中接受视频？",
+PwdHistoryOne: "- 不得与上一个密码相同",
     Hour: '时',
     LocationsHint: '到达或离开某地时，您的状态可以自动更改。',
     Minute: '分',

@@ -1,4 +1,5 @@
 import { changeSharing } from './sharing.ts';
+import { Locale } from '../../core/locale.ts';
 import { setContactColor } from '../../core/utils/names.ts';
 import type { Range } from '../../core/utils/search.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
@@ -70,7 +71,7 @@ export class ContactRelatedContent extends BaseContentInterface {
   // The texts.
 
   override getFirstLinePrimaryContent(firstNameFirst?: boolean): string {
-    if (this.contact === UNKNOWN_CONTACT) return UNKNOWN_CONTACT;
+    if (this.contact === UNKNOWN_CONTACT) return Locale.S.UnknownContact;
     return this.person ? displayName(this.person, firstNameFirst) : (this.contactNameFallback() ?? '');
   }
   override getFirstLineSecondaryContent(): string {

@@ -5,6 +5,7 @@ type DateValue = string | number | Date | null | undefined;
 const styles = {
   time: { timeStyle: 'short' },
   twelveHours: { hour: 'numeric', minute: '2-digit', hour12: true },
+  monthAndDay: { month: '2-digit', day: '2-digit' },
   short: { dateStyle: 'short' },
   medium: { dateStyle: 'medium' },
   long: { dateStyle: 'long' },

@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Netværkshjælperen kører ikke, så din placering kan ikke registreres.',
   currentLocation: 'Aktuel placering',
   otherLocations: 'Andre placeringer',
+failedToGetLocations: "Placeringerne kunne ikke hentes.",
+failedToDeleteLocation: "Placeringen kunne ikke slettes.",
   locationNotDetected: 'Der blev ikke registreret en placering. Et nødopkald viser ikke, hvor du er.',
   add: 'Tilføj',
   edit: 'Rediger',

@@ -17,6 +17,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Der Network Helper läuft nicht, deshalb kann Ihr Standort nicht erkannt werden.',
   currentLocation: 'Aktueller Standort',
   otherLocations: 'Andere Standorte',
+failedToGetLocations: "Die Standorte konnten nicht geladen werden.",
+failedToDeleteLocation: "Der Standort konnte nicht gelöscht werden.",
   locationNotDetected: 'Es wurde kein Standort erkannt. Ein Notruf übermittelt nicht, wo Sie sind.',
   add: 'Hinzufügen',
   edit: 'Bearbeiten',

@@ -9,6 +9,8 @@ export const en = {
   serviceNotRunning: 'The network helper is not running, so your location can’t be detected.',
   currentLocation: 'Current location',
   otherLocations: 'Other locations',
+failedToGetLocations: "Failed to get all locations",
+failedToDeleteLocation: "Failed to delete location",
   locationNotDetected: 'No location was detected. An emergency call won’t tell where you are.',
   add: 'Add',
   edit: 'Edit',

@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'El asistente de red no está en marcha y su ubicación no se puede detectar.',
   currentLocation: 'Ubicación actual',
   otherLocations: 'Otras ubicaciones',
+failedToGetLocations: "No se han podido obtener las ubicaciones.",
+failedToDeleteLocation: "No se ha podido eliminar la ubicación.",
   locationNotDetected: 'No se ha detectado su ubicación. Una llamada de emergencia no indicará dónde está.',
   add: 'Añadir',
   edit: 'Editar',

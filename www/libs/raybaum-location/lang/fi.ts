@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Verkkoapuohjelma ei ole käynnissä, joten sijaintiasi ei voi tunnistaa.',
   currentLocation: 'Nykyinen sijainti',
   otherLocations: 'Muut sijainnit',
+failedToGetLocations: "Sijaintien haku epäonnistui.",
+failedToDeleteLocation: "Sijainnin poistaminen epäonnistui.",
   locationNotDetected: 'Sijaintia ei tunnistettu. Hätäpuhelu ei kerro, missä olet.',
   add: 'Lisää',
   edit: 'Muokkaa',

@@ -18,6 +18,8 @@ export const texts: LocationTexts = {
     'L’assistant réseau n’est pas en marche; votre emplacement ne peut donc pas être détecté.',
   currentLocation: 'Emplacement actuel',
   otherLocations: 'Autres emplacements',
+failedToGetLocations: "Les emplacements n’ont pas pu être obtenus.",
+failedToDeleteLocation: "L’emplacement n’a pas pu être supprimé.",
   locationNotDetected: 'Aucun emplacement n’a été détecté. Un appel d’urgence n’indiquera pas où vous êtes.',
   add: 'Ajouter',
   edit: 'Modifier',

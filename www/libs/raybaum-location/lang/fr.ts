@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: "L'assistant réseau n'est pas lancé\u00A0: votre emplacement ne peut pas être détecté.",
   currentLocation: 'Emplacement actuel',
   otherLocations: 'Autres emplacements',
+failedToGetLocations: "Impossible de récupérer les emplacements.",
+failedToDeleteLocation: "Impossible de supprimer l'emplacement.",
   locationNotDetected: "Aucun emplacement n'a été détecté. Un appel d'urgence n'indiquera pas où vous êtes.",
   add: 'Ajouter',
   edit: 'Modifier',

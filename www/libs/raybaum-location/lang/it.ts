@@ -11,6 +11,8 @@ export const texts: LocationTexts = {
     "L'assistente di rete non è in esecuzione, quindi la tua posizione non può essere rilevata.",
   currentLocation: 'Posizione attuale',
   otherLocations: 'Altre posizioni',
+failedToGetLocations: "Impossibile recuperare le posizioni.",
+failedToDeleteLocation: "Impossibile eliminare la posizione.",
   locationNotDetected: 'Nessuna posizione rilevata. Una chiamata di emergenza non indicherà dove ti trovi.',
   add: 'Aggiungi',
   edit: 'Modifica',

@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'De netwerkhulp is niet actief, dus uw locatie kan niet worden bepaald.',
   currentLocation: 'Huidige locatie',
   otherLocations: 'Andere locaties',
+failedToGetLocations: "De locaties konden niet worden opgehaald.",
+failedToDeleteLocation: "De locatie kon niet worden verwijderd.",
   locationNotDetected: 'Er is geen locatie bepaald. Een noodoproep geeft niet door waar u bent.',
   add: 'Toevoegen',
   edit: 'Bewerken',

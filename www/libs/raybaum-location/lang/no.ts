@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Nettverkshjelperen kjører ikke, så posisjonen din kan ikke oppdages.',
   currentLocation: 'Nåværende posisjon',
   otherLocations: 'Andre steder',
+failedToGetLocations: "Stedene kunne ikke hentes.",
+failedToDeleteLocation: "Stedet kunne ikke slettes.",
   locationNotDetected: 'Ingen posisjon ble oppdaget. Et nødanrop viser ikke hvor du er.',
   add: 'Legg til',
   edit: 'Rediger',

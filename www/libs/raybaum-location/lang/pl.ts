@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Asystent sieci nie działa, więc nie można wykryć Twojej lokalizacji.',
   currentLocation: 'Bieżąca lokalizacja',
   otherLocations: 'Inne lokalizacje',
+failedToGetLocations: "Nie udało się pobrać lokalizacji.",
+failedToDeleteLocation: "Nie udało się usunąć lokalizacji.",
   locationNotDetected: 'Nie wykryto lokalizacji. Połączenie alarmowe nie wskaże, gdzie jesteś.',
   add: 'Dodaj',
   edit: 'Edytuj',

@@ -17,6 +17,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'O assistente de rede não está em execução, por isso seu local não pode ser detectado.',
   currentLocation: 'Local atual',
   otherLocations: 'Outros locais',
+failedToGetLocations: "Não foi possível obter os locais.",
+failedToDeleteLocation: "Não foi possível excluir o local.",
   locationNotDetected: 'Nenhum local foi detectado. Uma chamada de emergência não informará onde você está.',
   add: 'Adicionar',
   edit: 'Editar',

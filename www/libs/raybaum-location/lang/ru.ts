@@ -17,6 +17,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Сетевой помощник не запущен, поэтому определить ваше местоположение нельзя.',
   currentLocation: 'Текущее место',
   otherLocations: 'Другие места',
+failedToGetLocations: "Не удалось загрузить список мест.",
+failedToDeleteLocation: "Не удалось удалить место.",
   locationNotDetected: 'Местоположение не определено. При экстренном вызове оно не будет передано.',
   add: 'Добавить',
   edit: 'Изменить',

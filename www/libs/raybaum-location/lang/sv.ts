@@ -10,6 +10,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: 'Nätverkshjälpen körs inte, så din plats kan inte identifieras.',
   currentLocation: 'Aktuell plats',
   otherLocations: 'Andra platser',
+failedToGetLocations: "Det gick inte att hämta platserna.",
+failedToDeleteLocation: "Det gick inte att ta bort platsen.",
   locationNotDetected: 'Ingen plats identifierades. Ett nödsamtal visar inte var du är.',
   add: 'Lägg till',
   edit: 'Redigera',

@@ -15,6 +15,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: '網路小幫手沒有在執行，因此無法偵測您的位置。',
   currentLocation: '目前的位置',
   otherLocations: '其他位置',
+failedToGetLocations: "無法取得位置清單。",
+failedToDeleteLocation: "無法刪除位置。",
   locationNotDetected: '沒有偵測到位置。緊急電話不會告知您所在的位置。',
   add: '新增',
   edit: '編輯',

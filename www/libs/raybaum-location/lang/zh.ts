@@ -15,6 +15,8 @@ export const texts: LocationTexts = {
   serviceNotRunning: '网络助手未运行，因此无法检测您的位置。',
   currentLocation: '当前位置',
   otherLocations: '其他位置',
+failedToGetLocations: "无法获取位置列表。",
+failedToDeleteLocation: "无法删除位置。",
   locationNotDetected: '未检测到位置。紧急呼叫将不会告知您所在的位置。',
   add: '添加',
   edit: '编辑',

@@ -37,7 +37,7 @@ export class SavedLocations {
     const { signal } = (this.#reading = new AbortController());
     const read = await state.provider?.getAllLocations(signal).catch(() => {
       if (signal.aborted) return;
-      state.currentError$.next({ code: 'FetchAllLocationError', text: 'Failed to get all locations' });
+      state.currentError$.next({ code: 'FetchAllLocationError', text: t('failedToGetLocations') });
     });
     if (signal.aborted) return;
     this.all = read ?? [];
@@ -52,7 +52,7 @@ export class SavedLocations {
       await state.provider?.deleteLocation(key);
       await this.updateLocations();
     } catch {
-      state.currentError$.next({ code: 'DeleteLocationError', text: 'Failed to delete location' });
+      state.currentError$.next({ code: 'DeleteLocationError', text: t('failedToDeleteLocation') });
     }
   }
 

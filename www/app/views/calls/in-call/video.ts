@@ -7,6 +7,7 @@ import { build } from '../../../core/build.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
 import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
@@ -143,7 +144,7 @@ export class CallVideo {
 
   onRequest(): void {
     if (!PSP.isVideoSupported()) return;
-    kivo.confirm('Accept video on this call?', (yes) => yes && unattended(this.enable(true)));
+    kivo.confirm(Locale.S.AcceptVideoQuestion, (yes) => yes && unattended(this.enable(true)));
   }
 
   /** Nobody is filmed who can't see that they are. The mark says why the camera is off. */

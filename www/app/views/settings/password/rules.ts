@@ -16,7 +16,7 @@ export function readPasswordRules(answer: unknown): PasswordRules {
     Number(numbers[name] ?? 0),
   );
   const isOn = (name: string) => Number(numbers[name]) === 1;
-  const { MinMaxLengthStart, MinMaxLengthEnd, PwdHistoryStart, PwdHistoryEnd, Password } = Locale.S;
+  const { MinMaxLengthStart, MinMaxLengthEnd, PwdHistoryStart, PwdHistoryEnd, PwdHistoryOne } = Locale.S;
   const { RestrictUpperLowerDigit, RestrictSimpleContainWord, RestrictOldPasswordLogin } = Locale.S;
   const length = [minimum, maximum].filter(Boolean).join(' - ');
   return {
@@ -27,7 +27,7 @@ export function readPasswordRules(answer: unknown): PasswordRules {
       isOn('mustcontainupperlowerdigitsymbol') && RestrictUpperLowerDigit,
       isOn('mustnotbetoosimpleorcontainword') && RestrictSimpleContainWord,
       isOn('mustnotcontainoldpasswordorlogin') && RestrictOldPasswordLogin,
-      history && `${PwdHistoryStart}${history}${history === 1 ? ` ${Password}` : PwdHistoryEnd}`,
+      history && (history === 1 ? PwdHistoryOne : PwdHistoryStart + history + PwdHistoryEnd),
     ].filter((text) => typeof text === 'string'),
   };
 }

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { shortTime } from '../../helpers/dates.ts';
+import { formatDate, shortTime } from '../../helpers/dates.ts';
 import type { Cite } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { t } from '../../services/texts.ts';
@@ -48,6 +48,5 @@ function quoteDate(createdOn: string | undefined, locale: string | undefined): s
   const time = shortTime(createdOn, locale);
   const day = new Date(createdOn ?? NaN);
   if (!time || day.toDateString() === new Date().toDateString()) return time;
-  const date = [day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('/');
-  return t('wz_chat.dateAtTime', { date, time });
+  return t('wz_chat.dateAtTime', { date: formatDate(day, 'monthAndDay', locale), time });
 }
