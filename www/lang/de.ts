@@ -2078,8 +2078,8 @@ export const texts = translation({
     TypeAMessage: 'Nachricht schreiben',
     CallOnHold: 'Gehalten',
     PlayMessage: 'Abspielen',
-AcceptVideoQuestion: "Video in diesem Anruf annehmen?",
-PwdHistoryOne: "- Darf nicht Ihrem letzten Passwort entsprechen",
+    AcceptVideoQuestion: 'Video in diesem Anruf annehmen?',
+    PwdHistoryOne: '- Darf nicht Ihrem letzten Passwort entsprechen',
     Hour: 'Stunde',
     LocationsHint:
       'Ihr Status kann sich von selbst ändern, wenn Sie an einem Ort ankommen oder ihn verlassen.',

@@ -18,8 +18,8 @@ export const texts: LocationTexts = {
     'El asistente de red no se está ejecutando, por lo que no se puede detectar su ubicación.',
   currentLocation: 'Ubicación actual',
   otherLocations: 'Otras ubicaciones',
-failedToGetLocations: "No se pudieron obtener las ubicaciones.",
-failedToDeleteLocation: "No se pudo eliminar la ubicación.",
+  failedToGetLocations: 'No se pudieron obtener las ubicaciones.',
+  failedToDeleteLocation: 'No se pudo eliminar la ubicación.',
   locationNotDetected:
     'No se detectó ninguna ubicación. Una llamada de emergencia no indicará dónde está usted.',
   add: 'Agregar',

@@ -11,8 +11,8 @@ export const texts: LocationTexts = {
     'O assistente de rede não está em execução, pelo que a sua localização não pode ser detetada.',
   currentLocation: 'Localização atual',
   otherLocations: 'Outras localizações',
-failedToGetLocations: "Não foi possível obter as localizações.",
-failedToDeleteLocation: "Não foi possível eliminar a localização.",
+  failedToGetLocations: 'Não foi possível obter as localizações.',
+  failedToDeleteLocation: 'Não foi possível eliminar a localização.',
   locationNotDetected:
     'Não foi detetada nenhuma localização. Uma chamada de emergência não indicará onde se encontra.',
   add: 'Adicionar',
