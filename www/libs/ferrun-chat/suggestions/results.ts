@@ -1,6 +1,7 @@
 // What the assist service writes, checked once. Any member of its conversation could have written it.
 import { build } from '../../../app/core/build.ts';
 import { recordsIn } from '../helpers/records.ts';
+import { fieldsOf, parse, textOf } from '../message-item/content/bodies.ts';
 import { absolute } from '../message-item/content/links.ts';
 
 export type Kind = 'article' | 'faq';
@@ -37,7 +38,6 @@ export interface Results {
   faq: FaqAnswer[];
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** Throws for a text that is no JSON record. */
 export function metadataOf(text: string): SuggestionMetadata {
@@ -60,7 +60,7 @@ export function metadataOf(text: string): SuggestionMetadata {
 
 /** Of each kind the last list counts. A text that is no JSON has no answers. */
 export function resultsOf(text: string): Results {
-  const results = recordsIn<any>(parsed(text)?.humanAgentSuggestionResultsList);
+  const results = recordsIn<any>(fieldsOf(parse(text)).humanAgentSuggestionResultsList as object[]);
   const lastList = (listOf: (result: any) => unknown) =>
     recordsIn<any>(results.map(listOf).findLast(Array.isArray));
   const common = (given: any): Answer => ({
@@ -81,13 +81,6 @@ export function resultsOf(text: string): Results {
   };
 }
 
-function parsed(text: string): any {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 /** Where an article is read. Nothing for what isn't a web page's address. */
 export function articleAddress(uri: string, base = build.settings.storageDownloadBase): string | undefined {
