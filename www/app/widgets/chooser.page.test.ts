@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { ce } from '../core/dom/elements.ts';
 import { Chooser } from './chooser.ts';
 
-let chooser: Chooser;
+let chooser: Chooser<any>;
 let heard: string[];
 
 /** What is on the screen, with the selected rows in brackets. */

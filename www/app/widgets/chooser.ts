@@ -16,7 +16,7 @@ const rowRoles: Record<string, string> = { menu: 'menuitem', tablist: 'tab', lis
  * element; `elements` and `list` always keep the same order. Give the element another role than "listbox" first
  * where it is a menu or a row of tabs.
  */
-export class Chooser<Item = any> {
+export class Chooser<Item = unknown> {
   readonly el: HTMLElement;
   elements: HTMLElement[] = [];
   /** The item selected last. */

@@ -20,7 +20,7 @@ export interface ListOptions {
 /** Lists in a dialog, and the way of the arrow keys through them and the buttons below. */
 export abstract class DialogLists extends DialogForm {
   readonly buttons: button[] = [];
-  readonly choosers: Chooser[] = [];
+  readonly choosers: Pick<Chooser, 'elements' | 'selectHandler'>[] = [];
   /** Over the rows of all lists followed by the buttons; -1 for none. */
   hkSelected = -1;
 
