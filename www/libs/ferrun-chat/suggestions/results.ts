@@ -38,7 +38,6 @@ export interface Results {
   faq: FaqAnswer[];
 }
 
-
 /** Throws for a text that is no JSON record. */
 export function metadataOf(text: string): SuggestionMetadata {
   const body = JSON.parse(text);
@@ -80,7 +79,6 @@ export function resultsOf(text: string): Results {
     })),
   };
 }
-
 
 /** Where an article is read. Nothing for what isn't a web page's address. */
 export function articleAddress(uri: string, base = build.settings.storageDownloadBase): string | undefined {
