@@ -39,6 +39,14 @@ function desktopOf(page: Page, app: Frame) {
     showApp: () => page.getByRole('button', { name: 'Show Dravix' }).click(),
     windowIs: (expected: object) => expect.poll(bounds).toMatchObject(expected),
     windowIsAway: () => expect.poll(bounds).toBeNull(),
+    /** The end of the last call sends the window to the tray twice: the second time by a short timer. */
+    async rests(): Promise<void> {
+      await expect.poll(() => allLegs(company.servers.company)).toEqual([]);
+      await expect.poll(() => app.evaluate('CALLS.currentCalls.length')).toBe(0);
+      await app.evaluate('new Promise((afterThatTimer) => setTimeout(afterThatTimer, 100))');
+      await expect.poll(bounds).toBeNull();
+      await floater.waitFor({ state: 'hidden' });
+    },
     /** The app takes no presses while a page moves. */
     async use(name: string): Promise<void> {
       await expect.poll(() => app.evaluate('kivo.app.userInputEnabled')).toBe(true);
@@ -59,6 +67,12 @@ async function reachable(app: Page | Frame): Promise<void> {
   await expect.poll(() => app.evaluate(question).catch(() => false), { timeout: 60_000 }).toBe(true);
 }
 
+/** The server and the softphone each tell of a call, in either order. */
+async function knowsCalls(app: Page | Frame, count: number): Promise<void> {
+  const question = 'CALLS.currentCalls.map((call) => Boolean(call.pspCall && call.ctiCallId))';
+  await expect.poll(() => app.evaluate(question)).toEqual(Array(count).fill(true));
+}
+
 async function confirm(app: Page | Frame): Promise<void> {
   const ok = app.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true });
   await ok.waitFor();
@@ -67,6 +81,8 @@ async function confirm(app: Page | Frame): Promise<void> {
 }
 
 async function moveToDesktop(page: Page) {
+  await reachable(page);
+  await page.evaluate('SETTINGS.save()');
   await page.goto(`${company.address}desktop.html`);
   const app = page.frame('MainWindow')!;
   await reachable(app);
@@ -89,7 +105,7 @@ test('a call goes from the floater into the narrow window, past the app and back
   await bob.evaluate(`PSP.makeCall('2001')`);
   await floater.getByText('Bob Hale').waitFor();
   await ann.windowIsAway();
-  await expect.poll(() => app.evaluate('Boolean(CALLS.currentCalls[0].pspCall)')).toBe(true);
+  await knowsCalls(app, 1);
   await ann.inFloater('On Softphone');
   await hears(bob, 'ann');
   await ann.inFloater('Mute');
@@ -111,7 +127,9 @@ test('a call goes from the floater into the narrow window, past the app and back
   await ann.windowIs({ y: SCREEN.height - 839, width: 320, height: 744 });
   await ann.page.locator('#window.topmost').waitFor();
   await screen.getByRole('option', { name: 'Dev Patel' }).waitFor();
+  await knowsCalls(app, 2);
   await ann.use('Decline');
+  await knowsCalls(app, 1);
   await ann.windowIs({ width: 320, height: 600 });
   await ann.button('Mute').getByText('Unmute').waitFor();
 
@@ -123,8 +141,7 @@ test('a call goes from the floater into the narrow window, past the app and back
   await ann.windowIsAway();
   await ann.inFloater('Expand');
   await ann.use('End Call');
-  await ann.windowIsAway();
-  await floater.waitFor({ state: 'hidden' });
+  await ann.rests();
   await ann.showApp();
   await ann.windowIs(USUAL_PLACE);
 });
@@ -137,6 +154,7 @@ test('without a floater the window does it all; with one, a busy number and a lo
   const alone = callScreens(page);
   actions.call({ from: 'dev', to: 'ann' });
   await alone.screen.locator('.callingState', { hasText: 'Incoming Call...' }).waitFor();
+  await knowsCalls(page, 1);
   expect(await alone.ringing.count()).toBe(0);
   await alone.use(alone.button('Decline'));
   await alone.gone();
@@ -148,7 +166,7 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await app.locator('.popup-outer-to-dial-error').getByText('The other party may be busy').waitFor();
   await ann.windowIs({ x: (SCREEN.width - 320) / 2, width: 320 });
   await confirm(app);
-  await ann.windowIsAway();
+  await ann.rests();
   await ann.showApp();
   await ann.windowIs(USUAL_PLACE);
 
@@ -159,16 +177,20 @@ test('without a floater the window does it all; with one, a busy number and a lo
     .not.toEqual([]);
   actions.answer({ person: 'elin' });
   await floater.getByRole('button', { name: 'Mute' }).waitFor();
+  await knowsCalls(app, 1);
   const release = troubles.make({ at: 'attach', hold: true });
   actions.dropLinks({ person: 'ann', forget: true });
   const loss = 'Server access has been lost';
   await screen.getByText(loss).waitFor();
   await ann.windowIs({ width: 320, height: 600 });
-  await ann.use('Collapse');
-  await floater.getByText(loss).waitFor();
+  // Each new attempt to connect expands the floater again, so its banner is looked at while it is closed.
+  const inFloater = ann.page.locator('#floater').getByText(loss);
+  await inFloater.waitFor({ state: 'attached' });
   release();
-  await floater.getByText(loss).waitFor({ state: 'hidden' });
+  await inFloater.waitFor({ state: 'detached' });
+  await screen.getByText(loss).waitFor({ state: 'hidden' });
+  await knowsCalls(app, 1);
+  await ann.use('Collapse');
   await ann.inFloater('End call');
-  await expect.poll(() => app.evaluate('PSP.isActiveCall()')).toBe(false);
-  await floater.waitFor({ state: 'hidden' });
+  await ann.rests();
 });
