@@ -149,26 +149,27 @@ test('a call goes from the floater into the narrow window, past the app and back
 test('without a floater the window does it all; with one, a busy number and a lost server are told', async () => {
   const { actions, troubles } = company.servers;
   setPhoneOnly(true);
-  const page = await logIn('ann');
+  // Ann's line belongs to the device that she has set up first.
+  const page = await logIn('dev');
   await reachable(page);
   const alone = callScreens(page);
-  actions.call({ from: 'dev', to: 'ann' });
+  actions.call({ from: 'farid', to: 'dev' });
   await alone.screen.locator('.callingState', { hasText: 'Incoming Call...' }).waitFor();
   await knowsCalls(page, 1);
   expect(await alone.ringing.count()).toBe(0);
   await alone.use(alone.button('Decline'));
   await alone.gone();
 
-  const ann = await moveToDesktop(page);
-  const { app, floater, screen } = ann;
+  const dev = await moveToDesktop(page);
+  const { app, floater, screen } = dev;
   // Carla doesn't want to be disturbed.
   await app.evaluate(`void PSP.makeCall('2003')`);
   await app.locator('.popup-outer-to-dial-error').getByText('The other party may be busy').waitFor();
-  await ann.windowIs({ x: (SCREEN.width - 320) / 2, width: 320 });
+  await dev.windowIs({ x: (SCREEN.width - 320) / 2, width: 320 });
   await confirm(app);
-  await ann.rests();
-  await ann.showApp();
-  await ann.windowIs(USUAL_PLACE);
+  await dev.rests();
+  await dev.showApp();
+  await dev.windowIs(USUAL_PLACE);
 
   await app.evaluate(`void PSP.makeCall('2005')`);
   await floater.getByText('Calling').waitFor();
@@ -179,18 +180,18 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await floater.getByRole('button', { name: 'Mute' }).waitFor();
   await knowsCalls(app, 1);
   const release = troubles.make({ at: 'attach', hold: true });
-  actions.dropLinks({ person: 'ann', forget: true });
+  actions.dropLinks({ person: 'dev', forget: true });
   const loss = 'Server access has been lost';
   await screen.getByText(loss).waitFor();
-  await ann.windowIs({ width: 320, height: 600 });
+  await dev.windowIs({ width: 320, height: 600 });
   // Each new attempt to connect expands the floater again, so its banner is looked at while it is closed.
-  const inFloater = ann.page.locator('#floater').getByText(loss);
+  const inFloater = dev.page.locator('#floater').getByText(loss);
   await inFloater.waitFor({ state: 'attached' });
   release();
   await inFloater.waitFor({ state: 'detached' });
   await screen.getByText(loss).waitFor({ state: 'hidden' });
   await knowsCalls(app, 1);
-  await ann.use('Collapse');
-  await ann.inFloater('End call');
-  await ann.rests();
+  await dev.use('Collapse');
+  await dev.inFloater('End call');
+  await dev.rests();
 });

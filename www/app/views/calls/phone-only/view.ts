@@ -48,6 +48,7 @@ export function viewinCallTO(view: JSView): void {
     networkStateChanged: ({ state }) => state !== 0 && connection.ConnectionUpdate(),
     psp: () => connection.ConnectionUpdate(),
     endCallFromFloaterTO: screen.controls.actions.end,
+    declineCallFromFloaterTO: () => window?.ringsOnAfterAnswer && screen.controls.actions.end(),
     TOMuteLabel: () => screen.controls.update(),
     ...(window && windowMessages(window)),
   });

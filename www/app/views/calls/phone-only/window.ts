@@ -40,6 +40,11 @@ export class PhoneWindow {
     this.returnButton = returnButton;
   }
 
+  /** Without word of the network the floater keeps its ringing face: its Decline is then the way to hang up. */
+  get ringsOnAfterAnswer(): boolean {
+    return isTalking() && this.floater.isIncomingCall_TO();
+  }
+
   /** The screen has drawn the calls. The window is sized once for all rows, so that it doesn't flicker. */
   onDraw(primary: CallUiEntry): void {
     if (ui.currentView === CALL_VIEW.MAIN) return this.floater.sendButtonStates();
