@@ -48,17 +48,23 @@ export class Publisher {
     if (this.toDrop > 0) return void this.toDrop--;
     const deliveries = this.#live()
       .filter(({ owner, subscription }) => concerns(owner) && isWished(subscription, change))
-      .map(({ subscription: { subscriptionId, transport, deviceId } }) => {
-        const text = JSON.stringify({ ...change, subscription: { subscriptionId } });
-        return () => {
-          if (transport === 'websocket') void this.#broker.publish(`${deviceId}/${subscriptionId}`, text);
-          else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
-        };
+      .map(({ subscription }) => {
+        const text = JSON.stringify({
+          ...change,
+          subscription: { subscriptionId: subscription.subscriptionId },
+        });
+        return () => this.deliver(subscription, text);
       });
     if (this.isDoubling) deliveries.push(...deliveries);
     const deliver = () => deliveries.forEach((delivery) => delivery());
     if (this.isHasty) deliver();
     else setImmediate(deliver);
+  }
+
+  /** Any text, whether it is a change or not. */
+  deliver({ subscriptionId, transport, deviceId }: Subscription, text: string): void {
+    if (transport === 'websocket') void this.#broker.publish(`${deviceId}/${subscriptionId}`, text);
+    else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
   }
 
   add(owner: Grant, subscription: Subscription): void {

@@ -59,7 +59,7 @@ export function handlePushMessage(message: ServerMessage): void {
 }
 
 function loadConfiguration(version?: number): void {
-  if (version) DEPLOYU.handleNotification(version);
+  if (version && Number(version)) DEPLOYU.handleNotification(version);
 }
 
 /** After each login hundreds of messages come at once: their text is made only when it will be written. */

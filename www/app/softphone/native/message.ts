@@ -2,7 +2,8 @@ import { LOG } from '../../core/log.ts';
 import { PSP_IDS, PSP_NAMES } from './ids.ts';
 
 type PropertyName = keyof typeof PSP_IDS.Properties;
-type Structured = 'CallList' | 'CallLocalAudioStats' | 'CallRemoteAudioStats';
+const structured = ['CallList', 'CallLocalAudioStats', 'CallRemoteAudioStats'] as const;
+type Structured = (typeof structured)[number];
 
 /** What the app sends, by name. */
 export type Request = Partial<Record<PropertyName, unknown>>;
@@ -34,7 +35,12 @@ export function map(table: Readonly<Record<string, unknown>>, record: object): R
   return mapped;
 }
 
-export const named = (properties?: object): Properties => map(PSP_NAMES.Properties, properties ?? {});
+/** A record in the place of a text is left out, and a text in the place of a record. */
+export function named(properties?: object): Properties {
+  const isSound = ([name, value]: [string, unknown]) =>
+    (typeof value === 'object') === structured.includes(name as Structured);
+  return Object.fromEntries(Object.entries(map(PSP_NAMES.Properties, properties ?? {})).filter(isSound));
+}
 
 /** A configuration comes as text, and is spliced in as it stands. */
 export function messageText(messageId: number, properties?: Request | string): string {

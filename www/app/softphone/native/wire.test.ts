@@ -212,6 +212,12 @@ test('the log has neither digits, unpublished numbers nor configurations', async
   expect(log).not.toMatch(/,739|182#|5550199|secret-word/);
 });
 
+test('a property that should be a text and is a record stays out of the call', () => {
+  const { line } = wire.talk();
+  wire.event(3000, { 4: 'b', 2: {}, 21: 'Bob' });
+  expect(line.callById('b')!.mProperties).toEqual({ ConfigSlotId: '50', CallId: 'b', CallRemoteName: 'Bob' });
+});
+
 test('the same settings give the same texts', async () => {
   const { getGlobalConfigMessage, getSlotConfigMessage } = await import('./config.ts');
   const account = {

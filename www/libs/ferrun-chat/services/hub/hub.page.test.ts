@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ids, message } from '../../records/message.fixture.ts';
 import { Services } from '../index.ts';
 import { EchoWindow } from './echo-window.ts';
+import * as routes from './routing.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -49,4 +50,17 @@ test('for 15 s after its last change, a message makes up for a page that lags', 
   expect(window.complete('c', page).map(({ body }) => body)).toEqual(['edited', 'b', 'a']);
   vi.advanceTimersByTime(1);
   expect(window.recentMessages).toEqual([]);
+});
+
+test('of a changed user, what should be a text and isn’t reaches nobody', () => {
+  const { hub } = new Services();
+  const heard: unknown[] = [];
+  hub.usersChanged$.subscribe((user) => heard.push(user));
+  for (const user of [
+    { userId: 'u1', name: 7, displayName: 'Bob', phoneVerified: true },
+    { userId: [] },
+    'u1',
+  ])
+    routes.users(hub, { method: 'PUT', subject: '/users/u1', content: { new: user } } as never);
+  expect(heard).toEqual([{ userId: 'u1', displayName: 'Bob', phoneVerified: true }]);
 });

@@ -12,9 +12,18 @@ export type Route = (hub: ChatFerrunService, publication: Publication) => void;
 
 const idOf = ({ subject }: Publication) => subject.split('/').at(-1)!;
 
-/** Undefined for a publication that lacks it. */
-const contentOf = ({ content }: Publication): any =>
-  content && typeof content === 'object' ? content : undefined;
+/** Members that are texts in every record that has them. */
+const texts =
+  /(?:Id|Name|On|Date)$|^(?:name|email|avatar|phone|mobile|extension|status|reaction|createdBy|languageCode|action)$/;
+
+/** A record without what should be a text and isn't. Undefined for what is no record. */
+function checked(record: unknown): any {
+  if (!record || typeof record !== 'object') return undefined;
+  const isSound = ([name, value]: [string, unknown]) => typeof value === 'string' || !texts.test(name);
+  return Object.fromEntries(Object.entries(record).filter(isSound));
+}
+
+const contentOf = ({ content }: Publication) => checked(content);
 
 export const conversations: Route = (hub, publication) => {
   if (publication.method === 'DELETE') hub.conversationsDeleted$.next(idOf(publication));
@@ -75,9 +84,11 @@ export const subresources: Route = (hub, publication) => {
 };
 
 export const users: Route = (hub, publication) => {
-  if (contentOf(publication)?.new) hub.usersChanged$.next(contentOf(publication).new);
+  const user = checked(contentOf(publication)?.new);
+  if (user?.userId) hub.usersChanged$.next(user);
 };
 
 export const contacts: Route = (hub, publication) => {
-  if (contentOf(publication)?.new) hub.contactsChanged$.next(contentOf(publication).new);
+  const contact = checked(contentOf(publication)?.new);
+  if (contact?.contactId) hub.contactsChanged$.next(contact);
 };

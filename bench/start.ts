@@ -1,0 +1,118 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { range, sumBy } from 'es-toolkit';
+import { accountOf } from '../dev/servers/company/account.ts';
+import type { Bench } from '../tools/bench.ts';
+import { faults, signIn, until, withDesk, type App, type Desk } from '../tools/stress/desk.ts';
+
+declare const app: App;
+
+const CALLS = 6000;
+const STARTS = 3;
+
+/** What the first screen doesn't need. */
+const notNeeded = /emoji-table|mapsiframe|adaptivecards|\/sql\/|\/lang\/base\.(?!en\.)|\/i18n\/(?!.*\ben\b)/;
+
+/** The company gives a history of 2,000 to somebody with so many colleagues. */
+function lengthenHistory({ servers, ann }: Desk): void {
+  const { calls } = accountOf(servers.company, ann);
+  const known = [...calls];
+  for (const number of range(calls.length, CALLS)) {
+    const call = known[number % known.length]!;
+    const date = new Date(Date.parse(call.date) - number).toISOString();
+    calls.push({ ...call, id: `more${number}`, sessionUuid: `more${number}`, date, unread: false });
+  }
+  calls.sort((a, b) => b.date.localeCompare(a.date));
+}
+
+/** Runs in the page before all else: when Home has been painted with its tiles and its inbox, and takes input. */
+function timeHome(): void {
+  const isUsable = () =>
+    document.querySelector('.sc-outer') &&
+    document.querySelector('.contact-row') &&
+    app.kivo.app.userInputEnabled;
+  performance.setResourceTimingBufferSize(5000);
+  const homeIsUsable = new Promise((resolve) => {
+    // The stored login begins with the first word to the server.
+    const login = () =>
+      performance.getEntriesByType('resource').find(({ name }) => name.includes('/kvt/'))!.startTime;
+    const tell = () => resolve({ login: login(), home: performance.now() });
+    const look = () => (isUsable() ? setTimeout(tell) : requestAnimationFrame(look));
+    look();
+  });
+  Object.assign(window, { homeIsUsable });
+}
+
+/** The page's own files that were asked for until then, as opposed to the servers' answers. */
+async function filesUntil({ page }: Desk, time: number) {
+  const entries = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).map(
+      ({ name, startTime, decodedBodySize }) => ({
+        path: new URL(name).pathname,
+        startTime,
+        bytes: decodedBodySize,
+      }),
+    ),
+  );
+  return entries.filter(({ path, startTime }) => startTime < time && existsSync(`dist/www${path}`));
+}
+
+/** By a piece of what they hold, should one of them have got into a script of the page. */
+const marks = {
+  'the emoji table': 'Grinning Face',
+  SQLite: 'sqlite3_open',
+  'a translation': 'Einstellungen',
+};
+
+function needless(paths: string[]): string[] {
+  const inside = (path: string) =>
+    Object.entries(marks)
+      .filter(([, mark]) => readFileSync(`dist/www${path}`, 'latin1').includes(mark))
+      .map(([name]) => `${name} in ${path}`);
+  return [...paths.filter((path) => notNeeded.test(path)), ...paths.flatMap(inside)];
+}
+
+async function startAgain({ page }: Desk) {
+  await page.reload();
+  const times = await page.evaluate<{ login: number; home: number }>('homeIsUsable');
+  await until(page, `Ferrun.isSyncDone() && CALL_LOGS.getAllCallLogs().length >= ${CALLS}`, 120_000);
+  return times;
+}
+
+/** Somebody with 10,000 colleagues, 6,000 calls and 1,000 conversations opens the app again. */
+const bench: Bench = () =>
+  withDesk({ people: 10_000, moreConversations: 1000 }, async (desk) => {
+    const { page, uncaught } = desk;
+    lengthenHistory(desk);
+    await signIn(desk);
+    await until(page, `CALL_LOGS.getAllCallLogs().length >= ${CALLS}`);
+    await until(page, 'Ferrun.getConvId().then((ids) => ids.length >= 1000)');
+    await page.evaluate('SETTINGS.save()');
+    await page.addInitScript(timeHome);
+    const starts = [];
+    while (starts.length < STARTS) starts.push(await startAgain(desk));
+
+    const files = await filesUntil(desk, starts.at(-1)!.home);
+    for (const { path, bytes } of files) console.log(`the start loads ${path}: ${bytes} bytes`);
+    return [
+      {
+        what: 'the start: Home is usable after the login',
+        took: Math.min(...starts.map(({ login, home }) => home - login)),
+        target: 1000,
+      },
+      {
+        what: 'the start: Home is usable after the page was asked for',
+        took: Math.min(...starts.map(({ home }) => home)),
+        target: 2000,
+      },
+      {
+        what: 'the start: files until then',
+        took: sumBy(files, ({ bytes }) => bytes) / 1000,
+        target: 3500,
+        unit: 'kB',
+      },
+      faults('the start: loaded without need', needless(files.map(({ path }) => path))),
+      faults('the start: uncaught errors', uncaught),
+    ];
+  });
+
+export default bench;

@@ -1,0 +1,106 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { chromium, type Page } from 'playwright-core';
+import { deploymentOf } from '../../dev/servers/company/company.ts';
+import type { Person } from '../../dev/servers/company/people.ts';
+import { fullCompany, startCompany, type Running, type StartOptions } from '../../dev/servers/start.ts';
+import { logIn, phoneScreen } from '../../test/visit.ts';
+import { voiceArgs } from '../../test/voice.ts';
+import type { globals } from '../../www/app/globals.ts';
+import type { Measurement } from '../bench.ts';
+import { buildPage, buildShell } from '../build.ts';
+import { ensureChromium, everyHostAt, lean } from '../chromium.ts';
+
+/** The window of the page, as the functions that are sent there know it. */
+export type App = typeof globals;
+
+/** Ann's app, and the company around her. */
+export interface Desk {
+  page: Page;
+  servers: Running;
+  ann: Person;
+  /** What nobody in the page has caught. */
+  uncaught: string[];
+}
+
+/** In ms. */
+const PATIENCE = 60_000;
+const FIRST_SYNC = 180_000;
+
+/** The shipped page in the whole company, under the addresses of production. Nothing is loaded yet. */
+export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Promise<T>): Promise<T> {
+  await buildPage();
+  if (options.shell) await buildShell();
+  const selfDeployment = options.shell ? 'everybody' : 'nobody';
+  const servers = await startCompany({
+    ...fullCompany,
+    chat: 'both',
+    secure: true,
+    selfDeployment,
+    ...options,
+  });
+  const args = [...lean, ...voiceArgs, ...everyHostAt(servers.port)];
+  const browser = await chromium.launch({ executablePath: await ensureChromium(), args });
+  try {
+    const screen = options.platform === 'android' ? phoneScreen : { viewport: { width: 1440, height: 900 } };
+    const page = await browser.newPage({ ...screen, reducedMotion: 'reduce' });
+    page.setDefaultTimeout(PATIENCE);
+    const uncaught: string[] = [];
+    page.on('pageerror', (error) => uncaught.push(error.stack || String(error)));
+    // The compiler names functions with `__name`, also in those that are sent to the page.
+    await page.addInitScript('window.__name = (named) => named; window.app = window');
+    return await use({ page, servers, ann: servers.company.names.get('ann')!, uncaught });
+  } finally {
+    await browser.close();
+    await servers.close();
+  }
+}
+
+export const ADDRESS = 'https://uc.test/';
+
+/** Past the terms, the login and the tour, until the lists are there and the softphone is registered. */
+export async function signIn({ page, servers, ann }: Desk): Promise<void> {
+  await page.goto(ADDRESS);
+  await page.getByRole('button', { name: 'Accept' }).click();
+  if (await page.evaluate(`'shell' in window`)) {
+    await page.getByLabel('Enter Authentication Key').fill(deploymentOf(servers.company, ann).code);
+    await page.keyboard.press('Enter');
+  } else {
+    await logIn(page, ann.login);
+  }
+  await page.locator('.wt-ftue').press('Escape');
+  await until(page, 'Ferrun.isSyncDone() && CONTACTS.isSyncDone()', FIRST_SYNC);
+  if (await page.evaluate(`'shell' in window`)) return until(page, 'PSP.isPSPReady()');
+  await page.evaluate(`
+    settings.selectedSipIndex = 0;
+    SETTINGS.set('general.use_softphone', true);
+    void PSP.enablePSPStack(true, true);
+  `);
+  await until(page, 'PSP.isPSPReady()');
+}
+
+/** Whether it comes true within so many ms. A question that fails is asked again. */
+export async function comesTrue(question: () => unknown, patience = PATIENCE): Promise<boolean> {
+  const end = performance.now() + patience;
+  const ask = async () => question();
+  while (!(await ask().catch(() => false))) {
+    if (performance.now() > end) return false;
+    await pause(20);
+  }
+  return true;
+}
+
+/** The page's content policy forbids the way in which Playwright waits for a text. */
+export async function until(page: Page, question: string, patience = PATIENCE): Promise<void> {
+  if (!(await comesTrue(() => page.evaluate(question), patience)))
+    throw new Error(`It never came true: ${question}`);
+}
+
+export async function showPage(page: Page, pageName: string): Promise<void> {
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: '${pageName}' })`);
+}
+
+/** Of faults there may be none. A number alone helps nobody: each different one is printed. */
+export function faults(what: string, found: string[]): Measurement {
+  for (const fault of [...new Set(found)].slice(0, 20)) console.log(`${what}: ${fault}`);
+  return { what, took: found.length, target: 0, unit: 'x' };
+}
