@@ -29,6 +29,16 @@ async function open(login: string): Promise<[Page, ReturnType<typeof listsOf>]> 
   return [page, listsOf(page)];
 }
 
+test('a call that was missed while the server had forgotten the session is counted at its return', async () => {
+  const { actions } = company.servers;
+  Object.assign(account('ann'), { calls: [], voicemail: [] });
+  const [page] = await open('ann');
+  actions.dropLinks({ person: 'ann', forget: true });
+  actions.call({ from: 'bob', to: 'ann' });
+  actions.hangUp({ person: 'bob' });
+  await expect.poll(() => page.getByRole('menuitem', { name: 'Phone' }).innerText()).toContain('1');
+});
+
 test('a missed call leaves a message: from the badges to the tone, sought and deleted', async () => {
   const { actions } = company.servers;
   Object.assign(account('ann'), { calls: [], voicemail: [] });

@@ -3,13 +3,14 @@ import { CHATMODEL } from '../../chat/index.ts';
 import { LOG } from '../../core/log.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
+import { CALL_LOGS } from '../../calls/history/index.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
-import { lateStart } from './start.ts';
+import { isLateStartFinished, lateStart } from './start.ts';
 import { PSP } from '../../softphone/index.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
@@ -36,6 +37,8 @@ function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
   // The server reports the desk phones' calls afresh.
   run('calls', () => CALLS.clearCtiCalls());
+  // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
+  if (isLateStartFinished()) run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));

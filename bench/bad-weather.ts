@@ -1,0 +1,170 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { pick, randomRow } from '../dev/servers/company/random.ts';
+import type { Bench } from '../tools/bench.ts';
+import { differences, type Written } from '../tools/stress/compare.ts';
+import { comesTrue, faults, signIn, withDesk, type App, type Desk } from '../tools/stress/desk.ts';
+
+declare const app: App;
+
+const CUTS = 100;
+const SEED = 3;
+/** In ms. After an outage the app waits up to 23 s before it asks, so that not all clients come at once. */
+const CALM = 90_000;
+
+type Next = () => number;
+const upTo = (next: Next, ms: number) => pause(next() * ms);
+
+const sessionOf = ({ servers, ann }: Desk) =>
+  [...servers.company.sessions].find(({ person }) => person === ann);
+
+/** The ways in which a link ends. Each says whether there was one to cut. */
+const cuts: ((desk: Desk, next: Next) => Promise<boolean>)[] = [
+  /** The live session is dead for a while before anybody knows. */
+  async (desk, next) => {
+    const link = sessionOf(desk)?.link;
+    if (!link) return false;
+    link.send = () => {};
+    await upTo(next, 600);
+    link.close();
+    return true;
+  },
+  /** So is the cloud's channel, which keeps nothing for later. */
+  async ({ servers }, next) => {
+    const { publisher } = servers.company.cloud;
+    if (
+      servers.arrivals.all.findLast(({ name }) => /^mqtt (dis)?connect/.test(name))?.name ===
+      'mqtt disconnect'
+    )
+      return false;
+    publisher.toDrop = Infinity;
+    await upTo(next, 600);
+    publisher.toDrop = 0;
+    publisher.cut();
+    return true;
+  },
+  async ({ page, servers }) => {
+    if (!(await page.evaluate('PSP.isPSPReady()'))) return false;
+    servers.actions.cutSoftphones();
+    return true;
+  },
+  /** All at once, with the requests that are under way. */
+  async ({ servers }, next) => {
+    await servers.stop();
+    await upTo(next, 800);
+    await servers.listen();
+    return true;
+  },
+];
+
+async function storm(desk: Desk): Promise<void> {
+  const next = randomRow(SEED);
+  for (let made = 0; made < CUTS;) {
+    if (!(await pick(next, cuts)(desk, next))) continue;
+    made++;
+    // Left alone, the app soon waits minutes between its attempts, and there would be nothing to cut.
+    await desk.page.evaluate(`dispatchEvent(new Event('online'))`);
+    await upTo(next, 1600);
+  }
+}
+
+const colleagues = ['bob', 'carla', 'dev', 'elin', 'farid'];
+
+/** What goes on meanwhile. The company refuses what can't be done just now: a text to somebody without a link. */
+function doings({ page, servers: { actions, company } }: Desk, next: Next, written: Written) {
+  let count = 0;
+  const text = () => `Weather ${++count}`;
+  return [
+    () => {
+      const message = text();
+      actions.write({ from: pick(next, ['bob', 'bob', 'carla']), to: 'ann', text: message });
+      written.toAnn.push(message);
+    },
+    async () => {
+      const message = text();
+      await page.evaluate(async (said) => {
+        const { id } = await app.CHATMODEL.startChat(['bob@uc.test']);
+        await app.CHATMODEL.sendChatMessage(Number(id), null, said);
+      }, message);
+      written.byAnn.push(message);
+    },
+    () =>
+      actions.converse({
+        from: 'bob',
+        where: pick(next, ['ann', 'ann', 'Operations']),
+        deed: 'write',
+        what: text(),
+      }),
+    () => actions.converse({ from: pick(next, colleagues), where: 'ann', deed: 'write', what: text() }),
+    // On another device of hers.
+    () => actions.converse({ from: 'ann', where: pick(next, [...colleagues, 'Operations']), deed: 'read' }),
+    async () => {
+      const message = text();
+      const field = page.locator('ferrun-chat').getByRole('textbox');
+      if (!(await field.isVisible())) return page.evaluate(`Ferrun.startChatFromBackground('bob@uc.test')`);
+      // In one turn: a call that rings may take the field away at any moment.
+      const isTaken = await field.evaluate(
+        (box, said) => {
+          box.focus();
+          document.execCommand('selectAll');
+          if (document.activeElement !== box || !document.execCommand('insertText', false, said))
+            return false;
+          for (const type of ['keydown', 'keyup'])
+            box.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
+          return true;
+        },
+        message,
+        { timeout: 1000 },
+      );
+      if (isTaken) written.byAnnOnCloud.push(message);
+    },
+    () =>
+      actions.changePerson({ person: pick(next, colleagues), now: { away: next() < 0.3, message: text() } }),
+    () => {
+      if (!company.calls.size) return actions.call({ from: 'dev', to: 'ann' });
+      const chance = next();
+      if (chance < 0.2) return actions.answer({ person: 'ann' });
+      if (chance < 0.4) return page.evaluate('void CALLS.currentPspCalls[0]?.pspCall.answer()');
+      return actions.hangUp({ person: 'dev' });
+    },
+  ];
+}
+
+/** Links are cut at random moments while calls, chats and presence go on. Afterwards all is as the servers have it. */
+const bench: Bench = () =>
+  withDesk({}, async (desk) => {
+    const { page, servers, uncaught } = desk;
+    const written: Written = { toAnn: [], byAnn: [], byAnnOnCloud: [] };
+    await signIn(desk);
+    const next = randomRow(SEED + 1);
+    const all = doings(desk, next, written);
+    let isOver = false;
+    const over = storm(desk).finally(() => (isOver = true));
+    while (!isOver) {
+      const done = (async () => pick(next, all)())().catch(() => {});
+      await Promise.race([done, pause(500)]);
+      await upTo(next, 200);
+    }
+    await over;
+    if (servers.company.calls.size) servers.actions.hangUp({ person: 'dev' });
+
+    const calm = performance.now();
+    let found: string[] = [];
+    await comesTrue(async () => {
+      await pause(1000);
+      found = await differences(desk, written).catch((error: Error) => [error.message]);
+      return !found.length;
+    }, CALM);
+    const { toAnn, byAnn, byAnnOnCloud } = written;
+    if (!toAnn.length || !byAnn.length || !byAnnOnCloud.length) throw new Error('Not everybody got to write');
+    return [
+      faults(`${CUTS} cuts: differences from the servers`, found),
+      faults(`${CUTS} cuts: uncaught errors`, uncaught),
+      {
+        what: `${CUTS} cuts: until all is as the servers have it`,
+        took: performance.now() - calm,
+        target: CALM,
+      },
+    ];
+  });
+
+export default bench;
