@@ -99,22 +99,18 @@ function doings({ page, servers: { actions, company } }: Desk, next: Next, writt
     () => actions.converse({ from: 'ann', where: pick(next, [...colleagues, 'Operations']), deed: 'read' }),
     async () => {
       const message = text();
-      const field = page.locator('ferrun-chat').getByRole('textbox');
-      if (!(await field.isVisible())) return page.evaluate(`Ferrun.startChatFromBackground('bob@uc.test')`);
-      // In one turn: a call that rings may take the field away at any moment.
-      const isTaken = await field.evaluate(
-        (box, said) => {
-          box.focus();
-          document.execCommand('selectAll');
-          if (document.activeElement !== box || !document.execCommand('insertText', false, said))
-            return false;
-          for (const type of ['keydown', 'keyup'])
-            box.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
-          return true;
-        },
-        message,
-        { timeout: 1000 },
-      );
+      // In one turn: a call may take the field away at any moment.
+      const isTaken = await page.evaluate((said) => {
+        const field = document.querySelector<HTMLElement>('ferrun-chat [contenteditable]');
+        field?.focus();
+        if (!field || document.activeElement !== field)
+          return app.Ferrun.startChatFromBackground('bob@uc.test');
+        document.execCommand('selectAll');
+        document.execCommand('insertText', false, said);
+        for (const type of ['keydown', 'keyup'])
+          field.dispatchEvent(new KeyboardEvent(type, { key: 'Enter' }));
+        return !field.textContent;
+      }, message);
       if (isTaken) written.byAnnOnCloud.push(message);
     },
     () =>
@@ -135,6 +131,8 @@ const bench: Bench = () =>
     const { page, servers, uncaught } = desk;
     const written: Written = { toAnn: [], byAnn: [], byAnnOnCloud: [] };
     await signIn(desk);
+    await page.evaluate(`Ferrun.startChatFromBackground('bob@uc.test')`);
+    await page.locator('ferrun-chat').getByRole('textbox').waitFor();
     const next = randomRow(SEED + 1);
     const all = doings(desk, next, written);
     let isOver = false;
@@ -154,8 +152,9 @@ const bench: Bench = () =>
       found = await differences(desk, written).catch((error: Error) => [error.message]);
       return !found.length;
     }, CALM);
-    const { toAnn, byAnn, byAnnOnCloud } = written;
-    if (!toAnn.length || !byAnn.length || !byAnnOnCloud.length) throw new Error('Not everybody got to write');
+    const counts = Object.entries(written).map(([kind, texts]) => `${texts.length} ${kind}`);
+    console.log(`${CUTS} cuts: texts written meanwhile: ${counts.join(', ')}`);
+    if (Object.values(written).some((texts) => !texts.length)) found.push('not everybody got to write');
     return [
       faults(`${CUTS} cuts: differences from the servers`, found),
       faults(`${CUTS} cuts: uncaught errors`, uncaught),
