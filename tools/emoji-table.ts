@@ -39,8 +39,8 @@ const modifiers = ['1F3FB', '1F3FC', '1F3FD', '1F3FE', '1F3FF'];
 const readJson = async <T>(file: string): Promise<T> =>
   JSON.parse(await readFile(`node_modules/${file}`, 'utf8'));
 
-/** The module with the picker's table. It stays a text until a picker opens: that costs the page's start nothing. */
-export async function emojiTable(): Promise<string> {
+/** The picker's table. */
+export async function emojiTable(): Promise<EmojiCategory[]> {
   const sources = await readJson<Source[]>('emoji-datasource/emoji.json');
   const keywords = await readJson<Record<string, string[]>>('emojilib/dist/emoji-en-US.json');
   const files = new Set(await readdir('node_modules/@twemoji/svg'));
@@ -70,10 +70,9 @@ export async function emojiTable(): Promise<string> {
   const shown = sources
     .filter(({ unified }) => hasPicture(unified))
     .sort((a, b) => a.sort_order - b.sort_order);
-  const table = categories.map(([id, name, ...held]): EmojiCategory => ({
+  return categories.map(([id, name, ...held]): EmojiCategory => ({
     id,
     name,
     emojis: shown.filter(({ category }) => held.some((each) => each === category)).map(entryOf),
   }));
-  return `export const EMOJI_CATEGORIES: string = ${JSON.stringify(JSON.stringify(table))};\n`;
 }

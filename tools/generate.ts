@@ -2,13 +2,11 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { iconFile, icons, type IconName } from '../www/styles/icons.ts';
 import { sizes } from '../www/styles/sizes.ts';
 import { chatDrawings } from './chat-assets.ts';
-import { emojiTable } from './emoji-table.ts';
 
 /** Writes the files that types and builds need and that follow from others. */
 export async function generate(): Promise<void> {
   await Promise.all([generateTemplates(), generateSizes(), generateIcons(), generateStateLists()]);
   await writeChanged('www/libs/ferrun-chat/ui-kit/drawings.g.ts', await chatDrawings());
-  await writeChanged('www/libs/ferrun-chat/ui-kit/emoji/table.g.ts', await emojiTable());
 }
 
 /** Types each template's `data-vn` names, so that a misspelt one fails the type-check. */

@@ -85,7 +85,7 @@ function entriesOf(value: unknown, key = ''): [string, string][] {
 }
 
 /** Shells load the page from files, which `fetch` refuses and which answer with status 0. */
-async function readJson(path: string): Promise<unknown> {
+export async function readJson(path: string): Promise<unknown> {
   const request = new XMLHttpRequest();
   await new Promise((resolve) => {
     request.addEventListener('loadend', resolve);

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { emojiTable } from '../../../../../tools/emoji-table.ts';
 import { emoticonBefore } from './emoticons.ts';
 import { inTone } from './entry.ts';
-import { emojiTable } from './table.ts';
+import { indexed } from './table.ts';
 import { asTone, asUsage, countPick } from './usage.ts';
 
-const { categories, index } = emojiTable();
+const { categories, index } = indexed(await emojiTable());
 const found = (query: string) => index.search(query, 49).map(({ shortName }) => shortName);
 
 test('the table begins with the smileys, names each emoji once, and has whole tones', () => {

@@ -3,12 +3,13 @@ import { guard } from 'lit/directives/guard.js';
 import { live } from 'lit/directives/live.js';
 import { BaseElement, define } from '../../../elements/base.ts';
 import { readStored, writeStored } from '../../helpers/stored.ts';
+import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { IconName } from '../icon-names.ts';
 import { icon } from '../svg.ts';
 import { inTone, unifiedToNative, type EmojiPick } from './entry.ts';
 import { emojiFile } from './file.ts';
-import { emojiTable } from './table.ts';
+import { loadEmojiTable, type EmojiTable } from './table.ts';
 import { asTone, asUsage, countPick, skinTones, type Usage } from './usage.ts';
 
 const toneKey = 'wzComponentChatSkinTone';
@@ -50,6 +51,7 @@ export class EmojiPicker extends BaseElement {
     isChoosingTone: { state: true },
     activeCategory: { state: true },
     drawnRows: { state: true },
+    table: { state: true },
   };
 
   declare enableTwemoji: boolean;
@@ -60,6 +62,8 @@ export class EmojiPicker extends BaseElement {
   declare private activeCategory: string | undefined;
   /** Of each category, as many rows as have come near the view. The first is always there, as a tab stop. */
   declare private drawnRows: Record<string, number>;
+  /** Until it has come, there are the search field and the favourites. */
+  declare private table: EmojiTable | undefined;
 
   constructor() {
     super();
@@ -72,15 +76,21 @@ export class EmojiPicker extends BaseElement {
   async focusSearch(): Promise<void> {
     await this.updateComplete;
     this.querySelector('input')?.focus();
+    await this.#showTable().catch(log.failure('emoji-picker: The table was not loaded'));
+  }
+
+  async #showTable(): Promise<void> {
+    const { index } = (this.table = await loadEmojiTable());
+    await this.updateComplete;
     this.#trackCategory();
     // After the frame that shows the picker.
-    requestAnimationFrame(() => setTimeout(() => emojiTable().index.prepare()));
+    requestAnimationFrame(() => setTimeout(() => index.prepare()));
   }
 
   protected override render() {
     const { searchString, activeSkinTone: tone, frequentlyUsedEmojis: favourites, enableTwemoji } = this;
     const categories = () =>
-      emojiTable().categories.map(({ id, emojis }) =>
+      this.table?.categories.map(({ id, emojis }) =>
         this.#group(
           id,
           emojis.map((entry) => inTone(entry, tone)),
@@ -97,7 +107,7 @@ export class EmojiPicker extends BaseElement {
               )
             : nothing
         }
-        ${guard([tone, enableTwemoji, this.drawnRows], categories)}
+        ${guard([tone, enableTwemoji, this.drawnRows, this.table], categories)}
       </div>
       ${searchString ? html`<div class="emoji-list" tabindex="-1">${this.#results()}</div>` : nothing}
       <div class="emoji-bar" role="toolbar" @keydown=${moveFocus}>
@@ -135,7 +145,8 @@ export class EmojiPicker extends BaseElement {
   }
 
   #tones() {
-    const thumb = (tone: number) => this.#drawing(inTone(emojiTable().index.names.get('+1')!, tone));
+    const thumbsUp = this.table?.index.names.get('+1');
+    const thumb = (tone: number) => thumbsUp && this.#drawing(inTone(thumbsUp, tone));
     const thenFocus = async (change: () => unknown) => {
       change();
       await this.updateComplete;
@@ -168,8 +179,9 @@ export class EmojiPicker extends BaseElement {
   }
 
   #results() {
-    const found = emojiTable()
-      .index.search(this.searchString, mostResults)
+    if (!this.table) return nothing;
+    const found = this.table.index
+      .search(this.searchString, mostResults)
       .filter(({ obsoletedBy }) => !obsoletedBy);
     if (!found.length) return html`<p role="status">${t('wz_chat.emoji.notfound')}</p>`;
     return this.#group(
@@ -235,7 +247,7 @@ export class EmojiPicker extends BaseElement {
     const list = this.querySelector('.emoji-list')!;
     const { scrollTop, clientHeight } = list;
     const sections = [...list.querySelectorAll('section')];
-    const rowHeight = list.querySelector('button')!.offsetHeight;
+    const rowHeight = list.querySelector('button')?.offsetHeight;
     if (!rowHeight) return;
     this.activeCategory = sections.findLast(({ offsetTop }) => offsetTop <= scrollTop + 1)?.dataset.category;
     for (const { offsetTop, offsetHeight, dataset } of sections) {

@@ -1,10 +1,25 @@
-import { once } from 'es-toolkit';
+import { readJson } from '../../../elements/translations.ts';
 import type { EmojiCategory } from './entry.ts';
+import { emojiTableFile } from './file.ts';
 import { EmojiIndex } from './search.ts';
-import { EMOJI_CATEGORIES } from './table.g.ts';
 
-/** Read when the first picker opens, and shared by all. */
-export const emojiTable = once(() => {
-  const categories: EmojiCategory[] = JSON.parse(EMOJI_CATEGORIES);
+export interface EmojiTable {
+  categories: EmojiCategory[];
+  index: EmojiIndex;
+}
+
+export function indexed(categories: EmojiCategory[]): EmojiTable {
   return { categories, index: new EmojiIndex(categories.flatMap(({ emojis }) => emojis)) };
-});
+}
+
+let loading: Promise<EmojiTable> | undefined;
+
+/** Fetched when the first picker opens, and shared by all. After a failure the next one asks again. */
+export function loadEmojiTable(): Promise<EmojiTable> {
+  return (loading ??= readJson(emojiTableFile)
+    .then((categories) => indexed(categories as EmojiCategory[]))
+    .catch((error: unknown) => {
+      loading = undefined;
+      throw error;
+    }));
+}
