@@ -213,9 +213,13 @@ test('the log has neither digits, unpublished numbers nor configurations', async
 });
 
 test('a property that should be a text and is a record stays out of the call', () => {
-  const { line } = wire.talk();
+  wire.talk();
   wire.event(3000, { 4: 'b', 2: {}, 21: 'Bob' });
-  expect(line.callById('b')!.mProperties).toEqual({ ConfigSlotId: '50', CallId: 'b', CallRemoteName: 'Bob' });
+  expect(wire.stack.mSlot!.callById('b')!.mProperties).toEqual({
+    ConfigSlotId: '50',
+    CallId: 'b',
+    CallRemoteName: 'Bob',
+  });
 });
 
 test('the same settings give the same texts', async () => {
