@@ -1,3 +1,4 @@
+import { delay } from 'es-toolkit';
 import type { Frame, Page } from 'playwright-core';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
@@ -160,6 +161,8 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await alone.use(alone.button('Decline'));
   await alone.gone();
 
+  // It starts as a phone also when the administrator's settings are the last to arrive.
+  await page.route(/adminsettings/, (route) => delay(1000).then(() => route.continue()), { times: 1 });
   const dev = await moveToDesktop(page);
   const { app, floater, screen } = dev;
   // Carla doesn't want to be disturbed.

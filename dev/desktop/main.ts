@@ -5,11 +5,15 @@ import { element, mainWindow, openMainWindow } from './main-window.ts';
 const isOn = (name: 'zero' | 'silent' | 'offline') => element<HTMLInputElement>(name).checked;
 const trayEntry = element<HTMLButtonElement>('show');
 
+const heldAnswers: (() => void)[] = [];
+
 /** What the stand-in inside the frame finds around it. */
 const desktop = {
   mainWindow,
   floater,
   isOn,
+  /** The app asks nothing anew while a question is open: a silent desktop owes its answers until it speaks again. */
+  unlessSilent: (reply: () => void): void => void (isOn('silent') ? heldAnswers.push(reply) : reply()),
   offerTrayEntry: (isOffered: boolean): void => void (trayEntry.disabled = !isOffered),
 };
 export type Desktop = typeof desktop;
@@ -18,6 +22,7 @@ trayEntry.onclick = () => {
   mainWindow.show(true);
   app().onUserClickedShowDravix();
 };
+element('silent').onchange = () => heldAnswers.splice(0).forEach((reply) => reply());
 element('offline').onchange = () => app().dispatchEvent(new Event(isOn('offline') ? 'offline' : 'online'));
 Object.assign(globalThis, { desktop });
 openMainWindow();

@@ -11,7 +11,7 @@ export const desktopWindows: Facility = {
   install() {
     const { desktop } = parent as { desktop?: Desktop };
     if (!desktop) return;
-    const { mainWindow, floater, isOn } = desktop;
+    const { mainWindow, floater, isOn, unlessSilent } = desktop;
     floater.reset(true);
     provide('FLOATER', floater);
     provide('zamPlugin', {
@@ -23,10 +23,10 @@ export const desktopWindows: Facility = {
       getWindowSize: () =>
         new Promise((resolve) => {
           const size = () => ({ ...mainWindow.bounds(), ...(isOn('zero') && { width: 0, height: 0 }) });
-          if (!isOn('silent')) answer(() => resolve(size()));
+          unlessSilent(() => answer(() => resolve(size())));
         }),
     });
-    provide('Quendar', { getNetworkStatus: () => void (isOn('silent') || getNetworkStatus()) });
+    provide('Quendar', { getNetworkStatus: () => unlessSilent(getNetworkStatus) });
     Object.defineProperty(navigator, 'onLine', { get: () => !isOn('offline') });
     Object.defineProperties(screen, {
       width: { get: () => parent.innerWidth },

@@ -1,6 +1,9 @@
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { within } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { restoreCauses, revertLeftOverLock } from './automatic.ts';
@@ -9,6 +12,9 @@ import { fetchCurrentStatus, takeCurrent } from './current.ts';
 import { allowDefaults, fetchStatuses, refreshMenu } from './list.ts';
 import { correctForwardStatusDestinations } from './repair.ts';
 import { statuses } from './state.ts';
+
+/** In ms: a slower server keeps nobody from starting. */
+const ADMIN_SETTINGS_WAIT = 10_000;
 
 /** From the device; the server is asked only for what that lacks. */
 export async function onStart(): Promise<void> {
@@ -22,8 +28,15 @@ export async function onStart(): Promise<void> {
     if (current) takeCurrent(current);
     else await fetchCurrentStatus();
   } finally {
-    if (isMinServer('9.3')) SETTINGS.fetchAdminSettings().catch(nullFunc);
+    if (isMinServer('9.3')) await askForAdminSettings();
   }
+}
+
+/** On Windows they say whether the app is a phone only: that must be known before its screens are built. */
+async function askForAdminSettings(): Promise<void> {
+  const fetching = SETTINGS.fetchAdminSettings().catch(nullFunc);
+  if (!build.win10 || kivo.app.launchedWithoutServer) return;
+  await within(ADMIN_SETTINGS_WAIT, fetching).catch(nullFunc);
 }
 
 export async function startSync(): Promise<void> {
