@@ -1,3 +1,4 @@
+import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { forgetMacAddresses } from '../../softphone/web/mac-address.ts';
@@ -75,7 +76,7 @@ function isAnotherLogin(server: string, user: string): boolean {
 function forgetFormerUser(): void {
   // The local database knows its owner by this address too.
   account().email!.value = USER.account.primaryEmail ?? '';
-  forgetMacAddresses();
+  if (build.browser) forgetMacAddresses();
   LOG.clearLogFiles();
 }
 
