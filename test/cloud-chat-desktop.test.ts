@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
+import { storesOf } from './stores.ts';
 import { openAs, press } from './visit.ts';
 
 const company = useCompany({ platform: 'osx', shell: true, chat: 'cloud', conversations: true });
@@ -39,14 +40,20 @@ test('a Mac saves and records for the element, and shows the lists as they were 
 
   const titles = await ann.titles();
   await page.evaluate('Promise.all([SETTINGS.save(), DATASTORE.getWZChatData()]).then(() => {})');
+  // The element fills its cache in the background: with the messages, and with who is signed in.
+  const isCached = async (text: string) =>
+    (await storesOf(page)).some(([place, row]) => place.startsWith('WZComponentChat') && row.includes(text));
+  for (const text of ['No hurry', 'isLoggedIn true']) await expect.poll(() => isCached(text)).toBe(true);
   troubles.make({ cut: true });
   await page.reload();
   await expect.poll(() => page.evaluate('globalThis.kivo?.app?.launchedWithoutServer')).toBe(true);
+  await expect.poll(() => page.evaluate('Ferrun.isSyncDone() && kivo.app.pages.subPageCount?.()')).toBe(1);
   await press(ann.menuItem);
   // Somebody whom only the platform knows has no name without it.
   await expect
     .poll(ann.titles)
     .toEqual(titles.map((title) => title.replace('Greta Voss', 'Unknown Contact')));
+  await press(ann.row('No hurry'));
   await ann.message('No hurry').waitFor();
   await press(ann.tab('Streams'));
   await expect.poll(() => ann.isUnread('@Ann Reed could you check')).toBe(true);
