@@ -64,8 +64,9 @@ export async function skipTour(page: Page): Promise<void> {
 
 /** On the browser's sign-in page. */
 export async function logIn(page: Page, user: string, password = 'pw1', S = en.S): Promise<void> {
-  await page.getByLabel(S.EnterEmailLoginId).fill(user);
-  await page.keyboard.press('Enter');
+  const name = page.getByLabel(S.EnterEmailLoginId);
+  await name.fill(user);
+  await name.press('Enter');
   await page.getByLabel(S.Password).fill(password);
   await page.keyboard.press('Enter');
 }

@@ -6,12 +6,15 @@ const PATIENCE_MS = 2000;
 
 let isMain = false;
 let isElsewhere = false;
+let lastClaim = Promise.resolve(true);
 
 /** Of several tabs, one is the app's: two sessions would write to the same files. */
 export const WindowStateManager = {
   /** Also while nothing is known. */
   isMainWindow: (): boolean => !isElsewhere,
-  claimMainWindow,
+  claimMainWindow: (): Promise<boolean> => (lastClaim = claimMainWindow()),
+  /** How the latest claim ends. Until then, what looks like another tab may be this one's former page. */
+  whenClaimed: (): Promise<boolean> => lastClaim,
 };
 
 /** Makes this tab the one until it is closed, unless another is. Answers whether it is. */

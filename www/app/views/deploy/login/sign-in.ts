@@ -110,10 +110,16 @@ export class SignInForm extends LoginForm {
   }
 
   protected override submit(): void {
-    if (!WindowStateManager.isMainWindow()) tellOtherTab();
+    if (!WindowStateManager.isMainWindow()) void this.submitOnceClaimed();
     else if (!this.known) void this.askServer();
     else if (this.password.getValue()) this.logIn();
     else this.password.focus();
+  }
+
+  private async submitOnceClaimed(): Promise<void> {
+    await WindowStateManager.whenClaimed();
+    if (WindowStateManager.isMainWindow()) this.submit();
+    else tellOtherTab();
   }
 
   private get typed(): string {
