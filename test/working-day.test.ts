@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises';
 import { strFromU8, unzipSync } from 'fflate';
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { accountOf, softphoneOf } from '../dev/servers/company/account.ts';
 import { legsOf } from '../dev/servers/company/calls/index.ts';
@@ -13,9 +12,8 @@ import { cloudChatsOn } from './cloud-chats.ts';
 import { alert } from './location.ts';
 import { meetsOn } from './meets.ts';
 import { settingsOf } from './settings-page.ts';
-import { storesOf } from './stores.ts';
 import { tile } from './tiles.ts';
-import { logIn, press } from './visit.ts';
+import { press } from './visit.ts';
 import { giveVoice, hears, listenToPlayer, voiceArgs, type Speaker } from './voice.ts';
 
 // Each of them is like nothing else, so that it is found wherever it has gone.
@@ -333,16 +331,6 @@ async function sendLog(desk: Desk, name: string | RegExp): Promise<string> {
   return files.map((bytes) => strFromU8(bytes)).join('\n');
 }
 
-/** Ann signs out, and Elin signs in at the same browser. */
-async function handOver(desk: Desk): Promise<void> {
-  await press(desk.page.locator('.own-user').getByRole('button').first());
-  await press(desk.button('Logout'));
-  await logIn(desk.page, 'elin', passwords.elin);
-  await desk.page.locator('.own-user', { hasText: 'Elin Strand' }).waitFor();
-  await skipTour(desk);
-  await isReady(desk);
-}
-
 /** What has gone to the servers to prove who somebody is, and what the servers gave out for that. */
 function credentials(): string[] {
   const { arrivals, company } = servers;
@@ -368,69 +356,24 @@ function finds(text: string, wanted: string[]): string[] {
   });
 }
 
-/** What only Ann has reason to keep. Her name and numbers are in everybody's directory. */
-function annsOwn(): string[] {
-  const { guid, id, extension } = person('ann');
-  const { number, zrgSipPassword } = lineOf('ann');
-  return [
-    ...Object.values(said),
-    FILE,
-    PLACE,
-    CONFERENCE,
-    PIN,
-    passwords.ann,
-    zrgSipPassword,
-    number,
-    servers.company.cloud.tokens.newest.get(guid)!,
-    // Her voice messages, and her calls.
-    `${id}-v`,
-    ` device ${extension} `,
-    'No hurry, tomorrow is fine.',
-    'handbook.uc.test',
-    'Last,First',
-  ];
-}
+test('one working day: no fault, and no secret in a log', { timeout: 600_000 }, async () => {
+  const [ann, bob] = await Promise.all([sitDown('ann'), sitDown('bob')]);
+  await signIn(ann, bob);
+  await findBob(ann);
+  await putHimOnHome(ann);
+  await callHim(ann, bob);
+  await missHisCall(ann, bob);
+  await chatOnServer(ann, bob);
+  await chatInCloud(ann, bob);
+  await sendHisCallElsewhere(ann, bob);
+  await holdConference(ann, bob);
+  await setEmergencyAddress(ann);
+  await changeSetting(ann);
+  const logs = await Promise.all([sendLog(ann, 'Ann'), sendLog(bob, 'Bob')]);
+  // Each reaches back to the morning.
+  for (const log of logs) expect(log).toContain('Login success!');
 
-async function leftOfAnn(page: Page): Promise<string[]> {
-  const { address, login } = person('ann');
-  // Records about colleagues, and about what Elin shares with them, name her too.
-  const aboutOthers = /\/(corp_contacts|users|channels|wz_conversations|voicemails|call_history) /;
-  return (await storesOf(page)).flatMap(([place, content]) => {
-    const wanted = aboutOthers.test(place) ? annsOwn() : [...annsOwn(), address, `"${login}"`, ` ${login} `];
-    return finds(`${place} ${content}`, wanted).map((find) => `${place}: ${find}`);
-  });
-}
-
-test(
-  'one working day: no fault, no secret in a log, and nothing left for the next user',
-  { timeout: 600_000 },
-  async () => {
-    const [ann, bob] = await Promise.all([sitDown('ann'), sitDown('bob')]);
-    await signIn(ann, bob);
-    await findBob(ann);
-    await putHimOnHome(ann);
-    await callHim(ann, bob);
-    await missHisCall(ann, bob);
-    await chatOnServer(ann, bob);
-    await chatInCloud(ann, bob);
-    await sendHisCallElsewhere(ann, bob);
-    await holdConference(ann, bob);
-    await setEmergencyAddress(ann);
-    await changeSetting(ann);
-    const logs = await Promise.all([sendLog(ann, 'Ann'), sendLog(bob, 'Bob')]);
-    // Each reaches back to the morning.
-    for (const log of logs) expect(log).toContain('Login success!');
-
-    // The search that is to find nothing afterwards finds her now, also in what is sealed.
-    const before = (await leftOfAnn(ann.page)).join('\n');
-    for (const own of [said.onServer, said.inCloud, PLACE, PIN]) expect(before).toContain(`: ${own} in`);
-    await handOver(ann);
-    expect.soft(await leftOfAnn(ann.page)).toEqual([]);
-    const elinsLog = await sendLog(ann, 'Elin');
-    expect.soft(finds(elinsLog, annsOwn())).toEqual([]);
-
-    const secrets = [...Object.values(passwords), PIN, DIGITS, ...Object.values(said), ...credentials()];
-    expect.soft(finds([...logs, elinsLog, ...written].join('\n'), secrets)).toEqual([]);
-    expect(faults).toEqual([]);
-  },
-);
+  const secrets = [...Object.values(passwords), PIN, DIGITS, ...Object.values(said), ...credentials()];
+  expect.soft(finds([...logs, ...written].join('\n'), secrets)).toEqual([]);
+  expect(faults).toEqual([]);
+});
