@@ -75,6 +75,7 @@ const plainRecord =
       networkHelper: {
         ...buildSettings.networkHelper,
         address: `${origin.replace('http', 'ws')}/VorlundNetworkHelper`,
+        logs: `${origin}/VorlundNetworkHelper/log`,
         downloads: origin,
         learnMore: origin,
       },

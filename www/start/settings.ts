@@ -73,6 +73,8 @@ export const buildSettings = {
   /** The service on a desktop that tells which network the computer is on. */
   networkHelper: {
     address: 'wss://127.0.0.1:4649/VorlundNetworkHelper',
+    /** Where it gives out its log. The page's content policy names this address too. */
+    logs: 'http://127.0.0.1:8081/',
     /** By this it knows the location component. */
     servicePassportToken: 'RHJhdml4IGxvY2F0aW9uIGNvbXBvbmVudCAx',
     /** The servers of its installers, and of the page that explains it. */

@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws';
 import { buildSettings } from '../../../www/start/settings.ts';
 import { internalFqdn, networks, type Whereabouts } from '../company/places.ts';
 import type { Server } from '../front/front.ts';
+import type { Answer } from '../front/messages.ts';
 
 const helperInstance = 'helper-7f3a';
 const version = '1.4.20';
@@ -36,11 +37,19 @@ export function helperServer(world: Whereabouts): Server {
 
   return {
     name: 'helper',
-    resolve: () => undefined,
+    resolve: ({ method, path }) =>
+      method === 'GET' && path === '/VorlundNetworkHelper/log' && world.isHelperRunning
+        ? { name: 'log', run: () => logOf(world) }
+        : undefined,
     // Turned away before the handshake, a client sees what it would see of a service that isn't there.
     accept: ({ path }) => (path === '/VorlundNetworkHelper' && world.isHelperRunning ? take : undefined),
   };
 }
+
+const logOf = ({ network, helperClients }: Whereabouts): Answer => ({
+  headers: { 'Content-Type': 'text/plain; charset=utf-8' },
+  body: `Network helper ${version}: the network is ${network}, ${helperClients.size} connected\n`,
+});
 
 export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const fqdn = world.helperClients.get(socket);

@@ -59,8 +59,10 @@ export class imageBlock {
     this.show(this.imgWithBackgroundColor);
   }
 
-  setInitialsText(text?: string): void {
-    this.initials.textContent = text ?? '';
+  /** The style sheet draws them: they are a picture, and no part of the label of what they stand in. */
+  setInitialsText(text = ''): void {
+    this.initials.replaceChildren();
+    this.initials.dataset.initials = text;
   }
 
   setInitialsBackgroundColor(colour: string): void {

@@ -116,7 +116,6 @@ export class DavavaRequest extends RestRequest {
 
 /** Stands for the program beside the desktop client that knows the local network. */
 const NETWORK_HELPER = 'networkHelperURL';
-const NETWORK_HELPER_ADDRESS = 'http://127.0.0.1:8081/';
 
 /** A REST route, on the account's server or on the given one. */
 export class XhrRequest extends ServerRequest {
@@ -129,13 +128,13 @@ export class XhrRequest extends ServerRequest {
     this.method = method;
     this.body = asText(body);
     this.contentType = contentType;
-    if (path.startsWith(NETWORK_HELPER)) this.uri = NETWORK_HELPER_ADDRESS;
+    if (path.startsWith(NETWORK_HELPER)) this.uri = build.settings.networkHelper.logs;
     else if (path.startsWith('https://')) this.uri = path;
     else if (host) this.uri = urlAt(host, path);
   }
 
   completed(request: XMLHttpRequest): unknown {
-    if (this.uri === NETWORK_HELPER_ADDRESS) return decoded(request);
+    if (this.path.startsWith(NETWORK_HELPER)) return decoded(request);
     return readJson(request, `XhrRequest.completed() error returned by ${this.path}`);
   }
 

@@ -64,7 +64,8 @@ export class CallerBlock {
   private showFace({ face }: Caller, contact: ContactLite | null): void {
     for (const avatar of this.avatars) {
       avatar.setInitialsBackgroundColor(contact ? setContactColor(contact.id) : '');
-      avatar.initials.replaceChildren('icon' in face ? iconElement(face.icon) : face.initials);
+      if ('icon' in face) avatar.initials.replaceChildren(iconElement(face.icon));
+      else avatar.setInitialsText(face.initials);
     }
     if (contact === this.contact) return;
     this.contact = contact;

@@ -43,7 +43,8 @@ export class CallerArea {
     const { avatar } = this;
     const { contact, initials } = caller;
     avatar.setInitialsBackgroundColor(contact ? setContactColor(contact.id) : '');
-    avatar.initials.replaceChildren(initials || iconElement('person'));
+    if (initials) avatar.setInitialsText(initials);
+    else avatar.initials.replaceChildren(iconElement('person'));
     setClass(avatar.initials, 'anon-icon', !initials);
     if (contact === this.contact) return;
     this.contact = contact;
