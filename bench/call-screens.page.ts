@@ -1,4 +1,4 @@
-import { openApp } from './open-app.ts';
+import { openApp } from './open-app.page.ts';
 import { CALLS } from '../www/app/calls/index.ts';
 import { CallV2 } from '../www/app/calls/model/call.ts';
 import { broadcastCallEvent } from '../www/app/calls/model/events.ts';

@@ -330,7 +330,7 @@ async function sendLog(desk: Desk, name: string | RegExp): Promise<string> {
   const report = () => reports.find(({ fields }) => fields.error_briefdescription === summary);
   // The page leaves once the server has the report, and no press counts while it does.
   await desk.field('Summary of the problem').waitFor({ state: 'detached' });
-  const files = report()!.files.flatMap(({ name, bytes }) =>
+  const files = report()!.files.flatMap<Uint8Array>(({ name, bytes }) =>
     name.endsWith('.zip') ? Object.values(unzipSync(bytes)) : [bytes],
   );
   return files.map((bytes) => strFromU8(bytes)).join('\n');

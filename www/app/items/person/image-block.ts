@@ -59,10 +59,8 @@ export class imageBlock {
     this.show(this.imgWithBackgroundColor);
   }
 
-  /** The style sheet draws them: they are a picture, and no part of the label of what they stand in. */
-  setInitialsText(text = ''): void {
-    this.initials.replaceChildren();
-    this.initials.dataset.initials = text;
+  setInitialsText(text?: string): void {
+    this.initials.textContent = text ?? '';
   }
 
   setInitialsBackgroundColor(colour: string): void {

@@ -84,7 +84,7 @@ test('a picture that cannot be read gives way to the initials; addresses are no 
   block.setImage('missing.jpg");background:url(x');
   expect(shown()).toEqual([block.img]);
   await expect.poll(shown).toEqual([block.initials]);
-  expect(block.initials.dataset.initials).toBe('<b>');
+  expect(block.initials.textContent).toBe('<b>');
   block.setImage('', null, true);
   block.setImage('');
   expect(block.container.querySelector('.spinner')).toBeNull();

@@ -68,6 +68,8 @@ export class UserContainer {
       type: 'button' as const,
     });
     this.imageBlock = new imageBlock(this.circlesCont, { requiresStatusBlock: true });
+    // Its title names the button, and its description has the mark: the initials are no label.
+    this.imageBlock.container.ariaHidden = 'true';
     this.details = createDiv(this.wrapper, 'own-user-lines');
     handleEvent(this.wrapper, 'vorlpresence', (event) => {
       const { vorlpresence } = event as PresenceEvent;
@@ -94,7 +96,7 @@ export class UserContainer {
         `width-constrained-1-h ${className}`,
         layout === 'phone' ? this.textOverflow(text) : text,
       );
-    this.circlesCont.ariaLabel = this.name;
+    this.circlesCont.title = this.name;
     details.replaceChildren();
     addLine(content.getFirstLinePrimaryContent(true), 'own-user-name');
     if (layout === 'settings') return;

@@ -35,7 +35,8 @@ export interface Line {
 }
 
 export function lineTemplate(line: Line): unknown {
-  return html`<div class="line">
+  const hasSide = line.duration || line.category || line.count || line.date;
+  return html`<div class=${hasSide ? 'line line-with-side' : 'line'}>
     <div class="line-picture" aria-hidden="true">
       <div class="line-image"></div>
       ${line.isOwner ? html`<span class="line-owner"><span class=${icon('star-filled')}></span></span>` : nothing}
@@ -60,7 +61,7 @@ export function lineTemplate(line: Line): unknown {
       </div>
     </div>
     <div class="line-buttons"></div>
-    ${line.duration || line.category || line.count || line.date ? side(line) : nothing}
+    ${hasSide ? side(line) : nothing}
     <div class="line-quicklaunch"></div>
   </div>`;
 }

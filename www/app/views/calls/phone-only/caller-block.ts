@@ -64,8 +64,7 @@ export class CallerBlock {
   private showFace({ face }: Caller, contact: ContactLite | null): void {
     for (const avatar of this.avatars) {
       avatar.setInitialsBackgroundColor(contact ? setContactColor(contact.id) : '');
-      if ('icon' in face) avatar.initials.replaceChildren(iconElement(face.icon));
-      else avatar.setInitialsText(face.initials);
+      avatar.initials.replaceChildren('icon' in face ? iconElement(face.icon) : face.initials);
     }
     if (contact === this.contact) return;
     this.contact = contact;

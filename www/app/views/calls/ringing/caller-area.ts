@@ -43,8 +43,7 @@ export class CallerArea {
     const { avatar } = this;
     const { contact, initials } = caller;
     avatar.setInitialsBackgroundColor(contact ? setContactColor(contact.id) : '');
-    if (initials) avatar.setInitialsText(initials);
-    else avatar.initials.replaceChildren(iconElement('person'));
+    avatar.initials.replaceChildren(initials || iconElement('person'));
     setClass(avatar.initials, 'anon-icon', !initials);
     if (contact === this.contact) return;
     this.contact = contact;
