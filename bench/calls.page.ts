@@ -17,7 +17,7 @@ import { STORAGE } from '../www/app/store/storage.ts';
 import { en } from '../www/lang/en.ts';
 import { CALL_LOGS } from '../www/app/calls/history/index.ts';
 import { DIALER } from '../www/app/calls/dial/dialer.ts';
-import { DialogUtils } from '../www/app/widgets/dialog-utils.ts';
+import { DialogUtils } from '../www/app/widgets/dialogs/dialog-utils.ts';
 
 const FIRST = 20_001;
 const desk = { id: 501, number: '2001', type: 'DeskPhone', dialableFrom: true };

@@ -1,6 +1,6 @@
 import { View } from '../www/app/core/view/view.ts';
 import { ce, createDiv } from '../www/app/core/dom/elements.ts';
-import { Chooser } from '../www/app/widgets/chooser.ts';
+import { Chooser } from '../www/app/widgets/dialogs/chooser.ts';
 
 /** Milliseconds in which a list shows that many rows, the last one selected. */
 function fillChooser(rows: number): number {

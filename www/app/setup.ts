@@ -18,7 +18,7 @@ import { publishGlobals } from './globals.ts';
 import { SERVICES } from './server/services/index.ts';
 import { operations } from './server/services/operations.ts';
 import { MainView } from './views/main/main-view.ts';
-import { ViewRoot } from './views/main/view-root.ts';
+import { ViewRoot } from './views/main/pages/view-root.ts';
 import { ViewSetting } from './views/settings/view.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';

@@ -3,8 +3,8 @@ import { button, buttonTable } from '../../../www/app/widgets/button.ts';
 import { customButtonTable } from '../../../www/app/widgets/custom-button.ts';
 import { FlexButtonRow } from '../../../www/app/widgets/flex-button.ts';
 import { iconElement } from '../../../www/app/widgets/icon.ts';
-import { autoDismissToast } from '../../../www/app/widgets/notices.ts';
-import { CustomButtonWithPopup } from '../../../www/app/widgets/popup-button.ts';
+import { autoDismissToast } from '../../../www/app/widgets/notices/notices.ts';
+import { CustomButtonWithPopup } from '../../../www/app/widgets/menus/popup-button.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

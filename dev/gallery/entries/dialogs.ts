@@ -1,8 +1,8 @@
 import { createDiv } from '../../../www/app/core/dom/elements.ts';
 import { Locale } from '../../../www/app/core/locale.ts';
-import { createNotificationDialog } from '../../../www/app/widgets/banners.ts';
-import { dialogBase } from '../../../www/app/widgets/dialog-base.ts';
-import { DialogUtils } from '../../../www/app/widgets/dialog-utils.ts';
+import { createNotificationDialog } from '../../../www/app/widgets/notices/banners.ts';
+import { dialogBase } from '../../../www/app/widgets/dialogs/dialog-base.ts';
+import { DialogUtils } from '../../../www/app/widgets/dialogs/dialog-utils.ts';
 import {
   choiceListDialog,
   ImageSelectDialog,
@@ -10,10 +10,10 @@ import {
   OptionsDialog,
   ProgressDialog,
   SpinnerDialog,
-} from '../../../www/app/widgets/dialogs.ts';
+} from '../../../www/app/widgets/dialogs/dialogs.ts';
 import { GroupNameDialog } from '../../../www/app/items/groups/group-name-dialog.ts';
 import { icon, type IconName } from '../../../www/app/widgets/icon.ts';
-import { ModalDialog } from '../../../www/app/widgets/modal-dialog.ts';
+import { ModalDialog } from '../../../www/app/widgets/dialogs/modal-dialog.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

@@ -1,6 +1,6 @@
 import { createDiv } from '../../../www/app/core/dom/elements.ts';
 import { CallTimer } from '../../../www/app/widgets/call-timer.ts';
-import { dropdown } from '../../../www/app/widgets/dropdown.ts';
+import { dropdown } from '../../../www/app/widgets/menus/dropdown.ts';
 import { Input } from '../../../www/app/widgets/input.ts';
 import { ProgressBar } from '../../../www/app/widgets/progress-bar.ts';
 import { SearchBox } from '../../../www/app/widgets/search-box.ts';

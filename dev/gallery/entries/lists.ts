@@ -1,12 +1,12 @@
 import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
 import { setContactColor } from '../../../www/app/core/utils/names.ts';
 import { button } from '../../../www/app/widgets/button.ts';
-import { Chooser } from '../../../www/app/widgets/chooser.ts';
-import { DeleteSlider } from '../../../www/app/widgets/delete-slider.ts';
+import { Chooser } from '../../../www/app/widgets/dialogs/chooser.ts';
+import { DeleteSlider } from '../../../www/app/widgets/swiping/delete-slider.ts';
 import { imageBlock } from '../../../www/app/items/person/image-block.ts';
-import { autoDismissToast } from '../../../www/app/widgets/notices.ts';
-import { PageSlider } from '../../../www/app/widgets/page-slider.ts';
-import { SwipeGesture } from '../../../www/app/widgets/swipe-gesture.ts';
+import { autoDismissToast } from '../../../www/app/widgets/notices/notices.ts';
+import { PageSlider } from '../../../www/app/widgets/swiping/page-slider.ts';
+import { SwipeGesture } from '../../../www/app/widgets/swiping/swipe-gesture.ts';
 import { TabbedPage } from '../../../www/app/widgets/tabs.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';

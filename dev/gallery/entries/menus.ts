@@ -1,11 +1,11 @@
 import { ce } from '../../../www/app/core/dom/elements.ts';
 import { handleEvent } from '../../../www/app/core/dom/events.ts';
-import { CustomContextMenu } from '../../../www/app/widgets/context-menu.ts';
-import { CustomContextMenuOptions } from '../../../www/app/widgets/context-menu-options.ts';
-import { DialogUtils } from '../../../www/app/widgets/dialog-utils.ts';
-import { InfoDialog } from '../../../www/app/widgets/dialogs.ts';
-import { PopupList } from '../../../www/app/widgets/popup-list.ts';
-import type { PopupItem } from '../../../www/app/widgets/popup-row.ts';
+import { CustomContextMenu } from '../../../www/app/widgets/menus/context-menu.ts';
+import { CustomContextMenuOptions } from '../../../www/app/widgets/menus/context-menu-options.ts';
+import { DialogUtils } from '../../../www/app/widgets/dialogs/dialog-utils.ts';
+import { InfoDialog } from '../../../www/app/widgets/dialogs/dialogs.ts';
+import { PopupList } from '../../../www/app/widgets/menus/popup-list.ts';
+import type { PopupItem } from '../../../www/app/widgets/menus/popup-row.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

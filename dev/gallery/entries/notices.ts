@@ -1,7 +1,7 @@
 import { createDiv } from '../../../www/app/core/dom/elements.ts';
 import { addSpinner } from '../../../www/app/core/dom/spinners.ts';
-import { autoDismissToast, extendedDismissToast } from '../../../www/app/widgets/notices.ts';
-import { Tooltip } from '../../../www/app/widgets/tooltip.ts';
+import { autoDismissToast, extendedDismissToast } from '../../../www/app/widgets/notices/notices.ts';
+import { Tooltip } from '../../../www/app/widgets/notices/tooltip.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 

@@ -11,7 +11,7 @@ import { PSP } from '../softphone/index.ts';
 import { FerrunChatContent } from '../items/chat/cloud/ferrun-chat-content.ts';
 import { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-content.ts';
 import { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
-import { pushTypeDetail } from './notification-actions.ts';
+import { pushTypeDetail } from './requests/notification-actions.ts';
 import { useJsSdk } from '../meet/channels/open.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 

@@ -9,7 +9,7 @@ import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { PRESENCE } from '../presence/index.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
+import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { build } from '../core/build.ts';
 import { post } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';

@@ -1,7 +1,7 @@
 import { reportException } from '../core/namespace.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { STATUS } from '../presence/status/index.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
+import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';

@@ -1,7 +1,7 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { build } from '../core/build.ts';
 import { Messenger } from '../core/bus.ts';
 import { Locale } from '../core/locale.ts';
@@ -9,7 +9,7 @@ import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { isAndroidPushEnabled } from '../server/user/gates.ts';
-import { onLocalNotifAction } from './notification-actions.ts';
+import { onLocalNotifAction } from './requests/notification-actions.ts';
 import { PSP } from '../softphone/index.ts';
 
 /** By this name the server knows the app that the push goes to. */

@@ -1,7 +1,7 @@
 import { Ferrun } from '../cloud/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { build } from '../core/build.ts';
 import { Deferred } from '../core/deferred.ts';
 import { kivo } from '../core/kivo.ts';

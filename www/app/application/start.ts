@@ -1,4 +1,4 @@
-import { onLocalNotifAction, type NotificationAction } from './notification-actions.ts';
+import { onLocalNotifAction, type NotificationAction } from './requests/notification-actions.ts';
 import { COMMS } from '../server/http/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';

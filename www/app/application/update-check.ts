@@ -1,5 +1,5 @@
 import { COMMS } from '../server/http/index.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { build } from '../core/build.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';

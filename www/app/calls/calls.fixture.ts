@@ -1,6 +1,6 @@
 import { playModels } from '../application/models.fixture.ts';
 import { Device } from '../server/settings/device.fixture.ts';
-import type { Destination } from '../server/user/destination-record.ts';
+import type { Destination } from '../server/user/numbers/destination-record.ts';
 import type { CtiCallEvent } from './model/cti-event.ts';
 import type { CallModelEvent } from './model/events.ts';
 

@@ -1,10 +1,10 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { BannerOptions } from '../widgets/banners.ts';
+import type { BannerOptions } from '../widgets/notices/banners.ts';
 import { startCalls, type Stage } from './calls.fixture.ts';
 import type { CtiCallEvent } from './model/cti-event.ts';
 
 const { banners } = vi.hoisted(() => ({ banners: new Set<BannerOptions>() }));
-vi.mock('../widgets/banners.ts', async (original) => ({
+vi.mock('../widgets/notices/banners.ts', async (original) => ({
   ...(await original()),
   createPickupCallNotifiDialog: (options: BannerOptions) => (
     banners.add(options),

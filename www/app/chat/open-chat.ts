@@ -9,7 +9,7 @@ import { Ferrun } from '../cloud/index.ts';
 import { PRESENCE } from '../presence/index.ts';
 import { user } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { TAG } from './constants.ts';
 import { CHATMODEL } from './index.ts';
 import { loginsOf, withUser, type People } from './participants.ts';

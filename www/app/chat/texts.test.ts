@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { en } from '../../lang/en.ts';
 import { USER } from '../server/user/index.ts';
 import { WSP } from '../server/socket/index.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { chatMessageText, checkChatAvailable, chatTitle, type ChatMessage } from './texts.ts';

@@ -3,7 +3,7 @@ import { WSP } from '../server/socket/index.ts';
 import { qd$ } from '../core/bridge/promises.ts';
 import { Locale } from '../core/locale.ts';
 import type { Named } from '../core/utils/names.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 
 /** A person of a conversation: a contact, or the login of someone whose contact isn't known. */
 export type Participant = (Named & { id?: string }) | string;

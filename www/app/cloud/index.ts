@@ -7,7 +7,7 @@ import { LOG } from '../core/log.ts';
 import { authentication } from '../deploy/cloud-sign-in/authentication.ts';
 import { user } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
-import { showToast } from '../widgets/toasts.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { setChatComponentSubRefreshRequired } from './channel/notification-service.ts';
 import { constants, TAG } from './constants.ts';
 import { deleteConversation, renameStream } from './conversations/changing.ts';

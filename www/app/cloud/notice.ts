@@ -1,5 +1,5 @@
 import { Locale } from '../core/locale.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
+import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 
 /** A dialog that only wants to be read. */
 export function showNotice(title: string, text: string): void {

@@ -6,7 +6,7 @@ import type { set } from '../server/settings/values.ts';
 import type { FerrunChatContent } from '../items/chat/cloud/ferrun-chat-content.ts';
 import type { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-content.ts';
 import type { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
-import type { pushTypeDetail } from '../application/notification-actions.ts';
+import type { pushTypeDetail } from '../application/requests/notification-actions.ts';
 
 /** What the floors below call above themselves, besides `kivo.app`. `setup.ts` fills it. */
 export const roof = {} as {

@@ -3,7 +3,7 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import type { DeploymentConfig } from './config/config.ts';
 import { getRedirectConfig2 } from './config/handshake.ts';
 import { dropImport } from './import/run.ts';

@@ -1,7 +1,7 @@
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { SETTINGS } from '../server/settings/index.ts';
-import { hasPreviousSession } from '../server/settings/previous-session.ts';
+import { hasPreviousSession } from '../server/settings/stored/previous-session.ts';
 import { logInAlone } from './login/automatic-login.ts';
 import { signInToCloud } from './login/cloud-login.ts';
 import { endSubmission, submitAuthCode } from './codes.ts';

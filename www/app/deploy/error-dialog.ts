@@ -4,8 +4,8 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { format } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { showPage, viewState } from './view-state.ts';
 
 /** The latest error that a dialog has shown: a mail to the support tells about it. */

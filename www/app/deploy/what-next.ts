@@ -3,7 +3,7 @@ import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { alt } from '../core/tracing/usage-metrics.ts';
-import { hasPreviousSession } from '../server/settings/previous-session.ts';
+import { hasPreviousSession } from '../server/settings/stored/previous-session.ts';
 import { configError } from './error-dialog.ts';
 import { importOnce } from './import/start.ts';
 import { decide, type Failure, type Outcome, type PageName } from './login/outcome.ts';

@@ -1,4 +1,4 @@
-import { getServerVersion } from '../server/settings/known-version.ts';
+import { getServerVersion } from '../server/settings/versions/known-version.ts';
 import { build } from '../core/build.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';

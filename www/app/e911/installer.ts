@@ -5,10 +5,10 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { format, reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
-import { ProgressDialog } from '../widgets/dialogs.ts';
-import { autoDismissToast } from '../widgets/notices.ts';
-import { showToast } from '../widgets/toasts.ts';
+import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
+import { ProgressDialog } from '../widgets/dialogs/dialogs.ts';
+import { autoDismissToast } from '../widgets/notices/notices.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { TAG } from './constants.ts';
 import { helper, openInFrame } from './helper-launch.ts';
 

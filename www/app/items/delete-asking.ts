@@ -1,5 +1,5 @@
 import type { Deferred } from '../core/deferred.ts';
-import { confirmDelete } from '../widgets/confirm-delete.ts';
+import { confirmDelete } from '../widgets/dialogs/confirm-delete.ts';
 
 /** Asks, and deletes. A swiped row comes back unless the server has agreed; `remove` tells the user why. */
 export async function deleteAsking(

@@ -2,8 +2,8 @@ import type { PresenceRecord } from '../presence/record.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 import type { Icon } from '../widgets/icon.ts';
 
-export type { ContextAction } from '../widgets/context-menu.ts';
-export type { SwipeAction } from '../widgets/swipe-gesture.ts';
+export type { ContextAction } from '../widgets/menus/context-menu.ts';
+export type { SwipeAction } from '../widgets/swiping/swipe-gesture.ts';
 
 /** Whom an item can stand for: a colleague, somebody from the device's address book, or from another company. */
 export interface Person extends Omit<ContactLite, 'departmentName'> {

@@ -1,7 +1,7 @@
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
-import { dialogBase } from '../widgets/dialog-base.ts';
+import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 
 /** A browser opens a tab only while the user is acting. Once that moment has passed, they are asked to press Open. */
 export function openOutside(address: string, title: string): dialogBase | undefined {

@@ -9,7 +9,7 @@ import { ObjectNotFoundError } from '../server/errors.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { user } from '../server/user/state.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 
 const TAG = 'RingGroup';
 

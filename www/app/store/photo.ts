@@ -6,7 +6,7 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { format } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { DialogUtils } from '../widgets/dialog-utils.ts';
+import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 
 const TAG = 'Photo';
 

@@ -8,8 +8,8 @@ import { startGestures } from '../core/input/recogniser.ts';
 import { button, buttonTable, type ButtonEvent } from './button.ts';
 import { customButtonTable } from './custom-button.ts';
 import { FlexButtonRow } from './flex-button.ts';
-import { CustomButtonWithPopup } from './popup-button.ts';
-import { PopupMenuItem } from './popup-menu-item.ts';
+import { CustomButtonWithPopup } from './menus/popup-button.ts';
+import { PopupMenuItem } from './menus/popup-menu-item.ts';
 
 const heard = vi.fn();
 const heardAll = () => heard.mock.calls.splice(0).flat();

@@ -3,7 +3,7 @@ import type { GestureEvent } from '../core/input/gestures.ts';
 import { icon, type IconName } from './icon.ts';
 import type { Direction } from './placing.ts';
 import { handlePress } from './press.ts';
-import { Tooltip } from './tooltip.ts';
+import { Tooltip } from './notices/tooltip.ts';
 
 /** A round button with an icon and a tooltip, as calls and meetings have them. */
 export class FlexButton {

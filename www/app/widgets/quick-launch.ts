@@ -12,7 +12,7 @@ import { closeOverlay, overlayActive } from '../core/view/overlays.ts';
 import type { QuickLaunchOption } from '../items/records.ts';
 import { iconElement } from './icon.ts';
 import { rowButton } from './row-button.ts';
-import { Tooltip } from './tooltip.ts';
+import { Tooltip } from './notices/tooltip.ts';
 
 export interface QuickLaunchSettings {
   listType: 'line' | 'shortcut' | 'contactEdit';

@@ -2,7 +2,7 @@ import { addClass, ce, createDiv, removeClass } from '../core/dom/elements.ts';
 import type { GestureEvent } from '../core/input/gestures.ts';
 import { METRICS } from '../core/view/metrics.ts';
 import type { JSView, View } from '../core/view/view.ts';
-import { Chooser } from './chooser.ts';
+import { Chooser } from './dialogs/chooser.ts';
 
 /** One tab of a row. */
 export class Tab<Data = unknown> {

@@ -8,7 +8,7 @@ import { STATUS } from '../../presence/status/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { editDestinations } from '../../server/settings/destinations.ts';
 import { settings } from '../../core/settings/tree.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 
 // With the one-number service all phones of a user answer to one number: the devices on the call server, and

@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../../server/settings/account.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { connectToWSP } from './connect.ts';

@@ -1,15 +1,15 @@
-import { CLOUD_SERVER_FILE_INFO } from '../../server/settings/update-server.ts';
+import { CLOUD_SERVER_FILE_INFO } from '../../server/settings/versions/update-server.ts';
 import { build } from '../../core/build.ts';
 import { redrawElement } from '../../core/dom/elements.ts';
 import { format, nullFunc, reportException, tryCall } from '../../core/namespace.ts';
 import * as addresses from '../../core/utils/addresses.ts';
 import * as calendar from '../../core/utils/calendar.ts';
-import * as callTexts from '../../server/user/call-texts.ts';
-import * as callthrough from '../../server/user/callthrough.ts';
+import * as callTexts from '../../server/user/numbers/call-texts.ts';
+import * as callthrough from '../../server/user/numbers/callthrough.ts';
 import * as chatRows from '../../core/utils/chat-rows.ts';
 import * as credentials from '../../core/utils/credentials.ts';
 import * as desktopShell from '../../core/utils/desktop-shell.ts';
-import * as dialables from '../../server/user/dialables.ts';
+import * as dialables from '../../server/user/numbers/dialables.ts';
 import * as gates from '../../server/user/gates.ts';
 import * as names from '../../core/utils/names.ts';
 import * as page from '../../core/utils/page.ts';
@@ -23,7 +23,7 @@ import * as steps from '../../core/utils/steps.ts';
 import * as texts from '../../core/utils/texts.ts';
 import * as touch from '../../core/utils/touch.ts';
 import * as versions from '../../core/utils/versions.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** The toolbox for hosts and for names that are called by text. The app's own code imports the functions. */
 export const Utils = {

@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { PSP } from '../../softphone/index.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { phoneIsInUse } from '../dial/native-phone.ts';
 import { shouldUseCtiICFeatures } from '../model/call-states.ts';

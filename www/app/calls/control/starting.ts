@@ -1,5 +1,5 @@
 import { SERVICES } from '../../server/services/index.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { getDialParams, type Callee } from '../dial/dialer.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';

@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { TAG } from './constants.ts';
 
 // One dial is decided at a time.

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { isSameId, type Destination } from '../../server/user/destination-record.ts';
+import { isSameId, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { isKolbrekPbx } from '../../server/user/gates.ts';
 import { CALL_WITH_CHANGED, CHANGE_MESSAGE, PROMPT, TAG, type Dialable } from './constants.ts';
 import { findDestination, getDeviceName, typeOfDialable } from './dialables.ts';

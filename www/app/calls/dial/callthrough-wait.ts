@@ -2,8 +2,8 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { codes } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
-import { SpinnerDialog } from '../../widgets/dialogs.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { SpinnerDialog } from '../../widgets/dialogs/dialogs.ts';
 import { TAG } from './constants.ts';
 import { dialNative } from './native-phone.ts';
 

@@ -1,4 +1,4 @@
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 
 /** The ids of the phone's own dialler and of "ask me each time" among the phones to call with. */
 export const NO_ZAM = 102;

@@ -6,7 +6,7 @@ import { slots } from '../../core/slots.ts';
 import type { AllowedCalls } from '../ui/new-call.ts';
 import { CALL_UI } from '../ui/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { dialStringForLog } from '../model/log-form.ts';
 import { isBusy, takeBusyLock } from './busy-lock.ts';
 import { showNoDevices } from './chooser.ts';

@@ -7,7 +7,7 @@ import { slots } from '../../core/slots.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { isSipPhone } from '../../server/user/destination-record.ts';
+import { isSipPhone } from '../../server/user/numbers/destination-record.ts';
 import { callUsing, callUsingDest, firstChoice, setCallUsing } from './call-using.ts';
 import { getPrimaryDN } from './chooser.ts';
 import { CALL_WITH_CHANGED, CHANGE_MESSAGE, NO_ZAM, PHONE_STATUS_CHANGED, PROMPT, TAG } from './constants.ts';

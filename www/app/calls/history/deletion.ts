@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import type { HttpFailure, ServerError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import type { CallListType } from './entry.ts';
 import { TAG } from './lists.ts';
 import { reconcileUntilGone } from './sync.ts';

@@ -1,7 +1,7 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { CALL_UI } from '../ui/index.ts';
 import { PHONE } from '../dial/phone.ts';
-import { isSameId, type Destination } from '../../server/user/destination-record.ts';
+import { isSameId, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import type { CallV2 } from './call.ts';

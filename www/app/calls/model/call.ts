@@ -1,5 +1,5 @@
 import { Locale } from '../../core/locale.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import * as destinations from './call-destinations.ts';
 import { aggregateCallStates, getCtiCallStates, type States } from './call-states.ts';

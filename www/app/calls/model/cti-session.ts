@@ -1,5 +1,5 @@
 import type { Deferred } from '../../core/deferred.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { CALL_DIRECTION, CALL_STATE, HOLD_STATE } from './constants.ts';
 import type { CallDirection, CallState, HoldState } from './constants.ts';
 import { allows, type CtiCallEvent } from './cti-event.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Locale } from '../../core/locale.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHONE } from '../dial/phone.ts';
 import { CALL_STATE } from '../model/constants.ts';

@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import type { DeviceReport } from '../../presence/record.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { PHONE } from '../dial/phone.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { PSP } from '../../softphone/index.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { PHONE_UI } from '../dial/phone-ui.ts';
 import { PHONE } from '../dial/phone.ts';
 import { isCallActive, isEhduCallActive } from './queries.ts';

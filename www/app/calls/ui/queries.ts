@@ -1,7 +1,7 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { RINGGROUP } from '../../presence/ring-groups.ts';
-import { isSameId, type Destination } from '../../server/user/destination-record.ts';
+import { isSameId, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { AudioPaths } from '../../softphone/constants.ts';

@@ -8,7 +8,7 @@ import { USER } from '../../server/user/index.ts';
 import { mwiEventObject } from '../../server/user/message-waiting.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { isWaitingForDirectory } from '../waiting-for-directory.ts';
 import { transformVoicemailUrl } from './address.ts';
 import { loadVoicemail } from './download.ts';

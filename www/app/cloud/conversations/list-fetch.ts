@@ -6,7 +6,7 @@ import { holdoff } from '../../core/utils/holdoff.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
-import { showToast, twoButtonToast } from '../../widgets/toasts.ts';
+import { showToast, twoButtonToast } from '../../widgets/notices/toasts.ts';
 import { TAG } from '../constants.ts';
 import { Backoff, generateBackoffRandValues, isRetryable, logFailure } from '../failures.ts';
 import { cloud, isOffline, ownId, whenReady } from '../state.ts';

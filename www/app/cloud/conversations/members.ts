@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';

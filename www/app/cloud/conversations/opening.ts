@@ -10,7 +10,7 @@ import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-conte
 import { PRESENCE } from '../../presence/index.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, statusOf } from '../failures.ts';
 import { showNotice } from '../notice.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { whatNext } from '../what-next.ts';
 import { statusOf } from './authentication.ts';
 import { INCOMPLETE } from './token.ts';

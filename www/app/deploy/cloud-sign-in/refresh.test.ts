@@ -23,7 +23,7 @@ const issue = () => {
 beforeEach(async () => {
   [answers, asked, exchanged, told, opened] = [[], [], [], [], []];
   app = await new Device().start('browser');
-  const { DialogUtils } = await import('../../widgets/dialog-utils.ts');
+  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
   const { Locale } = await import('../../core/locale.ts');
   const { WSP } = await import('../../server/socket/index.ts');
   Object.assign(Locale, en);

@@ -1,4 +1,4 @@
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { isHost } from '../links.ts';
 
 /** Who is to be imported: as typed, as stored, or as a former client has left it. */

@@ -1,4 +1,4 @@
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import type { Deployment } from '../self/entries.ts';
 import type { ImportCredentials } from './credentials.ts';
 

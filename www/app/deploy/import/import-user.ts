@@ -3,7 +3,7 @@ import { slots } from '../../core/slots.ts';
 import { checkHasResult, checkHasResultMember, ERROR_TYPE, isServerError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { statusOf } from '../login/verify-login.ts';
 import { getSelfDeployToken, LinksFailure } from '../self/entries.ts';

@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { choiceListDialog } from '../../widgets/dialogs.ts';
+import { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 import { configError } from '../error-dialog.ts';
 import { gotConfig } from '../login/login.ts';
 import { statusOf } from '../login/verify-login.ts';

@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { askView, onPage } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 import { renamed, type Login } from './credentials.ts';

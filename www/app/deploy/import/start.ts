@@ -3,7 +3,7 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { applyManualLogin, enableFullManualLogin } from '../login/manual-login.ts';
 import { askView, viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';

@@ -17,7 +17,7 @@ import type { Account } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { NO_STORAGE } from '../../store/starts.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
 import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';

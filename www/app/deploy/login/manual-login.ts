@@ -3,7 +3,7 @@ import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from './auth-status.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { deployByLogin } from '../import/typed-login.ts';

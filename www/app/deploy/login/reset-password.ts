@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
 import { COMMS } from '../../server/http/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { hostIn } from './manual-login.ts';
 
 /** Has the server send the user a mail by which to set another password, if that is wanted. */

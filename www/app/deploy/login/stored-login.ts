@@ -1,5 +1,5 @@
 import { SETTINGS } from '../../server/settings/index.ts';
-import { previousSession } from '../../server/settings/previous-session.ts';
+import { previousSession } from '../../server/settings/stored/previous-session.ts';
 import { settings } from '../../core/settings/tree.ts';
 
 // What the stored login is good for. It stays in the settings after a logout and after a refusal.

@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
-import { ModalDialog } from '../../widgets/modal-dialog.ts';
+import { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 
 let open: ModalDialog | undefined;
 

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { isSameId } from '../../server/user/destination-record.ts';
+import { isSameId } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WEB_RTC, webPage } from '../../softphone/web/credentials.ts';

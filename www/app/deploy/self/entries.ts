@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import type { Destination } from '../../server/user/destination-record.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { configXhr } from '../config/xhr.ts';
 import { isHost } from '../links.ts';

@@ -19,7 +19,7 @@ import {
 } from './kinds.ts';
 import { raise, remove } from './raise.ts';
 import { clearVoicemail, notifyVoicemail } from './voicemail.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 interface Channel {
   binder: { id: string; name?: string };

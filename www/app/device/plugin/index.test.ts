@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { PHONE } from '../../calls/dial/phone.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { bridge } from '../../core/bridge/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';

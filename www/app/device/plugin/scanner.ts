@@ -1,4 +1,4 @@
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { AnswerSlot } from '../../core/bridge/answers.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';

@@ -6,7 +6,7 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { isDialling, isRinging } from '../../calls/ui/list/primary.ts';
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { PSP } from '../../softphone/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { ContactRelatedContent } from '../person/contact-related-content.ts';

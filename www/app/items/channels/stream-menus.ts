@@ -2,7 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
-import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
 import { deleteSwipe } from '../person/person-actions.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo, SwipeAction } from '../records.ts';
 import type { StreamContent } from './stream-content.ts';

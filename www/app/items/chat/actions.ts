@@ -7,7 +7,7 @@ import { reportException } from '../../core/namespace.ts';
 import { isAdhocConfEnabled, isMeetingAppActivated } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
-import { confirmDelete } from '../../widgets/confirm-delete.ts';
+import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
 import { findChatRow, openAdhocDialog } from '../person/person-actions.ts';
 import type { SelectInfo } from '../records.ts';
 import type { ChatContent } from './chat-content.ts';

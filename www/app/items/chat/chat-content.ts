@@ -6,7 +6,7 @@ import { Messenger } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import type { ConversationSummary } from '../../store/datastore.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import type { ContextAction } from '../records.ts';
 import { deleteChat } from './actions.ts';
 import { ChatMessageContent } from './chat-message-content.ts';

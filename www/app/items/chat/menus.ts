@@ -7,7 +7,7 @@ import {
   isRequestPresenceVisible,
 } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
 import { communicationActions as actionsOfPerson } from '../person/context-actions.ts';
 import { offersChat } from '../person/quick-launch.ts';
 import { changeSharing, changeSharingWithAll } from '../person/sharing.ts';

@@ -7,7 +7,7 @@ import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { appendEmoticonText } from '../../core/text/chat-text.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { isAdhocConfEnabled, isMeetingAppActivated, isTelephonyOnlyMode } from '../../server/user/rights.ts';
-import { CustomContextMenu } from '../../widgets/context-menu.ts';
+import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
 import { answers, type BaseContentInterface } from '../base.ts';
 import { imageBlock } from '../person/image-block.ts';
 import { offersChat } from '../person/quick-launch.ts';

@@ -6,8 +6,8 @@ import { format, nullFunc } from '../../core/namespace.ts';
 import { validateEmail } from '../../core/utils/addresses.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { tellNotSaved } from '../shortcut/update-dialog.ts';
 

@@ -8,7 +8,7 @@ import {
 } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import { isCloudChat, isOffline } from '../person/quick-launch.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo } from '../records.ts';

@@ -3,8 +3,8 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, reportException } from '../../core/namespace.ts';
 import type { button } from '../../widgets/button.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 

@@ -6,7 +6,7 @@ import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 import { startOf } from '../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { CustomContextMenuOptions as kinds } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
 import { openAdhocDialog } from '../person/person-actions.ts';
 import type { ButtonDisplayInformation, ContextAction, ItemImage, Person } from '../records.ts';
 import { MeetingContent } from './meeting-content.ts';

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactFull, ExternalContact } from '../../store/contacts/types.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 const TAG = 'NativeContacts';
 

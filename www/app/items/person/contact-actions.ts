@@ -4,14 +4,14 @@ import { startChat } from '../../chat/open-chat.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { getNumberToCall } from '../../server/user/call-texts.ts';
+import { getNumberToCall } from '../../server/user/numbers/call-texts.ts';
 import { addContactToDeviceContacts } from './add-to-device.ts';
 
 // The ways to a person, for whoever shows one.

@@ -4,7 +4,7 @@ import { copyText } from '../../core/utils/page.ts';
 import { condenseMatches } from '../../core/utils/search.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import type { Icon } from '../../widgets/icon.ts';
 import { BaseContentInterface } from '../base.ts';
 import type { ContextAction, Person } from '../records.ts';

@@ -1,8 +1,8 @@
 import type { GestureEvent } from '../../core/input/gestures.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { makeContent } from '../registry.ts';
-import { Chooser, type SelectHandler } from '../../widgets/chooser.ts';
-import { DeleteSlider } from '../../widgets/delete-slider.ts';
+import { Chooser, type SelectHandler } from '../../widgets/dialogs/chooser.ts';
+import { DeleteSlider } from '../../widgets/swiping/delete-slider.ts';
 
 /** A record that may be about a person. */
 interface WithContact {

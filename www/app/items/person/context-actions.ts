@@ -10,7 +10,7 @@ import {
 import { getPreferredEmail, hasPublishedNumber } from '../../store/contacts/helper.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import type { ContextAction, SelectInfo } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import {

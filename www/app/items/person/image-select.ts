@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { PHOTO } from '../../store/photo.ts';
-import { choiceListDialog } from '../../widgets/dialogs.ts';
+import { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 
 /** Asks for a new picture, from the camera or from those that are there, and hands it on. */
 export class ImageSelect {

@@ -4,7 +4,7 @@ import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { REFUSED } from '../../presence/allowed/failure.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import type { Person } from '../records.ts';
 
 type AllowedList = typeof WHITELIST;

@@ -4,7 +4,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { openUrl } from '../../core/utils/addresses.ts';
 import type { ShortcutEntry, ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { BaseContentInterface } from '../base.ts';
 import type { ContextAction, ItemImage, SelectInfo } from '../records.ts';
 import { UpdateShortcutDialog } from './update-dialog.ts';

@@ -5,7 +5,7 @@ import { reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
-import { CustomContextMenu } from '../../widgets/context-menu.ts';
+import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
 import { QuickLaunch, type QuickLaunchSettings } from '../../widgets/quick-launch.ts';
 import type { BaseContentInterface } from '../base.ts';
 import { showInitials, showPicture } from '../containers/picture.ts';

@@ -8,9 +8,9 @@ import { tellNameIsTaken } from '../../shortcuts/add.ts';
 import { kinds, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import type { button } from '../../widgets/button.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import type { Input } from '../../widgets/input.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 /** Somebody from the directory of another company. */
 interface Outsider {

@@ -2,8 +2,8 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { user } from '../../server/user/state.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 let isOpen = false;
 

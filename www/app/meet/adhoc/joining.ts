@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { format, nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
-import { createNotificationDialog } from '../../widgets/banners.ts';
+import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';

@@ -8,7 +8,7 @@ import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
 import { authentication, statusOf } from '../../deploy/cloud-sign-in/authentication.ts';
 import { CLIENT_ID } from '../../deploy/cloud-sign-in/constants.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { openOutside } from '../open-outside.ts';
 import { launchAddress, redirectAddress, staysBelow, type LaunchRequest, type Proof } from './address.ts';
 

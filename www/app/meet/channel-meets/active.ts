@@ -7,7 +7,7 @@ import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { codes } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { useJsSdk } from '../channels/open.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { TAG, type MeetId, type MeetRecord } from '../meets/record.ts';

@@ -2,7 +2,7 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { DAVAVA } from '../channels/index.ts';
 import { noMatch, type ItemQuery } from '../channels/queries.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';

@@ -6,11 +6,11 @@ import { Device } from '../../server/settings/device.fixture.ts';
 import './index.ts';
 
 const { told } = vi.hoisted(() => ({ told: [] as string[] }));
-vi.mock('../../widgets/toasts.ts', async (original) => ({
+vi.mock('../../widgets/notices/toasts.ts', async (original) => ({
   ...(await original<object>()),
   showToast: (text: string) => told.push(text),
 }));
-vi.mock('../../widgets/notices.ts', async (original) => ({
+vi.mock('../../widgets/notices/notices.ts', async (original) => ({
   ...(await original<object>()),
   autoDismissToast: (text: string) => told.push(text),
 }));

@@ -7,7 +7,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
-import { confirmDelete } from '../../widgets/confirm-delete.ts';
+import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { DELETE_CHANNEL } from './constants.ts';
 import { getChannelForID, getChannelList, getMe, setChannels } from './lists.ts';

@@ -5,10 +5,10 @@ import { Locale } from '../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { getAvailableDialables } from '../../server/user/dialables.ts';
+import { getAvailableDialables } from '../../server/user/numbers/dialables.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { dialInEntries, type DialInEntry } from './dial-in.ts';
 import type { MeetRecord } from './record.ts';
 

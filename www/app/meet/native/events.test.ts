@@ -16,7 +16,7 @@ import { DAVAVASERVICE } from '../service/index.ts';
 
 /** What the native part and the server were asked, the bus has carried and the user has read, in order. */
 const seen = vi.hoisted((): string[] => []);
-vi.mock('../../widgets/toasts.ts', async (original) => ({
+vi.mock('../../widgets/notices/toasts.ts', async (original) => ({
   ...(await original<object>()),
   showToast: (text: string) => seen.push(text),
 }));

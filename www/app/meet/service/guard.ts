@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { user } from '../../server/user/state.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { model } from '../channels/state.ts';
 import { post, postDelete, readJson, request, uploadImage } from './direct.ts';
 import { service } from './state.ts';

@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import type { HttpFailure, ServerError } from '../../server/errors.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 export const TAG = 'Presence Privacy';
 

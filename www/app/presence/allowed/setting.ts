@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { USER } from '../../server/user/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { clearRequests, fetchWhiteListRequests } from './inbox.ts';
 import { clearAllWhiteListMembers, fetchWhiteListMembers } from './members.ts';
 

@@ -8,7 +8,7 @@ import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { STORAGE } from '../../store/storage.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import {
   isCorporate,
   PERSONAL_ID_LIMIT,

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { InfoDialog } from '../../widgets/dialogs.ts';
+import { InfoDialog } from '../../widgets/dialogs/dialogs.ts';
 
 /** Of the last run. */
 let wasGranted: boolean | undefined;

@@ -10,7 +10,7 @@ import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { keep } from '../../store/keep.ts';
 import { STORAGE } from '../../store/storage.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { TAG } from './record.ts';
 
 /** Servers write these as 1 and 0, too. */

@@ -1,5 +1,5 @@
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { isSameId } from '../../server/user/destination-record.ts';
+import { isSameId } from '../../server/user/numbers/destination-record.ts';
 import { user } from '../../server/user/state.ts';
 import { PSP } from '../../softphone/index.ts';
 import {

@@ -1,5 +1,5 @@
 import { nullFunc } from '../../core/namespace.ts';
-import { bareNumber } from '../../server/user/device-texts.ts';
+import { bareNumber } from '../../server/user/phones/device-texts.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { updateStatus } from './list.ts';

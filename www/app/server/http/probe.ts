@@ -8,7 +8,7 @@ import { pause } from '../../core/utils/waiting.ts';
 import type { HttpFailure, ServerError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** How long a platform may take to report its network for the first time, in ms. */
 const FIRST_REPORT = 15_000;

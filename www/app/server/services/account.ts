@@ -6,10 +6,10 @@ import { oneNumberServiceActive } from '../user/gates.ts';
 import { checkHasResult } from '../errors.ts';
 import type { Reply } from '../http/kinds.ts';
 import type { AdminSettings } from '../settings/admin.ts';
-import { CLOUD_SERVER_FILE_INFO, isStagingUpdate } from '../settings/update-server.ts';
+import { CLOUD_SERVER_FILE_INFO, isStagingUpdate } from '../settings/versions/update-server.ts';
 import { define, refuse, typed } from './define.ts';
 import { tenant } from './tenant.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** What the app adds to a destination for itself. */
 const CLIENT_FIELDS = [

@@ -8,7 +8,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { USER } from '../user/index.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
 import { define, inPath } from './define.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 type CallLogType = 'INCOMING' | 'OUTGOING' | 'MISSED';
 

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { user } from '../user/state.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
-import { save } from './persistence.ts';
+import { save } from './stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 
 /** Where the tree holds the account on the client service server. */

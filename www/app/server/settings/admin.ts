@@ -13,7 +13,7 @@ import { USER } from '../user/index.ts';
 import { isWZAuthEnable } from './account.ts';
 import { applyCalendarAccess, warnWithoutCalendar } from './calendar.ts';
 import { SETTINGS } from './index.ts';
-import { save } from './persistence.ts';
+import { save } from './stored/persistence.ts';
 import { getTOLastScreenPosition } from './preferences.ts';
 import { settings } from '../../core/settings/tree.ts';
 

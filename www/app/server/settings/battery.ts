@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** Android stops calls and messages of an app that it puts to sleep; the user may exempt this one. */
 export function checkAndroidBatteryOptimization(): void {

@@ -7,7 +7,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** The administrator decides whether the user's status follows his calendar. */
 export function applyCalendarAccess({

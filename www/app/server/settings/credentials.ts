@@ -6,7 +6,7 @@ import { COMMS } from '../http/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';
 import { setAccountValue, zamUser } from './account.ts';
-import { save } from './persistence.ts';
+import { save } from './stored/persistence.ts';
 
 declare module '../../application/app.ts' {
   interface App {

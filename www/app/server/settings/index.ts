@@ -14,19 +14,19 @@ import { factoryReset } from './factory-reset.ts';
 import { setServer } from './login.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { mergeSettings } from './merge-config.ts';
-import { updateSettings } from './normalise.ts';
-import { getServerVersion } from './known-version.ts';
-import { isLoggedIn, load, loaded, reset, save, setLoggedIn } from './persistence.ts';
+import { updateSettings } from './stored/normalise.ts';
+import { getServerVersion } from './versions/known-version.ts';
+import { isLoggedIn, load, loaded, reset, save, setLoggedIn } from './stored/persistence.ts';
 import {
   getTOLastScreenPosition,
   setCallFloaterEnabled,
   setDefaultDevice,
   setTOLastScreenPosition,
 } from './preferences.ts';
-import { printSettingsToLog } from './print.ts';
-import { onStart, startSync } from './server-version.ts';
+import { printSettingsToLog } from './stored/print.ts';
+import { onStart, startSync } from './versions/server-version.ts';
 import { hasValidSPConfig, onPSPPageDone, validateQuorrelTN330 } from './softphone.ts';
-import { isStagingUpdate } from './update-server.ts';
+import { isStagingUpdate } from './versions/update-server.ts';
 import * as validity from './validity.ts';
 import { getIsConfigurableFromSetting, set } from './values.ts';
 

@@ -5,7 +5,7 @@ import { forgetMacAddresses } from '../../softphone/web/mac-address.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
-import { loaded, reset, save } from './persistence.ts';
+import { loaded, reset, save } from './stored/persistence.ts';
 import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
 import { set } from './values.ts';
 

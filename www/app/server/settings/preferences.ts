@@ -1,6 +1,6 @@
 import { get } from '../../core/settings/lookup.ts';
 import { LOG } from '../../core/log.ts';
-import { save } from './persistence.ts';
+import { save } from './stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { set } from './values.ts';
 

@@ -2,7 +2,7 @@ import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { USER } from '../user/index.ts';
-import { loggable } from './print.ts';
+import { loggable } from './stored/print.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { PSP } from '../../softphone/index.ts';
 

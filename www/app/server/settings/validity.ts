@@ -2,7 +2,7 @@ import { LOG } from '../../core/log.ts';
 import { unmakeBasicAuth } from '../../core/utils/credentials.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
-import { save } from './persistence.ts';
+import { save } from './stored/persistence.ts';
 import { hasExpired, loginName, refusalKey, type Channel, type Refusal } from './refused.ts';
 import { settings } from '../../core/settings/tree.ts';
 

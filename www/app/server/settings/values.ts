@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { getSettingsFromDottedString } from '../../core/settings/lookup.ts';
-import { save } from './persistence.ts';
+import { save } from './stored/persistence.ts';
 import type { SettingRecord } from '../../core/settings/tree.ts';
 
 /** Access bits. Masks from a configuration may come as text. */

@@ -7,7 +7,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isDualModeChat } from '../user/gates.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
-import { setLoggedIn } from '../settings/persistence.ts';
+import { setLoggedIn } from '../settings/stored/persistence.ts';
 import { codes, type StatusHandler } from './codes.ts';
 import type { Envelope, MessageHandler, ServerMessage } from './messages.ts';
 import { RavOroSocket, retryIntervals } from './reconnecting.ts';

@@ -15,7 +15,7 @@ import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from '.
 import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { PSP } from '../../softphone/index.ts';
 
 /** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */

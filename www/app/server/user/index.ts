@@ -1,24 +1,29 @@
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { SERVICES } from '../services/index.ts';
 import * as account from './account.ts';
-import { getCLIList, getActiveCliNumber, getTqSevenCLIList, getTqSevenCLINumbers } from './caller-lines.ts';
+import {
+  getCLIList,
+  getActiveCliNumber,
+  getTqSevenCLIList,
+  getTqSevenCLINumbers,
+} from './phones/caller-lines.ts';
 import { getContact } from './contact.ts';
-import { getCtiDevices, updateCtiDevicesLabels } from './cti.ts';
-import * as destinationLists from './destination-lists.ts';
-import { getDestinationList, getDestinations } from './destinations.ts';
-import { deleteCtiDeviceLabel, fetchCtiDeviceLabels } from './device-labels.ts';
+import { getCtiDevices, updateCtiDevicesLabels } from './phones/cti.ts';
+import * as destinationLists from './numbers/destination-lists.ts';
+import { getDestinationList, getDestinations } from './numbers/destinations.ts';
+import { deleteCtiDeviceLabel, fetchCtiDeviceLabels } from './phones/device-labels.ts';
 import { getFeatures, parseFeatureList } from './features.ts';
 import { loadRaybaumScript, raybaumScriptLoaded } from './location-script.ts';
 import { getUserLogin, updateUserLogin } from './login.ts';
 import { CHANGE_MESSAGE, changes } from './messages.ts';
-import { getInboundDestinations, getOnlineDestinations } from './reachable.ts';
-import { parseRemoteExtCTIDevice } from './remote-extensions.ts';
+import { getInboundDestinations, getOnlineDestinations } from './numbers/reachable.ts';
+import { parseRemoteExtCTIDevice } from './phones/remote-extensions.ts';
 import * as rights from './rights.ts';
 import { getServerInfo, getServerVersion, getZebServerInfo } from './server.ts';
 import { getActiveSipPhoneDest } from './softphone.ts';
 import { loadFromDatastore, onStart, started } from './start.ts';
 import { user } from './state.ts';
-import * as terminal from './terminal.ts';
+import * as terminal from './phones/terminal.ts';
 
 /** Who the user is, what they may do, and which phones they have. */
 export const USER = Object.assign(user, {

@@ -4,7 +4,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from './gates.ts';
 import { SETTINGS } from '../settings/index.ts';
-import { isSameId, isSipPhone, type Destination } from './destination-record.ts';
+import { isSameId, isSipPhone, type Destination } from './numbers/destination-record.ts';
 import { held, user } from './state.ts';
 import { PSP } from '../../softphone/index.ts';
 

@@ -1,7 +1,7 @@
 import type { PresenceRecord } from '../../presence/record.ts';
 import type { Account } from './account-record.ts';
-import type { CtiDevice, CtiDeviceLabel, CstaStatus, TerminalData } from './cti-records.ts';
-import type { Destination } from './destination-record.ts';
+import type { CtiDevice, CtiDeviceLabel, CstaStatus, TerminalData } from './phones/cti-records.ts';
+import type { Destination } from './numbers/destination-record.ts';
 
 /** The user's own contact. Before the directory has it, one is made of the account (`_isComposite`). */
 export interface OwnContact {

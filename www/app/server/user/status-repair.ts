@@ -1,9 +1,9 @@
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { LOG } from '../../core/log.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
-import { isSameId, type Destination } from './destination-record.ts';
-import { bareNumber, baseKey } from './device-texts.ts';
+import type { CtiDevice, CtiDeviceLabel } from './phones/cti-records.ts';
+import { isSameId, type Destination } from './numbers/destination-record.ts';
+import { bareNumber, baseKey } from './phones/device-texts.ts';
 import { held, user } from './state.ts';
 
 /** What statuses are compared with. */

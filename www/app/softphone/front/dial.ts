@@ -11,7 +11,7 @@ import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { WEB_RTC } from '../web/credentials.ts';
 import type { PSPCall } from './call-record.ts';
 import { cleanDialString } from './dial-string.ts';

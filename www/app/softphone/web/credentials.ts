@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { isSipPhone, type Destination } from '../../server/user/destination-record.ts';
+import { isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { configure } from '../front/sip-config.ts';
 import { isUsingWebPSP, supported } from '../front/state.ts';

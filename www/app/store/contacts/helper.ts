@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { zamServer } from '../../server/settings/account.ts';
-import { getServerVersion } from '../../server/settings/known-version.ts';
+import { getServerVersion } from '../../server/settings/versions/known-version.ts';
 import { USER } from '../../server/user/index.ts';
 
 import { departmentOf } from './rows.ts';

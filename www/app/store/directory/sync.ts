@@ -6,7 +6,7 @@ import { checkHasResult } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { DATASTORE } from '../datastore.ts';
 import { corporate, fullyLoadDefer } from './directory.ts';
 import { takeDirectoryFile } from './file-sync.ts';

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { save } from '../../server/settings/persistence.ts';
+import { save } from '../../server/settings/stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { showDatabaseError } from '../database-error.ts';
 import type { StoreLifecycle, StoreName } from '../datastore.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { storeNames, type StoreLifecycle, type StoreName } from '../datastore.ts';
 import { clearable, currentOwner, storesToClear, type Owner } from '../owner.ts';
 import { NO_STORAGE, startsInTurn } from '../starts.ts';

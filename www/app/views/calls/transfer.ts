@@ -20,11 +20,11 @@ import { makeContent } from '../../items/registry.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { Chooser } from '../../widgets/chooser.ts';
-import type { ModalDialog } from '../../widgets/modal-dialog.ts';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
+import type { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
-import { showToast } from '../../widgets/toasts.ts';
-import { Tooltip } from '../../widgets/tooltip.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
+import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { handleMessages } from './parts/messages.ts';
 import { findTargets, isOwnNumber } from './transfer-targets.ts';
 

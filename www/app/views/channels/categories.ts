@@ -14,7 +14,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { tellFailure } from '../../meet/channels/notices.ts';
 import type { CategoryRecord } from '../../meet/channels/record.ts';
 import { isDavavaGuest } from '../../server/user/rights.ts';
-import type { ContextAction } from '../../widgets/context-menu.ts';
+import type { ContextAction } from '../../widgets/menus/context-menu.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { RowList } from '../parts/row-list.ts';

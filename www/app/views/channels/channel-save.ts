@@ -8,7 +8,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import type { CategoryRecord } from '../../meet/channels/record.ts';
 import { failureOf } from '../../meet/service/bridged.ts';
 import { isServerError } from '../../server/errors.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 export interface ChannelChanges {
   /** Only where it is another than before. */

@@ -16,7 +16,7 @@ import { releaseChannelView } from '../../meet/native/opens.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import type { Header } from '../header/header.ts';
 import { stdHeader } from '../header/std-header.ts';
-import type { OverNativeView } from '../main/native-regions.ts';
+import type { OverNativeView } from '../main/native/native-regions.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 
 /** In ms. */

@@ -1,7 +1,7 @@
 import { ce, setClass } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { copyText } from '../../core/utils/page.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 /** In ms: the button shows that it has copied. */
 const FLASH = 400;

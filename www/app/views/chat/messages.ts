@@ -11,7 +11,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
-import { Tooltip } from '../../widgets/tooltip.ts';
+import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { noMessaging, type Messaging } from '../main/messaging.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';

@@ -1,4 +1,4 @@
-import { PageSlider, type SliderPage } from '../../widgets/page-slider.ts';
+import { PageSlider, type SliderPage } from '../../widgets/swiping/page-slider.ts';
 
 const SLIDE_MS = 300;
 

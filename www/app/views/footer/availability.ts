@@ -1,5 +1,5 @@
 import { format } from '../../core/namespace.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { REPLACED } from '../../presence/status/queue.ts';
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { build } from '../../core/build.ts';
@@ -13,7 +13,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { OptionsDialog } from '../../widgets/dialogs.ts';
+import { OptionsDialog } from '../../widgets/dialogs/dialogs.ts';
 
 const TAG = 'availDropdown';
 /** The id of the entry that leads to the page of statuses. */

@@ -15,7 +15,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { openDeviceMenu } from './device-menu.ts';
 import { copyright, openGuestPopup } from './guest.ts';
 import { followLocationService } from './location.ts';

@@ -9,7 +9,7 @@ import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import type { View } from '../../core/view/view.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { Popup } from '../../widgets/popup.ts';
+import { Popup } from '../../widgets/menus/popup.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
 

@@ -8,7 +8,7 @@ import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { icon } from '../../widgets/icon.ts';
-import { Popup } from '../../widgets/popup.ts';
+import { Popup } from '../../widgets/menus/popup.ts';
 import { anchorOf, POPUP_W } from './anchor.ts';
 import { isFailure } from './softphone-texts.ts';
 import { UserInteraction } from './user-interaction.ts';

@@ -16,7 +16,7 @@ import type { ContextAction } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { hasEmptyPane, RowList } from '../parts/row-list.ts';

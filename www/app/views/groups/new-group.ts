@@ -19,7 +19,7 @@ import type { ServerError } from '../../server/errors.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { button, buttonTable } from '../../widgets/button.ts';
 import { icon } from '../../widgets/icon.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { RowList } from '../parts/row-list.ts';
 

@@ -4,8 +4,8 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { RINGGROUP } from '../../presence/ring-groups.ts';
 import { user } from '../../server/user/state.ts';
-import { goToPreviousPage } from '../main/history.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { goToPreviousPage } from '../main/pages/history.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 /** Closes a settings or group page on a desktop. Who has left all groups is asked whether that is meant. */
 export function leavePage(): void {

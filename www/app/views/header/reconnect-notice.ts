@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** In ms. Phones lose and find their network all day. */
 const NOTICE = 3000;

@@ -15,7 +15,7 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { MAINMENU } from '../menu/index.ts';
 import type { DrawerEntry, PageMessage } from '../menu/entries.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { hasOnlyHuntGroups } from '../user/group-switch.ts';
 import { updateBadgeCount } from './badges.ts';
 import { initialiseToken } from './cloud-token.ts';

@@ -12,7 +12,7 @@ import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { handleChatNotif } from './badges.ts';
 import type { MainView } from './main-view.ts';
-import { tellPageShown } from './page-host.ts';
+import { tellPageShown } from './pages/page-host.ts';
 
 /** In ms: messages that follow each other sooner sound as one. */
 const BURST = 1000;

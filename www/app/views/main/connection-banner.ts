@@ -8,7 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { icon } from '../../widgets/icon.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 import { PSP } from '../../softphone/index.ts';

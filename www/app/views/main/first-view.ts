@@ -6,9 +6,9 @@ import { passwordIsSettled } from '../../deploy/login/update-password.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
-import { verifyDeployment } from './deployment-check.ts';
-import { tellUpdated } from './update-dialogs.ts';
-import { checkDaily } from './updates.ts';
+import { verifyDeployment } from './updates/deployment-check.ts';
+import { tellUpdated } from './updates/update-dialogs.ts';
+import { checkDaily } from './updates/updates.ts';
 import { WALKTHROUGHS } from '../walkthroughs/registry.ts';
 
 /** In ms: a user who knows the app sees their page first. */

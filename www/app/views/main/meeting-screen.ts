@@ -7,7 +7,7 @@ import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
 import type { JSView } from '../../core/view/view.ts';
 import type { MainView } from './main-view.ts';
-import { animateScreen, settleScreen } from './screen-slide.ts';
+import { animateScreen, settleScreen } from './pages/screen-slide.ts';
 
 /** The main view's screen for the active meet. It is never moved or made anew: a frame in it would load again. */
 export class MeetingScreen {

@@ -13,13 +13,13 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { handleChatNotif, updateBadgeCount } from './badges.ts';
-import { verifyDeployment } from './deployment-check.ts';
+import { verifyDeployment } from './updates/deployment-check.ts';
 import type { MainView } from './main-view.ts';
-import { removeActivePageHighlight, setOriginElement } from './origin.ts';
-import { showCrashDialog, updateClient } from './update-dialogs.ts';
-import { checkDaily, checkForClientAndServerUpdates } from './updates.ts';
+import { removeActivePageHighlight, setOriginElement } from './pages/origin.ts';
+import { showCrashDialog, updateClient } from './updates/update-dialogs.ts';
+import { checkDaily, checkForClientAndServerUpdates } from './updates/updates.ts';
 import { PSP } from '../../softphone/index.ts';
 
 export type Handlers = Record<string, (message: any) => void>;

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** Opens the outside app at the place that the type names. */
 export function startRingCentralApp(type: string): void {

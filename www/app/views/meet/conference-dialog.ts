@@ -7,7 +7,7 @@ import type { JSView } from '../../core/view/view.ts';
 import type { Person } from '../../items/records.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 import { button } from '../../widgets/button.ts';
-import type { dialogBase } from '../../widgets/dialog-base.ts';
+import type { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { ConferenceForm } from './conference-form.ts';
 import { StartButton } from './start-button.ts';
 

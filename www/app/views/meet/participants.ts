@@ -8,7 +8,7 @@ import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import type { Attendee, MeetRecord } from '../../meet/meets/record.ts';
 import { isDavavaGuest } from '../../server/user/rights.ts';
 import { button } from '../../widgets/button.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { arrange } from '../parts/row-list.ts';
 import { addressOf, pickParticipants } from './pick-people.ts';
 

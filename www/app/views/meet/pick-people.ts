@@ -5,7 +5,7 @@ import type { View } from '../../core/view/view.ts';
 import { typedAddresses } from '../../items/groups/group-actions.ts';
 import type { Person } from '../../items/records.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import type { ContactPickerInit } from '../pickers/contacts.ts';
 import type { RawValue } from '../pickers/who.ts';
 

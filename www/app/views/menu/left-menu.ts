@@ -5,7 +5,7 @@ import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { icon } from '../../widgets/icon.ts';
-import { Tooltip } from '../../widgets/tooltip.ts';
+import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import type { DrawerEntry, PageMessage } from './entries.ts';
 import { Menu } from './menu.ts';
 

@@ -5,7 +5,7 @@ import { draw } from '../../core/draw.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { icon } from '../../widgets/icon.ts';
 import { installListKeys } from '../../widgets/list-keys.ts';
 import { badgeText, leadsTo, lookOf, type DrawerEntry, type PageMessage } from './entries.ts';

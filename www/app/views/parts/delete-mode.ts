@@ -4,9 +4,9 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
 import type { View } from '../../core/view/view.ts';
-import type { Chooser } from '../../widgets/chooser.ts';
-import { confirmDelete } from '../../widgets/confirm-delete.ts';
-import { DeleteSlider } from '../../widgets/delete-slider.ts';
+import type { Chooser } from '../../widgets/dialogs/chooser.ts';
+import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
+import { DeleteSlider } from '../../widgets/swiping/delete-slider.ts';
 
 /** A list that can be edited. `RowList` is one. */
 interface EditedList<Item> {

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { View } from '../../core/view/view.ts';
 import { button } from '../../widgets/button.ts';
-import type { ContextAction } from '../../widgets/context-menu.ts';
+import type { ContextAction } from '../../widgets/menus/context-menu.ts';
 import { PageActions } from './page-actions.ts';
 
 interface ListButtonsOptions {

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import type { View } from '../../core/view/view.ts';
-import { CustomContextMenu, type ContextAction } from '../../widgets/context-menu.ts';
-import { handleContextTrigger } from '../../widgets/context-trigger.ts';
+import { CustomContextMenu, type ContextAction } from '../../widgets/menus/context-menu.ts';
+import { handleContextTrigger } from '../../widgets/menus/context-trigger.ts';
 
 interface PageActionsOptions {
   /** What the page offers now. */

@@ -7,7 +7,7 @@ import type { View } from '../../core/view/view.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
 import type { PresenceEvent } from '../../items/records.ts';
 import { watchInView } from '../../presence/in-view.ts';
-import { Chooser } from '../../widgets/chooser.ts';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import { drawEmptyPage } from './empty-page.ts';
 import { kivo } from '../../core/kivo.ts';

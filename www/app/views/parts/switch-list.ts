@@ -1,5 +1,5 @@
 import { createDiv } from '../../core/dom/elements.ts';
-import { Chooser } from '../../widgets/chooser.ts';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 
 interface SwitchListOptions<Item> {

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { slots } from '../../core/slots.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 export function tellMissing(what: TextKey): void {
   DialogUtils.showToast(Locale.S[what], Locale.S.LocationServices);

@@ -13,8 +13,8 @@ import { isCorporate, isPosition, type StatusLocation } from '../../presence/pla
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { button } from '../../widgets/button.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
-import { dropdown } from '../../widgets/dropdown.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { Input } from '../../widgets/input.ts';
 import { stdHeader } from '../header/std-header.ts';
 

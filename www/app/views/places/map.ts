@@ -13,8 +13,8 @@ import type { JSView } from '../../core/view/view.ts';
 import { isPosition, positionOf, type Position } from '../../presence/places/geofences.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { button } from '../../widgets/button.ts';
-import { Chooser } from '../../widgets/chooser.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { isFrom, tell, type FromFrame, type Prediction, type ToFrame } from './map-messages.ts';
 

@@ -10,7 +10,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import { View, type JSView } from '../../core/view/view.ts';
 import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { ListButtons, openEditor } from '../parts/list-buttons.ts';

@@ -1,7 +1,7 @@
 import { createDiv } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { HomingSpindle } from '../../widgets/wheel.ts';
 import { fromItems, toItems, wheelsFor, type TimeOfDay, type WheelItems } from './wheel-times.ts';
 

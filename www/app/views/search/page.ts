@@ -20,7 +20,7 @@ import { isGuestUser } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { hearKeys, type Commands } from './keys.ts';
 import { Results } from './results.ts';
 import { dial, messageRow, recentRow, searchOnServer, type SearchRow } from './rows.ts';

@@ -9,10 +9,10 @@ import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Binder, Stream } from '../../shortcuts/add.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
-import { CustomContextMenuOptions } from '../../widgets/context-menu-options.ts';
-import type { ContextAction } from '../../widgets/context-menu.ts';
+import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
+import type { ContextAction } from '../../widgets/menus/context-menu.ts';
 import type { IconName } from '../../widgets/icon.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 export type MenuEntry = ContextAction & { label: string };
 

@@ -9,7 +9,7 @@ import { tellNameIsTaken } from '../../shortcuts/add.ts';
 import { nameIsTaken, pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { moved } from '../../shortcuts/order.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import type { Grid } from './grid.ts';
 import type { Tile } from './tile.ts';
 

@@ -18,7 +18,7 @@ import { blocksCalls, offers, type DynamicStatus } from '../../presence/status/r
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { Input } from '../../widgets/input.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { stdHeader } from '../header/std-header.ts';

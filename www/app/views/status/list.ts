@@ -12,8 +12,8 @@ import { blocksCalls, type DynamicStatus } from '../../presence/status/record.ts
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
-import { Chooser } from '../../widgets/chooser.ts';
-import type { ContextAction } from '../../widgets/context-menu.ts';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
+import type { ContextAction } from '../../widgets/menus/context-menu.ts';
 import { icon } from '../../widgets/icon.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';

@@ -4,8 +4,8 @@ import { format } from '../../core/namespace.ts';
 import { SCHEDULES } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { TAG, type DynamicStatus } from '../../presence/status/record.ts';
-import { isSameId } from '../../server/user/destination-record.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { isSameId } from '../../server/user/numbers/destination-record.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 export const isScheduled = ({ id }: DynamicStatus): boolean =>
   SCHEDULES.heldSchedules().some(({ statusId }) => isSameId(statusId, id));

@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { dropdown } from '../../widgets/dropdown.ts';
+import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { applyStatus } from '../footer/availability.ts';
 
 /** The list from which the user picks their status. It shows a choice at once, and takes it back if it fails. */

@@ -3,7 +3,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 
 /** The user's personal message. It goes to the server when the field is left, by Enter or otherwise. */

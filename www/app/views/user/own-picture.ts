@@ -14,9 +14,9 @@ import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHOTO } from '../../store/photo.ts';
-import type { ContextAction } from '../../widgets/context-menu.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
-import { ImageSelectDialog } from '../../widgets/dialogs.ts';
+import type { ContextAction } from '../../widgets/menus/context-menu.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { ImageSelectDialog } from '../../widgets/dialogs/dialogs.ts';
 
 export const TAG = 'UserContainer';
 

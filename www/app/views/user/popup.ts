@@ -9,7 +9,7 @@ import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { imageBlock } from '../../items/person/image-block.ts';
 import { USER } from '../../server/user/index.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
-import { Popup } from '../../widgets/popup.ts';
+import { Popup } from '../../widgets/menus/popup.ts';
 import { UserInteraction } from '../footer/user-interaction.ts';
 import { AvailDropdown } from './availability.ts';
 import { groupsTitle, groupSwitch } from './group-switch.ts';

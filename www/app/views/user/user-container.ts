@@ -14,8 +14,8 @@ import type { PresenceNotification } from '../../items/person/presence-class.ts'
 import type { PresenceEvent } from '../../items/records.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { button } from '../../widgets/button.ts';
-import { CustomContextMenu } from '../../widgets/context-menu.ts';
-import { DialogUtils } from '../../widgets/dialog-utils.ts';
+import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { handlePress } from '../../widgets/press.ts';
 import { AvailabilityChooser } from '../footer/availability.ts';
 import { choosePicture, followWithAvatar, pictureActions, sendPicture, TAG } from './own-picture.ts';

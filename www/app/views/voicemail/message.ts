@@ -22,7 +22,7 @@ import { PRESENCE } from '../../presence/index.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { button, buttonTable } from '../../widgets/button.ts';
-import { autoDismissToast } from '../../widgets/notices.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { RowList } from '../parts/row-list.ts';

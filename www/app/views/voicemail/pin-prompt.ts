@@ -4,8 +4,8 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { user } from '../../server/user/state.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 /** The list follows by itself once the server has taken the PIN. */
 export function askForPin(): void {

@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
-import { dialogBase } from '../../widgets/dialog-base.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 /** As the setting: the number is the account's, whatever that becomes. */
 const OF_ACCOUNT = -1;

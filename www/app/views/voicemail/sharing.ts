@@ -9,8 +9,8 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { InfoDialog, ProgressDialog } from '../../widgets/dialogs.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { InfoDialog, ProgressDialog } from '../../widgets/dialogs/dialogs.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 // How a message leaves the app: as a file, or in a mail.
 

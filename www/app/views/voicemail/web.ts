@@ -5,7 +5,7 @@ import { addSpinner } from '../../core/dom/spinners.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { showToast } from '../../widgets/toasts.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { webAddress } from './setup.ts';
 

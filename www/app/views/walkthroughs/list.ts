@@ -2,7 +2,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { Chooser } from '../../widgets/chooser.ts';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';

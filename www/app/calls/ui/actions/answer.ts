@@ -3,7 +3,7 @@ import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { STATUS } from '../../../presence/status/index.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
 import { CALLS } from '../../index.ts';

@@ -1,11 +1,11 @@
 import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
 import { pause } from '../../../core/utils/waiting.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { isKolbrekPbx } from '../../../server/user/gates.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { choiceListDialog } from '../../../widgets/dialogs.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
+import { choiceListDialog } from '../../../widgets/dialogs/dialogs.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { ui } from '../state.ts';

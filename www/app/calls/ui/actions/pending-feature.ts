@@ -4,7 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
-import { ModalDialog } from '../../../widgets/modal-dialog.ts';
+import { ModalDialog } from '../../../widgets/dialogs/modal-dialog.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
 import {

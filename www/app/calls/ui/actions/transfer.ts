@@ -5,7 +5,7 @@ import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import type { Callee } from '../../dial/dialer.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
 import { CALLS } from '../../index.ts';

@@ -1,5 +1,5 @@
 import { cloneDeep } from 'es-toolkit';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { featuresOf, featuresSeenOutside, noFeatures, type Features } from './features.ts';
 import { answerDestsOf, destLabelOf } from './phones.ts';

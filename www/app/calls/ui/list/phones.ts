@@ -1,7 +1,7 @@
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { oneNumberServiceActive } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';

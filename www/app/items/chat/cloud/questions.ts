@@ -2,8 +2,8 @@ import { constants } from '../../../cloud/constants.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { get as getSetting } from '../../../core/settings/lookup.ts';
-import { CustomContextMenuOptions as kinds } from '../../../widgets/context-menu-options.ts';
-import { dialogBase } from '../../../widgets/dialog-base.ts';
+import { CustomContextMenuOptions as kinds } from '../../../widgets/menus/context-menu-options.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import type { ContextAction } from '../../records.ts';
 
 // How a conversation or stream leaves the user's list: what the way is called, and what the user is asked.

@@ -1,7 +1,7 @@
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { isBasicUser, isMeetingAppActivated } from '../../../server/user/rights.ts';
-import { CustomContextMenuOptions as kinds } from '../../../widgets/context-menu-options.ts';
+import { CustomContextMenuOptions as kinds } from '../../../widgets/menus/context-menu-options.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo } from '../../records.ts';
 import { meetAppAction } from '../menus.ts';
 import type { FerrunStreamContent } from './ferrun-stream-content.ts';

@@ -1,7 +1,7 @@
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
-import { Chooser } from '../../../widgets/chooser.ts';
+import { Chooser } from '../../../widgets/dialogs/chooser.ts';
 import { icon } from '../../../widgets/icon.ts';
 import { rowButton } from '../../../widgets/row-button.ts';
 import { makeContent } from '../../registry.ts';

@@ -8,7 +8,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { known } from '../../../presence/known.ts';
 import type { PresenceNotification } from '../../../presence/record.ts';
-import { Chooser } from '../../../widgets/chooser.ts';
+import { Chooser } from '../../../widgets/dialogs/chooser.ts';
 import { BaseContentInterface, type FurtherQuestions } from '../../base.ts';
 import { defineItems } from '../../index.ts';
 import { ContactContent } from '../../person/contact-content.ts';

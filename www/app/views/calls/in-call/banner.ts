@@ -10,7 +10,7 @@ import { slots } from '../../../core/slots.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { CallTimer } from '../../../widgets/call-timer.ts';
-import { InfoDialog } from '../../../widgets/dialogs.ts';
+import { InfoDialog } from '../../../widgets/dialogs/dialogs.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
 import { bannerText } from '../parts/banner-texts.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';

@@ -9,7 +9,7 @@ import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { AudioPaths } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { answerItem } from '../parts/device-line.ts';

@@ -6,7 +6,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import type { View } from '../../../core/view/view.ts';
-import type { Popup } from '../../../widgets/popup.ts';
+import type { Popup } from '../../../widgets/menus/popup.ts';
 import { openKeypadPopup } from '../parts/keypad-popup.ts';
 import { sendTone } from '../parts/local-tone.ts';
 

@@ -4,7 +4,7 @@ import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { USER } from '../../../server/user/index.ts';
 import { getPrimEmail } from '../../../store/contacts/helper.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
-import { dialogBase } from '../../../widgets/dialog-base.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { Locale } from '../../../core/locale.ts';
 
 /** The others in the call; those whom nobody knows are empty. */

@@ -12,7 +12,7 @@ import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { handleMessages, type Handlers } from '../parts/messages.ts';
 import { usualButtons } from './button-sets.ts';
 import { floater } from './floater.ts';

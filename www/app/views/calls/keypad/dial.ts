@@ -8,7 +8,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { pause } from '../../../core/utils/waiting.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { isOwnNumber } from '../transfer-targets.ts';
 
 /** In ms. iOS has to wake its softphone first. */

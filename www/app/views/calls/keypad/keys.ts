@@ -6,7 +6,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { slots } from '../../../core/slots.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import type { Display, KeypadFrame } from './display.ts';
 
 /** What keys do, on the screen and on a keyboard. */

@@ -15,7 +15,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { handleMessages } from '../parts/messages.ts';
 import { afterDialIn, deleteBack, dialText, insert, replaceHeld } from './dial-text.ts';

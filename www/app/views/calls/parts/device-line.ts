@@ -2,10 +2,10 @@ import type { CallV2 } from '../../../calls/model/call.ts';
 import { isRinging } from '../../../calls/ui/list/primary.ts';
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { icon } from '../../../widgets/icon.ts';
-import type { PopupItem } from '../../../widgets/popup-row.ts';
+import type { PopupItem } from '../../../widgets/menus/popup-row.ts';
 
 export function deviceLabelOf(call: CallV2): string {
   if (call.pspCall) return USER.activeSipPhoneDest?.label ?? '';

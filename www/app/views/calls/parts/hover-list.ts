@@ -1,6 +1,6 @@
 import { addClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
-import type { Popup } from '../../../widgets/popup.ts';
+import type { Popup } from '../../../widgets/menus/popup.ts';
 
 /** A list that the pointer has opened leaves its button free for a click, and goes when the pointer leaves both. */
 export function closeOnLeaving(list: Popup, button: HTMLElement): void {

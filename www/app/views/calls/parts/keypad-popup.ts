@@ -2,7 +2,7 @@ import type { CallV2 } from '../../../calls/model/call.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import type { View } from '../../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
-import { Popup } from '../../../widgets/popup.ts';
+import { Popup } from '../../../widgets/menus/popup.ts';
 import { sendTone } from './local-tone.ts';
 
 const SIZE = { w: 300, h: 370 };

@@ -2,7 +2,7 @@ import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
 import { slots } from '../../../core/slots.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 
 /** Android asks before a call uses them. Who has refused is told where to change that. */
 export async function mayUse(device: 'Microphone' | 'Camera'): Promise<boolean> {

@@ -8,12 +8,12 @@ import { slots } from '../../../core/slots.ts';
 import { setContactColor } from '../../../core/utils/names.ts';
 import { hidesCallee, shownLabel } from '../../../items/calls/call-party.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
-import { groupTextOf } from '../../../server/user/call-texts.ts';
+import { groupTextOf } from '../../../server/user/numbers/call-texts.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import { CallTimer } from '../../../widgets/call-timer.ts';
 import { iconElement } from '../../../widgets/icon.ts';
-import { DynamicWidthTooltip } from '../../../widgets/tooltip.ts';
+import { DynamicWidthTooltip } from '../../../widgets/notices/tooltip.ts';
 import { describeCaller, type Caller } from './caller.ts';
 
 export type PhoneFrame = PartsOf<typeof templates.inCallTO>;

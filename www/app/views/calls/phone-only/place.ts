@@ -2,7 +2,7 @@ import { slots } from '../../../core/slots.ts';
 import { resizeTOWindow } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 import { getTOLastScreenPosition, setTOLastScreenPosition } from '../../../server/settings/preferences.ts';
-import { isCallErrorShown } from '../../../widgets/call-error-window.ts';
+import { isCallErrorShown } from '../../../widgets/dialogs/call-error-window.ts';
 
 export const storedPlace = () => getTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken);
 

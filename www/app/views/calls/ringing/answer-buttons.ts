@@ -1,10 +1,10 @@
 import { isEqual } from 'es-toolkit';
 import { Messenger } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { customButtonTable } from '../../../widgets/custom-button.ts';
-import { CustomButtonWithPopup } from '../../../widgets/popup-button.ts';
+import { CustomButtonWithPopup } from '../../../widgets/menus/popup-button.ts';
 import { answerItem } from '../parts/device-line.ts';
 import { buttonName } from '../parts/names.ts';
 import { dress, type ButtonSet, type RingingActions, type RingingState } from './button-set.ts';

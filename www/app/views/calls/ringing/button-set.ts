@@ -1,5 +1,5 @@
 import { addClass, ce } from '../../../core/dom/elements.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import type { customButton } from '../../../widgets/custom-button.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
 

@@ -24,7 +24,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { PresenceEvent } from '../../../items/records.ts';
 import { PRESENCE } from '../../../presence/index.ts';
-import { isSameId, type Destination } from '../../../server/user/destination-record.ts';
+import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { floater } from '../in-call/floater.ts';
 import { refreshMissedCalls } from '../parts/missed-calls.ts';

@@ -4,7 +4,7 @@ import { isKeyPress } from '../../../core/input/gestures.ts';
 import { Locale } from '../../../core/locale.ts';
 import { customButtonTable } from '../../../widgets/custom-button.ts';
 import type { IconName } from '../../../widgets/icon.ts';
-import { CustomButtonWithPopup } from '../../../widgets/popup-button.ts';
+import { CustomButtonWithPopup } from '../../../widgets/menus/popup-button.ts';
 import { buttonName } from '../parts/names.ts';
 import { dress, type ButtonSet, type RingingActions } from './button-set.ts';
 

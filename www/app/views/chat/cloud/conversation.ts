@@ -13,7 +13,7 @@ import type { CloudContent } from '../../../items/chat/cloud/cloud-content.ts';
 import { SelectContactsRequest } from '../../../items/person/select-contacts-request.ts';
 import type { Person } from '../../../items/records.ts';
 import { isMeetingAppActivated } from '../../../server/user/rights.ts';
-import { CustomContextMenu, type ContextAction } from '../../../widgets/context-menu.ts';
+import { CustomContextMenu, type ContextAction } from '../../../widgets/menus/context-menu.ts';
 import { hideAccessoryBar } from '../accessory-bar.ts';
 import { startMeeting, TAG } from './host/events.ts';
 import { WZ_CHAT_VIEW, type Showing } from './host/index.ts';

@@ -18,7 +18,7 @@ import type { Person } from '../../../items/records.ts';
 import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { button, buttonTable } from '../../../widgets/button.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { RowList } from '../../parts/row-list.ts';
 import { keyOf, listedMembers, memberEdits } from './member-edits.ts';

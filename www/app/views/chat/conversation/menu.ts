@@ -4,7 +4,7 @@ import { canAddParticipants, offersMeetingWith, startMeetingWith } from '../../.
 import { Ferrun } from '../../../cloud/index.ts';
 import { isDualModeChat } from '../../../server/user/gates.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
-import type { ContextAction } from '../../../widgets/context-menu.ts';
+import type { ContextAction } from '../../../widgets/menus/context-menu.ts';
 
 /** Where the cloud has taken over, the server's conversations can only be read. */
 export function isCloudOnly(): boolean {

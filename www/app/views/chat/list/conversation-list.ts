@@ -8,7 +8,7 @@ import type { ConversationContent } from '../../../items/chat/conversation-conte
 import type { IconName } from '../../../widgets/icon.ts';
 import { ChatRow } from '../../../items/chat/chat-row.ts';
 import { ContactQuery } from '../../../store/contacts/query.ts';
-import type { ContextAction } from '../../../widgets/context-menu.ts';
+import type { ContextAction } from '../../../widgets/menus/context-menu.ts';
 import { RowList } from '../../parts/row-list.ts';
 
 interface ListWords {

@@ -17,7 +17,7 @@ import { SubViewName } from '../../../core/view/view-factory.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { ConversationContent } from '../../../items/chat/conversation-content.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { cloudChats, cloudStreams } from './cloud-chats.ts';
 import type { Person } from '../../../items/records.ts';
 import { Ferrun } from '../../../cloud/index.ts';

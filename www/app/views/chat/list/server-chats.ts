@@ -1,6 +1,6 @@
 import { CHATMODEL } from '../../../chat/index.ts';
 import { Locale } from '../../../core/locale.ts';
-import { confirmDelete } from '../../../widgets/confirm-delete.ts';
+import { confirmDelete } from '../../../widgets/dialogs/confirm-delete.ts';
 import { chatWords, findsPeople, type ChatSource } from './conversation-list.ts';
 
 /** The conversations that run over the company's server. */

@@ -13,9 +13,9 @@ import { tellNotSaved, UpdateShortcutDialog } from '../../../items/shortcut/upda
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { SHORTCUTS } from '../../../shortcuts/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
-import { CustomContextMenuOptions } from '../../../widgets/context-menu-options.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { CustomContextMenuOptions } from '../../../widgets/menus/context-menu-options.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { PageActions } from '../../parts/page-actions.ts';
 import type { CardInit } from './page.ts';
 

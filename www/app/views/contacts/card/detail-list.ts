@@ -4,7 +4,7 @@ import type { ContactInformationContainer } from '../../../items/containers/cont
 import { HEADING, type ContactInformationItem } from '../../../items/person/contact-information-content.ts';
 import type { Person } from '../../../items/records.ts';
 import { makeContent } from '../../../items/registry.ts';
-import { Chooser } from '../../../widgets/chooser.ts';
+import { Chooser } from '../../../widgets/dialogs/chooser.ts';
 
 /** A card's lines under their headings, as one stop of the Tab key. */
 export class DetailList {

@@ -2,7 +2,7 @@ import { Locale } from '../../../core/locale.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { COMMS } from '../../../server/http/index.ts';
 import { urlAt } from '../../../server/http/server.ts';
-import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import type { deployuInputField } from '../input-field.ts';
 import { LoginForm } from './form.ts';
 

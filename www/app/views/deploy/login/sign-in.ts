@@ -3,7 +3,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { WindowStateManager } from '../../../core/view/window-state.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from '../../../deploy/login/auth-status.ts';
 import { signInToCloud } from '../../../deploy/login/cloud-login.ts';
 import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';

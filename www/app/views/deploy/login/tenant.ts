@@ -1,6 +1,6 @@
 import { kivo } from '../../../core/kivo.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { readSettingsFile, writeSettingsFile } from '../../../server/settings/file.ts';
+import { readSettingsFile, writeSettingsFile } from '../../../server/settings/stored/file.ts';
 
 /** Leads the app to the cloud platform's development tenant, from its next start on. */
 export async function useDevelopmentTenant(): Promise<void> {

@@ -1,6 +1,6 @@
 import { ce } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
-import { hasPreviousSession } from '../../../server/settings/previous-session.ts';
+import { hasPreviousSession } from '../../../server/settings/stored/previous-session.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import { deployuPage } from './page.ts';
 

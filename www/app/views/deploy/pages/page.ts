@@ -1,7 +1,7 @@
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
-import { hasPreviousSession } from '../../../server/settings/previous-session.ts';
+import { hasPreviousSession } from '../../../server/settings/stored/previous-session.ts';
 import { buttonTable, type button } from '../../../widgets/button.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { ButtonName, ControlName, DeployuInit } from '../../../deploy/view-state.ts';

@@ -1,5 +1,5 @@
 import { Locale } from '../../../core/locale.ts';
-import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuPage } from './page.ts';

@@ -10,7 +10,7 @@ import { askHowToDial, dialIn, ownNumber } from '../../../meet/meets/dial-dialog
 import { meetCode } from '../../../meet/meets/dial-in.ts';
 import { joinAnswerOf, TAG, type MeetRecord } from '../../../meet/meets/record.ts';
 import { isGuestUser } from '../../../server/user/rights.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 
 interface AudioOwner {
   refresh(): void;

@@ -15,7 +15,7 @@ import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import type { MeetRecord } from '../../../meet/meets/record.ts';
 import { isGuestUser } from '../../../server/user/rights.ts';
 import { button } from '../../../widgets/button.ts';
-import { extendedDismissToast } from '../../../widgets/notices.ts';
+import { extendedDismissToast } from '../../../widgets/notices/notices.ts';
 import { handleMessages } from '../../calls/parts/messages.ts';
 import { MeetAudio } from './audio.ts';
 import { labelBar, onBarPressed } from './bar.ts';

@@ -8,8 +8,8 @@ import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import type { Invitee } from '../../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../../meet/service/index.ts';
 import { isDavavaGuest } from '../../../server/user/rights.ts';
-import { autoDismissToast, extendedDismissToast } from '../../../widgets/notices.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { autoDismissToast, extendedDismissToast } from '../../../widgets/notices/notices.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 
 /** In ms. */
 const GUEST_TOAST = 3000;

@@ -6,7 +6,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { DAVAVASERVICE } from '../../../meet/service/index.ts';
-import type { OverNativeView } from '../../main/native-regions.ts';
+import type { OverNativeView } from '../../main/native/native-regions.ts';
 import { inviteToMeet } from './invite.ts';
 import { ServiceRoom } from './room.ts';
 

@@ -1,7 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
-import { dropdown } from '../../../widgets/dropdown.ts';
+import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
 import { isWithin, type Choice, type RowOf } from './rows.ts';
 

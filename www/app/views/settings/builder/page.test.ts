@@ -3,7 +3,7 @@ import { replaceSettings, settings } from '../../../core/settings/tree.ts';
 import { SettingsPage } from './page.ts';
 import type { RowOf } from './rows.ts';
 
-vi.mock('../../../server/settings/persistence.ts', async (original) => ({
+vi.mock('../../../server/settings/stored/persistence.ts', async (original) => ({
   ...(await original()),
   save: async () => {},
 }));

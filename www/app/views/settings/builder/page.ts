@@ -1,4 +1,4 @@
-import type { DropdownLink } from '../../../widgets/dropdown.ts';
+import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { Choice, Limits, Look, Row, RowOf } from './rows.ts';
 import { isOn, storeText, switchTo, textOf } from './values.ts';
 

@@ -1,4 +1,4 @@
-import type { DropdownLink } from '../../../widgets/dropdown.ts';
+import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { IconName } from '../../../widgets/icon.ts';
 import type { SettingsPage } from './page.ts';
 

@@ -2,9 +2,9 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { format, nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { exchangeNow, refusalCode } from './exchange.ts';
 import { shownNumber, whyItStays } from './rules.ts';
 

@@ -1,4 +1,4 @@
-import { isSameId, type Destination } from '../../../server/user/destination-record.ts';
+import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 
 /** What the rules for numbers depend on. */
 export interface Exchange {

@@ -2,9 +2,9 @@ import { CALLTHROUGH_HANDLER } from '../../../calls/dial/callthrough.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { isSameId, type Destination } from '../../../server/user/destination-record.ts';
+import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { exchangeNow } from './exchange.ts';
 import {
   bare,

@@ -3,8 +3,8 @@ import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import type { CalCredentials } from '../../../presence/status/calendar.ts';
 import { USER } from '../../../server/user/index.ts';
-import { dialogBase } from '../../../widgets/dialog-base.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 
 /** Asks how the server is to read the calendar. The dialog stays until it has taken them, or the user gives up. */
 export function exchangeCredentialsDialog(record: CalCredentials, onSaved: () => void): void {

@@ -4,7 +4,7 @@ import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
 import { isIpad } from '../../../core/platform.ts';
 import { settings } from '../../../core/settings/tree.ts';
-import { isSameId } from '../../../server/user/destination-record.ts';
+import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { isOffered } from '../../footer/user-interaction.ts';
 import type { Choice } from '../builder/rows.ts';

@@ -8,7 +8,7 @@ import { Ferrun } from '../../../cloud/index.ts';
 import { SERVICES } from '../../../server/services/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
-import { dialogBase } from '../../../widgets/dialog-base.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { asChoices, type SettingsPage } from '../builder/page.ts';
 
 // For testers, and in English only. Three taps on the About page bring it.

@@ -7,9 +7,9 @@ import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { dialogBase } from '../../../widgets/dialog-base.ts';
-import { InfoDialog, SpinnerDialog } from '../../../widgets/dialogs.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
+import { InfoDialog, SpinnerDialog } from '../../../widgets/dialogs/dialogs.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 
 /** In ms: long enough to be read. */
 const DELETING_SHOWN = 1000;

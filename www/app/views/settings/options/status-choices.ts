@@ -1,7 +1,7 @@
 import { Messenger } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { STATUS } from '../../../presence/status/index.ts';
-import type { DropdownLink } from '../../../widgets/dropdown.ts';
+import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { Choice } from '../builder/rows.ts';
 
 export const NO_CHANGE = 0;

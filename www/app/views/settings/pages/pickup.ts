@@ -4,7 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
 import { isWithin } from '../builder/rows.ts';
 import { addComplaint, closePage, FormPage } from './frame.ts';

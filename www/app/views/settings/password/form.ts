@@ -6,7 +6,7 @@ import { format } from '../../../core/namespace.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
 import { ERROR_TYPE, isServerError } from '../../../server/errors.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { DialogUtils } from '../../../widgets/dialog-utils.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import type { deployuInputField } from '../../deploy/input-field.ts';
 import { LoginForm } from '../../deploy/login/form.ts';
 import type { LoginLink } from '../../deploy/login/link.ts';

@@ -3,8 +3,8 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
-import { autoDismissToast } from '../../../widgets/notices.ts';
-import { showToast } from '../../../widgets/toasts.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { closePage, FormPage } from '../pages/frame.ts';
 import { isTidy } from './checks.ts';
 

@@ -16,8 +16,8 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { webPage } from '../../../softphone/web/credentials.ts';
 import { button } from '../../../widgets/button.ts';
-import { DialogUtils } from '../../../widgets/dialog-utils.ts';
-import { dropdown } from '../../../widgets/dropdown.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { closePage, pageBody } from '../pages/frame.ts';
 import { qrCode } from './qr-code.ts';
 

@@ -1,8 +1,8 @@
 import { PHONE } from '../../../calls/dial/phone.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import type { CstaStatus, TerminalData } from '../../../server/user/cti-records.ts';
-import type { Destination } from '../../../server/user/destination-record.ts';
+import type { CstaStatus, TerminalData } from '../../../server/user/phones/cti-records.ts';
+import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
 import type { CallerLine, TqSevenLine } from '../../../server/user/state.ts';

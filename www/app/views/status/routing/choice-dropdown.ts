@@ -1,5 +1,5 @@
 import { setClass } from '../../../core/dom/elements.ts';
-import { dropdown, type DropdownLink } from '../../../widgets/dropdown.ts';
+import { dropdown, type DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { Option } from './options.ts';
 import type { Choice } from './preselect.ts';
 

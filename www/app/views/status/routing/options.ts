@@ -1,8 +1,8 @@
 import { uniqBy } from 'es-toolkit';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { PBX_DEFAULT } from '../../../presence/status/record.ts';
-import { sortDestinations } from '../../../server/user/destination-lists.ts';
-import { isSameId, type Destination } from '../../../server/user/destination-record.ts';
+import { sortDestinations } from '../../../server/user/numbers/destination-lists.ts';
+import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import type { RoutingAccount } from './account.ts';
 
 type Phone = Pick<Destination, 'type' | 'deviceType' | 'number' | 'remoteExtension' | 'clCtiId'>;

@@ -1,7 +1,7 @@
 import { Locale } from '../../../core/locale.ts';
 import { forwardOf, ringing, type DynamicStatus } from '../../../presence/status/record.ts';
-import { isSameId } from '../../../server/user/destination-record.ts';
-import { bareNumber } from '../../../server/user/device-texts.ts';
+import { isSameId } from '../../../server/user/numbers/destination-record.ts';
+import { bareNumber } from '../../../server/user/phones/device-texts.ts';
 import type { RoutingAccount } from './account.ts';
 import {
   callerOptions,

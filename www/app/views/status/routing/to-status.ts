@@ -1,5 +1,5 @@
 import { forwardsTo, type DynamicStatus } from '../../../presence/status/record.ts';
-import { bareNumber } from '../../../server/user/device-texts.ts';
+import { bareNumber } from '../../../server/user/phones/device-texts.ts';
 import type { RoutingAccount } from './account.ts';
 import { isAllDevices, isLine, isRemote, mainPhone, RING_GROUP } from './options.ts';
 import type { Routing } from './preselect.ts';

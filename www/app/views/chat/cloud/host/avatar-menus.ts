@@ -3,7 +3,7 @@ import { handleEvent } from '../../../../core/dom/events.ts';
 import { METRICS } from '../../../../core/view/metrics.ts';
 import { ContactContent } from '../../../../items/person/contact-content.ts';
 import { CONTACTS } from '../../../../store/contacts/index.ts';
-import { CustomContextMenu } from '../../../../widgets/context-menu.ts';
+import { CustomContextMenu } from '../../../../widgets/menus/context-menu.ts';
 import { QuickLaunch } from '../../../../widgets/quick-launch.ts';
 
 /** The pointer is on the picture of somebody who has written. */

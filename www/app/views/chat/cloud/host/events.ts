@@ -9,7 +9,7 @@ import { stringifyError } from '../../../../core/utils/records.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
 import { confirmHide } from '../../../../items/chat/cloud/questions.ts';
 import { MEETAPP_MODEL } from '../../../../meet/app-launch/launch.ts';
-import { autoDismissToast } from '../../../../widgets/notices.ts';
+import { autoDismissToast } from '../../../../widgets/notices/notices.ts';
 import { showContextMenu, showQuickLaunch } from './avatar-menus.ts';
 import type { Handlers } from './elements.ts';
 import { checkLocationSharing } from './lent.ts';

@@ -1,0 +1,118 @@
+import { STATUS } from '../../presence/status/index.ts';
+import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
+import { MODEL } from '../model/index.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { build } from '../../core/build.ts';
+import type { Message } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { LOG } from '../../core/log.ts';
+import { App } from '../app.ts';
+import { PSP } from '../../softphone/index.ts';
+
+type UiMode = 'default' | 'front' | 'back';
+
+/** A link that asks for a call. */
+export interface CallTo {
+  number: string;
+  /** Dials at once, in place of only showing the number. */
+  direct: boolean;
+  /** Whether the app comes to the front for it. */
+  uiMode: UiMode;
+}
+
+/** A call that waits for the softphone. */
+export interface PendingCall {
+  number: string;
+  uiMode: UiMode;
+}
+
+/** How long a call waits for the softphone, in ms. Then it goes out through whatever there is. */
+const SOFTPHONE_COMES = 15_000;
+
+/** Reads "tel:" and "callto:" links; null for any other text. */
+export function readCallTo(url: string): CallTo | null {
+  const text = decodeURI(url);
+  const rest =
+    /^(?:callto|tel):(.+)$/s.exec(text)?.[1] ??
+    (build.ios ? /^dravix:\/\/call\?number=(.+)$/s.exec(text)?.[1] : undefined);
+  if (!rest) return null;
+  const decoded = decodeURIComponent(rest);
+  // The call server's own numbers are taken as they are.
+  const isRaw = decoded.startsWith('-') || /frompbxcallhistory=true/i.test(text);
+  const [dialled = ''] = decoded.split(/[?;&]/);
+  const direct = /mode=direct/i.test(text) || USER.isTelephonyOnlyMode();
+  const [, uiMode = 'default'] = /uimode=(default|front|back)/i.exec(text) ?? [];
+  return {
+    number: (isRaw ? '-' : '') + dialled.replace(/[^\d+p,#*]/g, ''),
+    direct,
+    uiMode: uiMode.toLowerCase() as UiMode,
+  };
+}
+
+/** Dials at once, or shows the number where the user can dial it. Answers false when it has to wait for the login. */
+export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
+  const { app } = kivo;
+  app.hasStartRequest = true;
+  const isDesktop = build.win10 || build.osx;
+  if (build.browser || (isDesktop && !direct)) {
+    App.queueShowRequest({ name: 'setSearch', pageName: 'searchAll', query: number });
+    return true;
+  }
+  if (build.android || !direct) {
+    App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad', msg: { number } });
+    return true;
+  }
+  const isLoggedIn = app.alreadyLoggedIn && MODEL.isStarted();
+  LOG.i('phone', `handleCallToRequest (direct), logged in: ${isLoggedIn}, uiMode: ${uiMode}`);
+  // Nobody is there to speak.
+  if (!number || STATUS.getDeviceLocked()) return true;
+  if (!isLoggedIn && isDesktop) return false;
+  const isSoftphoneWanted = USER.isPspEnabled() && SETTINGS.get('general.use_softphone');
+  const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
+  if (!isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady())) keepPending(number, uiMode);
+  else dial({ number, uiMode });
+  return true;
+}
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function keepPending(number: string, uiMode: UiMode): void {
+  clearTimeout(timer);
+  App.pendingCall = { number, uiMode };
+  timer = setTimeout(dialPending, SOFTPHONE_COMES);
+}
+
+function dialPending(): void {
+  clearTimeout(timer);
+  const call = App.pendingCall;
+  App.pendingCall = null;
+  if (call) dial(call);
+}
+
+function dial({ number, uiMode }: PendingCall): void {
+  PHONE_UI.makePhoneCall(number, null, false, undefined, false, { suppressforeground: uiMode });
+}
+
+/** The softphone has changed its state: a call may wait for it. */
+export function onSoftphoneChange({ type }: Message): void {
+  if (type === 'stateChanged' && App.pendingCall && PSP.isPSPReady()) dialPending();
+}
+
+/** A link has come before the login. */
+export function dialAfterLogin(): void {
+  const text = App._startSearch;
+  App._startSearch = '';
+  const callTo = text && readCallTo(text);
+  if (callTo) handleCallTo(callTo);
+}
+
+/** The first page that is ready runs a link that came before there was one. Later pages find nothing to run. */
+export function handlePageReady({ page }: Message): void {
+  if (App._firstViewReady) return;
+  App._firstViewReady = true;
+  const text = App._startSearch;
+  if (!text || page !== App.firstViewShown) return;
+  App._startSearch = '';
+  kivo.app.onLoadFileRequest(text);
+}

@@ -1,0 +1,63 @@
+import { Ferrun } from '../../cloud/index.ts';
+import { USER } from '../../server/user/index.ts';
+import { Messenger } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { App } from '../app.ts';
+import { queueShowRequest, requestShow } from './show-requests.ts';
+
+/** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
+export interface NotificationAction {
+  type?: string;
+  convId?: string | number | null;
+  isStream?: boolean;
+  message?: unknown;
+  payload?: { content?: { conversationId?: string; body?: unknown } };
+}
+
+/** The push that started the app. Its conversation opens once the cloud platform has let the user in. */
+export const pushTypeDetail: Record<string, unknown> = {};
+
+/** Notices lead to a place of the app, most of them without saying more. */
+const places: Readonly<Record<string, string>> = {
+  fax: 'voicemail',
+  voicemail: 'voicemail',
+  missedcall: 'caller',
+  davavameet: 'davava',
+  channelinvite: 'davava',
+  meetstart: 'davava',
+  adhocmeetstart: 'adhocmeet',
+  requestpresence: 'requestpresence',
+};
+
+/** Opens what a notice is about, as soon as the main view can. */
+export function onLocalNotifAction(action: NotificationAction): void {
+  LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
+  if (USER.isTelephonyOnlyMode()) Messenger.postBroadcastMessage({ name: 'to-on-notification-click' });
+  const { type = '', convId = null, isStream, payload } = action;
+  if (type === 'chat') requestShow('chat', { convId });
+  else if (type === 'FerrunChat') requestShow('FerrunChat', { convId, isStream });
+  else if (type === 'FerrunStream') requestShow('quillo', { convId, isStream });
+  else if (Object.hasOwn(places, type)) requestShow(places[type]!);
+  else if (type === 'networkaddresschange') {
+    const initMsg = { openSetting: Locale.S.EmergencyLocation };
+    queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg });
+  } else if (payload) showPushed(payload);
+  // Only the push that has started the app waits for the cloud.
+  App.startModeIsPush = false;
+}
+
+function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
+  const convId = payload.content?.conversationId ?? null;
+  const isStream = Ferrun.isStreamByConvId(convId);
+  if (App.startModeIsPush) {
+    Object.assign(pushTypeDetail, { isFerrun: true, convId, isStream, payload });
+    requestShow('home');
+  } else if (isStream) requestShow('quillo', { convId, fromPush: true });
+  else requestShow('FerrunChat', { convId, fromPush: true, payload });
+}
+
+/** What people write to each other stays out of the log. */
+function withoutTexts({ message: _message, ...action }: NotificationAction): string {
+  return JSON.stringify(action, (key, value) => (key === 'body' ? undefined : value));
+}

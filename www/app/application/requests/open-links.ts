@@ -1,0 +1,64 @@
+import { startChat } from '../../chat/open-chat.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { reportException } from '../../core/namespace.ts';
+import { Ferrun } from '../../cloud/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { requestShow } from './show-requests.ts';
+
+/** Where the links in the native part's notices lead, by their action. */
+const places: Readonly<Record<string, string>> = {
+  chat: 'chat',
+  FerrunChat: 'FerrunChat',
+  voicemail: 'voicemail',
+  missedcall: 'caller',
+  davavameet: 'davava',
+  meetstart: 'davava',
+  channelinvite: 'davava',
+  adhocmeetstart: 'adhocmeet',
+  requestpresence: 'requestpresence',
+};
+
+/** Opens the place that a link of a notice, or one of the app's own scheme, names. Any other text is nothing. */
+export function openPlace(url: string): void {
+  const query = new URLSearchParams(/\?(.*)/s.exec(url)?.[1]);
+  const [, action = ''] = /^com\.vorlund\.([^?]*)\?/.exec(url) ?? [];
+  if (action === 'declinemessage') {
+    startChatWhenReadyNr(query.get('number'), query.get('name')).catch(reportException);
+  } else if (Object.hasOwn(places, action)) {
+    const isChat = action === 'chat' || action === 'FerrunChat';
+    requestShow(places[action]!, isChat ? { convId: query.get('convId') } : {});
+  } else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow('davava');
+  else if (url.startsWith('dravix://com.vorlund.meetMsg')) {
+    requestShow(
+      'meetcb',
+      Object.fromEntries([...query].filter(([name]) => name === 'meetId' || name === 'action')),
+    );
+  }
+}
+
+/** The user has declined a call with a message: the chat opens once the directory knows who called. */
+export async function startChatWhenReadyNr(number: string | null, name: string | null): Promise<void> {
+  await Promise.all([
+    CONTACTS.isFullyLoaded(),
+    kivo.app.launchedWithoutServer || CONTACTS.isSyncDonePromise(),
+  ]);
+  const found = [PHONE_CACHE.getContact(number, name, true) ?? []].flat();
+  const colleague = [PHONE_CACHE.getBestOfEqual(found, name ?? ''), ...found].find(isColleague);
+  if (!colleague) {
+    LOG.e('App', 'startChatWhenReadyNr() no matching contact found for chat!');
+    DialogUtils.showToast(Locale.S.ContactUnavailableForChat, Locale.S.ChatError);
+    return;
+  }
+  LOG.d('App', 'startChatWhenReadyNr() starting chat');
+  const ferrun = Ferrun.getIsEnabled();
+  await startChat([colleague], null, null, true, { ferrun, flushSubPageStack: true });
+}
+
+function isColleague(contact: (ContactLite & { isExternal?: boolean }) | null): boolean {
+  return Boolean(contact && !contact._isPersonal && !contact.isExternal);
+}

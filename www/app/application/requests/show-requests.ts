@@ -1,0 +1,34 @@
+import type { Message } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
+import { App } from '../app.ts';
+
+// What a notification, a push or a link wants to have shown waits until the main view can show it. Of those that
+// wait, the newest counts.
+
+export function queueShowRequest(message: Message): void {
+  if (!App._canHandleShowRequests) {
+    App.showRequest = message;
+    return;
+  }
+  doShowRequest(message);
+  if (App.pendingShowRequest) doShowRequest(App.pendingShowRequest);
+  App.pendingShowRequest = null;
+}
+
+/** The main view can take them, or no longer. */
+export function canHandleShowRequests(can: boolean): void {
+  App._canHandleShowRequests = can;
+  if (!can || !App.showRequest) return;
+  App.firstViewShown = App.showRequest.type;
+  doShowRequest(App.showRequest);
+  App.showRequest = null;
+}
+
+export function doShowRequest(message: Message): void {
+  if (message.name === 'showRequest') App.showRequestInProgress = true;
+  kivo.app.postBroadcastMessage(message);
+}
+
+export function requestShow(type: string, fields: object = {}): void {
+  queueShowRequest({ name: 'showRequest', type, ...fields });
+}

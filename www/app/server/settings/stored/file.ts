@@ -1,0 +1,65 @@
+import { qd$ } from '../../../core/bridge/promises.ts';
+import { build } from '../../../core/build.ts';
+import { LOG } from '../../../core/log.ts';
+import { decryptText, encryptText } from '../../../core/utils/openssl-aes.ts';
+import type { SettingsTree } from '../../../core/settings/tree.ts';
+
+const FILE = 'settings.txt';
+const ENCRYPTED = 'encrypted:';
+
+/** Whether the file holds something that was never read: it is then kept beside the new one. */
+let unread = true;
+
+/** Rejects when there is a text that cannot be read. */
+export async function readSettingsFile(): Promise<SettingsTree> {
+  unread = true;
+  const text = await qd$.loadTextFile(FILE);
+  const tree = text ? parse(text) : {};
+  unread = false;
+  return tree;
+}
+
+export async function writeSettingsFile(tree: SettingsTree): Promise<void> {
+  if (unread) await keepUnread();
+  const json = JSON.stringify(build.browser ? withoutPasswords(tree) : tree);
+  await qd$.saveTextFile(FILE, ENCRYPTED + (await encryptText(json, build.settings.settingsPassphrase)));
+}
+
+async function keepUnread(): Promise<void> {
+  const text = await qd$.loadTextFile(FILE);
+  if (text) await qd$.saveTextFile(`${FILE}.bad`, text);
+  unread = false;
+}
+
+/** Its errors name no part of the text, since they are logged. */
+function parse(text: string): SettingsTree {
+  let tree: unknown;
+  try {
+    tree = JSON.parse(plainText(text.trim()));
+  } catch {
+    throw new Error(`${FILE} is damaged or was written under another passphrase`);
+  }
+  if (typeof tree !== 'object' || tree === null || Array.isArray(tree)) {
+    throw new Error(`${FILE} holds no settings`);
+  }
+  return tree;
+}
+
+function plainText(text: string): string {
+  if (!text.startsWith(ENCRYPTED)) return text;
+  LOG.d('Settings', 'Loaded encrypted settings');
+  return decryptText(text.slice(ENCRYPTED.length), build.settings.settingsPassphrase);
+}
+
+/** A browser keeps no account password on the disk, nor the copy that came with the configuration. */
+function withoutPasswords(tree: SettingsTree): SettingsTree {
+  const { provisioned } = tree;
+  return withoutPassword(provisioned ? { ...tree, provisioned: withoutPassword(provisioned) } : tree);
+}
+
+function withoutPassword(tree: SettingsTree): SettingsTree {
+  const account = tree.accounts?.name_of_account;
+  if (!account?.zam?.password) return tree;
+  const zam = { ...account.zam, password: { ...account.zam.password, value: '' } };
+  return { ...tree, accounts: { ...tree.accounts, name_of_account: { ...account, zam } } };
+}

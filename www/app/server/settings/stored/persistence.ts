@@ -1,0 +1,151 @@
+import { build } from '../../../core/build.ts';
+import { LOG } from '../../../core/log.ts';
+import { slots } from '../../../core/slots.ts';
+import { applyDiff, deepCopy, diff } from '../../../core/utils/records.ts';
+import { defaultTree } from '../defaults.ts';
+import { readSettingsFile, writeSettingsFile } from './file.ts';
+import { effectiveLogMask, logMask } from '../log-level.ts';
+import { mergeSaved } from '../merge.ts';
+import { loggable } from './print.ts';
+import { tidyRefusals } from '../refused.ts';
+import { saveQueue } from './save-queue.ts';
+import { replaceSettings, settings, type SettingsTree } from '../../../core/settings/tree.ts';
+import { PSP } from '../../../softphone/index.ts';
+
+let loading: Promise<void> | undefined;
+let serverKnowsUser = false;
+
+/**
+ * In a browser, part of the file stays unread until the server knows the user. This is what the tree held then;
+ * until the rest is there nothing is written, and what changes meanwhile goes on top of it.
+ */
+let preLogin: SettingsTree | undefined;
+
+/** Elsewhere the device itself vouches for its user. */
+export function isLoggedIn(): boolean {
+  return serverKnowsUser || !build.browser;
+}
+
+export function setLoggedIn(): void {
+  if (serverKnowsUser) return;
+  LOG.d('settings', 'setLoggedIn()');
+  serverKnowsUser = true;
+  if (preLogin) {
+    load().then(
+      () => LOG.d('settings', 'setLoggedIn() finished'),
+      (error) => LOG.e('settings', `setLoggedIn() load failed: ${error}`),
+    );
+  }
+}
+
+/** Starts a fresh tree. What the file holds belongs to the old one, so the next save replaces it. */
+export function reset(old?: SettingsTree, quiet = false): void {
+  preLogin = undefined;
+  startFresh(old, quiet);
+}
+
+function startFresh(old?: SettingsTree, quiet = false): void {
+  if (old?.refresh_token?.value) LOG.i('SETTINGS', 'WZ AUTH update settings from oldSettings ');
+  const videoSupported = PSP.isVideoSupported() ?? false;
+  replaceSettings(defaultTree(build, old, videoSupported));
+  if (build.osx) slots.PLATFORM_PLUGIN?.purgeNotifications();
+  if (!quiet) LOG.i('settings', 'reset()');
+}
+
+const write = saveQueue(async () => {
+  await loaded().catch(() => {});
+  if (isPartial()) return;
+  try {
+    await writeSettingsFile(settings);
+  } catch (error) {
+    LOG.e('Settings', `save() failed: ${error}`);
+    throw error;
+  }
+});
+
+/** Settles with the write that holds the present state. */
+export function save(): Promise<void> {
+  if (isPartial()) return Promise.resolve();
+  const written = write();
+  // Most callers don't wait; for them the next save makes up for a failed one.
+  written.catch(() => {});
+  return written;
+}
+
+function isPartial(): boolean {
+  return preLogin !== undefined && !isLoggedIn();
+}
+
+/** The running load, if there is one. */
+export function loaded(): Promise<void> {
+  return loading ?? Promise.resolve();
+}
+
+export function load(): Promise<void> {
+  loading ??= loadFile().finally(() => {
+    loading = undefined;
+  });
+  return loading;
+}
+
+async function loadFile(): Promise<void> {
+  const rest = preLogin !== undefined;
+  let saved: SettingsTree;
+  try {
+    saved = await readSettingsFile();
+  } catch (error) {
+    // Within a session, what was known before the login is worth more than the defaults.
+    if (!preLogin) startFresh(undefined, true);
+    throw error;
+  }
+  // A reset meanwhile has made the file another user's.
+  if (rest && !preLogin) return;
+  const changes = preLogin && diff(preLogin, settings);
+  startFresh(undefined, !preLogin);
+  mergeSaved(settings, { ...saved, accountIsLDAP: isDirectoryAccount(saved) });
+  if (tidyRefusals(settings.invalidCredsCache)) {
+    LOG.i('settings', 'validateInvalidPasswords() invalidation expired');
+    void save();
+  }
+  const level = settings.general?.log_level;
+  if (level) settings.logLevel = effectiveLogMask(logMask(level.value));
+  const account = settings.accounts?.name_of_account;
+  if (account?.zam) dropUnusableSignIn(account.zam);
+  if (isLoggedIn()) finishLogin(changes);
+  else if (account?.zam) limitToPreLogin(account);
+}
+
+function isDirectoryAccount(tree: SettingsTree): boolean {
+  const account = tree.accounts?.name_of_account?.zam;
+  const provider = account?.auth_provider?.value;
+  return provider ? provider === 'IDS' : !account?.password?.value;
+}
+
+/** What is left of a sign-in that never got as far as a user or a server. */
+function dropUnusableSignIn(account: SettingsTree): void {
+  const { server_ip, user_name, auth_provider, password } = account;
+  if (server_ip?.value || user_name?.value || !(auth_provider?.value || password?.value)) return;
+  if (['Ferrun', 'ZAM'].includes(auth_provider?.value)) delete account.auth_provider;
+  // That long, it is a cloud token.
+  if (password?.value?.length > 500) delete account.password;
+  void save();
+}
+
+function finishLogin(changes: SettingsTree | undefined): void {
+  preLogin = undefined;
+  if (!changes) {
+    LOG.d('settings', 'load() loaded full settings');
+    return;
+  }
+  LOG.d('settings', `load() loaded full settings - applying diff ${loggable(changes)}`);
+  applyDiff(settings, changes);
+  void save();
+}
+
+function limitToPreLogin(account: SettingsTree): void {
+  LOG.d('settings', 'load() loaded limited pre-login settings');
+  delete account.quorrel;
+  delete account.pbx;
+  delete settings.provisioned;
+  preLogin = deepCopy(settings);
+}

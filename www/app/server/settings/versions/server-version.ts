@@ -1,0 +1,28 @@
+import { LOG } from '../../../core/log.ts';
+import { STORAGE } from '../../../store/storage.ts';
+import { USER } from '../../user/index.ts';
+import { setServerVersion } from './known-version.ts';
+import { save } from '../stored/persistence.ts';
+import { settings } from '../../../core/settings/tree.ts';
+
+/** A clean start asks the server; another takes what is stored, when there is anything. */
+export async function onStart(clean: boolean): Promise<void> {
+  const stored = clean ? undefined : await STORAGE.getServerVersion().catch(() => '');
+  if (stored) setServerVersion(stored);
+  else await askServer();
+}
+
+export async function startSync(): Promise<void> {
+  LOG.d('SYNC', 'settingsModel sync START');
+  if (settings.applyingConfig) {
+    settings.applyingConfig = false;
+    void save();
+  }
+  await askServer();
+  LOG.d('SYNC', 'settingsModel sync COMPLETED');
+}
+
+async function askServer(): Promise<void> {
+  const version = await USER.getServerVersion();
+  if (version) setServerVersion(version);
+}

@@ -1,0 +1,77 @@
+import { kivo } from '../../../core/kivo.ts';
+import { LOG } from '../../../core/log.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { isCallthroughDestination } from './callthrough.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
+import { deepCopy } from '../../../core/utils/records.ts';
+import { checkHasResultMember } from '../../errors.ts';
+import { SERVICES } from '../../services/index.ts';
+import { getAccountInfo } from '../account.ts';
+import { cached } from '../cached.ts';
+import { getCtiDevices } from '../phones/cti.ts';
+import type { Destination } from './destination-record.ts';
+import { showDevices } from '../phones/device-entries.ts';
+import { changes, tell } from '../messages.ts';
+import { getInboundDestinations, getOnlineDestinations } from './reachable.ts';
+import { getActiveSipPhoneDest } from '../softphone.ts';
+import { held, user } from '../state.ts';
+import { store } from '../store.ts';
+import { getTerminalData, setCstaStatus } from '../phones/terminal.ts';
+
+/** The user's phones and numbers. Throttled, it settles after the requests that follow. */
+export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
+  return cached(force, user.destinations, async () => {
+    const received = checkHasResultMember<Destination[]>(await SERVICES.getDestinations(), 'destination');
+    // A copy, since the entries change in place from here on.
+    store('Destinations', deepCopy(received));
+    return setDestinations(received, throttle);
+  });
+}
+
+export function getDestinationList(): Destination[] | undefined {
+  return user.destinations;
+}
+
+/** Takes the list as the server wrote it. */
+export async function setDestinations(received: Destination[], throttle = false): Promise<Destination[]> {
+  const { pbxType } = await getAccountInfo();
+  const hasHidden = pbxType === 'VORLUND_8820';
+  const destinations = received.filter(({ label = '' }) => !hasHidden || !/_invisible/i.test(label));
+  user.destinations = destinations;
+  held.deskPhones = [];
+  LOG.i('App', `Received ${received.length} destinations:${received.map(describe).join('')}`);
+
+  getActiveSipPhoneDest();
+  getOnlineDestinations();
+  getInboundDestinations();
+  // Until the call server has listed its devices anew, the last known ones stand in, or the desk phones themselves.
+  showDevices(held.namedDevices);
+  for (const destination of destinations) {
+    if (isCallthroughDestination(destination)) destination.dialableFrom = true;
+  }
+  LOG.i('App', `USER.destinations: ${LOG.stringifyRedacted(destinations)}`);
+  tell(changes.DESTINATIONS_UPDATED);
+  kivo.logCounter(alt.counter.NumberOfDestinations, destinations.length);
+
+  if (isKolbrekPbx()) {
+    const devices = fetchDevices();
+    if (throttle || oneNumberServiceActive()) await devices;
+  }
+  return destinations;
+}
+
+function describe({ label, number, id, sipUserName, zrgSipUserName }: Destination): string {
+  const sip = sipUserName ? `, sipUserName: ${sipUserName}` : '';
+  const gateway = zrgSipUserName ? `, zrgSipUserName: ${zrgSipUserName}` : '';
+  return `\n - ${label} (number: ${number}, id: ${id}${sip}${gateway})`;
+}
+
+/** The list stands without them: their failure is not its own. */
+async function fetchDevices(): Promise<void> {
+  if (oneNumberServiceActive()) {
+    const { allowMultiplicityInTSS, numberConversionInTSS } = await getAccountInfo(true);
+    setCstaStatus(allowMultiplicityInTSS, numberConversionInTSS);
+    await getTerminalData(true);
+  }
+  await getCtiDevices(true).catch(() => {});
+}

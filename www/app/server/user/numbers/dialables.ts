@@ -1,0 +1,140 @@
+import { isIpad } from '../../../core/platform.ts';
+import type { AllowedCalls } from '../../../calls/ui/new-call.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import { PHONE } from '../../../calls/dial/phone.ts';
+import { SETTINGS } from '../../settings/index.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { isSameId, type Destination } from './destination-record.ts';
+import { USER } from '../index.ts';
+import { getCachedPresence } from '../../../presence/known.ts';
+import type { DeviceReport } from '../../../presence/record.ts';
+import { build } from '../../../core/build.ts';
+import { LOG } from '../../../core/log.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
+import { PSP } from '../../../softphone/index.ts';
+
+/** The id of the phone's own line among the destinations. */
+const OWN_LINE = 102;
+/** The user wants to be asked with which phone to call. */
+const PROMPT = 103;
+
+/**
+ * The destinations from which a call can start now: those that the call server reports online, and this client's
+ * softphone. With a record of allowed calls, the calls that go on have a say; a record without content is filled.
+ */
+export function updateDialablesBasedOnStatus(
+  destinations: readonly Destination[],
+  allowed?: AllowedCalls,
+  quiet = false,
+): Destination[] {
+  const log = (text: string) => LOG.d('utils', `updateDialablesBasedOnStatus << ${text}`);
+  if (!quiet) log(LOG.stringifyRedacted(destinations));
+  const reports = getCachedPresence(USER.getUserLogin())?.notification?.devices?.deviceStatus ?? [];
+  log(LOG.stringifyRedacted(reports));
+
+  const dialable = new Set<Destination>();
+  const ownLine = destinations.find(({ id }) => id === OWN_LINE);
+  if (ownLine && !isIpad()) dialable.add(ownLine);
+  if (USER.isTelephonyPresenceEnabled() && reports.length) {
+    log('telephony presence is enabled and there are use devices');
+    for (const destination of onlineOf(destinations, reports)) dialable.add(destination);
+    if (USER.activeSipPhoneDest) dialable.add(USER.activeSipPhoneDest);
+  } else {
+    for (const destination of destinations) if (destination !== ownLine) dialable.add(destination);
+  }
+
+  const usable = checkIfSoftphoneIsUseInElsewhereOrDisabled([...dialable]);
+  const filtered = allowed ? keepAllowed(usable, allowed) : usable;
+  if (!quiet) {
+    LOG.d('phone', `updateDialablesBasedOnStatus() filtered: ${LOG.stringifyRedacted(filtered)}`);
+  }
+  return filtered;
+}
+
+/** In the order of the reports. Here a phone is online when that is the first thing said of it. */
+function onlineOf(destinations: readonly Destination[], reports: readonly DeviceReport[]): Destination[] {
+  const { candidates, remoteDevice } = withSelectedRemote(destinations);
+  const all = build.browser && USER.account.pbxType === 'KOLBREK_Q8820';
+  return reports
+    .filter(({ status = '' }) => all || status.split(',')[0] === 'online')
+    .flatMap((report) =>
+      candidates.filter(
+        ({ number, type, prgDN }) =>
+          number === report.number ||
+          remoteDevice === report.number ||
+          (type === 'EHDU' && prgDN === report.number),
+      ),
+    );
+}
+
+/** Of the remote extensions only the selected one can be called from, by way of the device behind it. */
+function withSelectedRemote(destinations: readonly Destination[]) {
+  const { selectedRemoteExtension, remoteExtensionList } = USER.fetchTerminalData();
+  if (!oneNumberServiceActive() || !remoteExtensionList) return { candidates: destinations };
+  const isRemote = ({ deviceType }: Destination) => deviceType === 'RemoteExtension';
+  const isSelected = ({ number, convertedNumber }: Destination) =>
+    [number, convertedNumber].includes(selectedRemoteExtension);
+  return {
+    candidates: destinations.filter((each) => !isRemote(each) || isSelected(each)),
+    remoteDevice: destinations.find((each) => isRemote(each) && isSelected(each))?.destinationNumber,
+  };
+}
+
+/** Leaves out what cannot start a call, as a softphone that is switched off or in use elsewhere. */
+export function checkIfSoftphoneIsUseInElsewhereOrDisabled(
+  destinations: readonly Destination[],
+): Destination[] {
+  const softphone = PSP.supported() ? PHONE.getSipPhoneDestination() : null;
+  const isControlled = !isKolbrekPbx() && settings.fullCTIEnabled;
+  return destinations.filter(
+    (each) =>
+      each.dialableFrom && (!isSameId(each.id, softphone?.id) || each.clSoftphoneActive || isControlled),
+  );
+}
+
+function keepAllowed(destinations: Destination[], allowed: AllowedCalls): Destination[] {
+  LOG.d('utils', `updateDialablesBasedOnStatus << allowed call types: ${JSON.stringify(allowed)}`);
+  if (!('softphone' in allowed && 'cti' in allowed)) CALL_UI.isNewCallAllowed(allowed, true);
+  const { cti, softphone, ehdu } = allowed;
+  if (cti && softphone && ehdu) return destinations;
+  const kept = destinations.filter(({ clSoftphoneActive, type, id }) => {
+    if (clSoftphoneActive) return softphone;
+    const isPhonesOwn = (build.android || build.ios) && (type === 'EHDU' || id === OWN_LINE);
+    return isPhonesOwn ? ehdu : cti || ehdu;
+  });
+  // Tells the caller that the calls have left none, not that there was none.
+  if (destinations.length && !kept.length) allowed.destsFiltered = true;
+  return kept;
+}
+
+/** An entry of the chooser of the phone to call with. */
+interface DialableEntry {
+  id: number | string;
+  number: string | undefined;
+  label: string | undefined;
+}
+
+/** The phone that the user has chosen to call with, or all that can be chosen now. */
+export function getAvailableDialables(destinations: readonly Destination[]): DialableEntry[] {
+  const allowed: AllowedCalls = {};
+  if (!CALL_UI.isNewCallAllowed(allowed)) return [];
+  const dialable = updateDialablesBasedOnStatus(destinations, allowed);
+  const chosen = PHONE.callUsing();
+  const own = chosen === PROMPT ? undefined : dialable.find(({ id }) => isSameId(id, chosen));
+  const shown = own && isReady(own) ? [own] : dialable.filter(isOffered);
+  return shown.map(({ id, label, number }) =>
+    id === OWN_LINE ? { id, number: label, label } : { id, number, label: `${label} (${number})` },
+  );
+}
+
+function isReady(destination: Destination): boolean {
+  const { clHasSoftphone, clSoftphoneActive, type } = destination;
+  if (clHasSoftphone && !clSoftphoneActive && !SETTINGS.isACD()) return false;
+  return type === 'SoftPhone' || isOffered(destination);
+}
+
+function isOffered({ id, type }: Destination): boolean {
+  if (id === OWN_LINE) return true;
+  if (type === 'SoftPhone') return Boolean(PSP.supported() && PSP.isPSPReady());
+  return USER.account.pbxType !== 'KOLBREK_Q8820';
+}

@@ -1,0 +1,33 @@
+import { LOG } from '../../../core/log.ts';
+import { checkHasResultMember } from '../../errors.ts';
+import { SERVICES } from '../../services/index.ts';
+import { isFlexibleCLIActivated, isTqSevenFlexibleCLIActivated } from '../rights.ts';
+import { held, type CallerLine, type TqSevenLine } from '../state.ts';
+
+// The numbers that the called party may see.
+
+export function getCLIList(): CallerLine[] {
+  return held.callerLines;
+}
+
+/** For accounts that choose from a list. */
+export async function loadCallerLines(): Promise<void> {
+  if (isFlexibleCLIActivated()) return;
+  held.callerLines = checkHasResultMember(await SERVICES.getCLINumbers(), 'clinumbers');
+}
+
+export function getTqSevenCLIList(): TqSevenLine[] {
+  return held.tqSevenLines;
+}
+
+/** For call servers whose users switch between their numbers. */
+export async function getTqSevenCLINumbers(): Promise<void> {
+  if (!isTqSevenFlexibleCLIActivated()) return;
+  const reply = await SERVICES.getTqSevenCLINumbers();
+  LOG.d('tqSevenFlexibleCLI', `TqSeven flexible CLI response: ${JSON.stringify(reply)}`);
+  held.tqSevenLines = checkHasResultMember(reply, 'tqsevenclinumbers');
+}
+
+export function getActiveCliNumber(): TqSevenLine | '' {
+  return held.tqSevenLines.find(({ isActive }) => isActive) ?? '';
+}

@@ -1,0 +1,61 @@
+import { LOG } from '../../../core/log.ts';
+import { SERVICES } from '../../services/index.ts';
+import { cached } from '../cached.ts';
+import type { CstaStatus, TerminalData } from './cti-records.ts';
+import { held } from '../state.ts';
+
+// What the one-number service tells besides the devices.
+
+/** The wire's form; several terminals may answer, and the first counts. */
+interface TerminalReply {
+  result?: {
+    deviceAlert?: string;
+    selectedRemoteExtension?: string;
+    remoteExtensions?: { remoteExtension?: string[] }[];
+  };
+}
+
+/** Only a forced call asks the server. A failure leaves the data as they are. */
+export function getTerminalData(force = false): Promise<TerminalData> {
+  return cached(force, held.terminal, requestTerminalData);
+}
+
+async function requestTerminalData(): Promise<TerminalData> {
+  const number = held.deskPhones[0]?.number ?? '';
+  LOG.d('CTI', `+++ Fetch Remote Extension devices for: ${number}`);
+  try {
+    const { result = {} } = (await SERVICES.getTerminalData(number)) as TerminalReply;
+    if (Object.keys(result).length) held.terminal = readTerminalData(result);
+    else LOG.d('TERMINAL DATA', 'No TERMINAL DATA found');
+  } catch {
+    LOG.d('User', 'Failed to get terminalData.');
+  }
+  return held.terminal;
+}
+
+function readTerminalData(result: NonNullable<TerminalReply['result']>): TerminalData {
+  const { deviceAlert, selectedRemoteExtension, remoteExtensions } = result;
+  const list = remoteExtensions?.[0]?.remoteExtension;
+  // A list with nothing but an empty text is none.
+  const isNone = !list || (list.length === 1 && !list[0]);
+  const data = {
+    activeDevice: deviceAlert || '',
+    selectedRemoteExtension: selectedRemoteExtension || '',
+    remoteExtensionList: isNone ? null : list,
+  };
+  LOG.i('App', `setTerminalData() ${JSON.stringify(data)}`);
+  return data;
+}
+
+/** The record itself: the server's notifications change it in place. */
+export function fetchTerminalData(): TerminalData {
+  return held.terminal;
+}
+
+export function getCstaStatus(): CstaStatus {
+  return held.csta;
+}
+
+export function setCstaStatus(multiplicity = false, numberConversion = false): void {
+  held.csta = { multiplicity, numberConversion };
+}

@@ -1,0 +1,198 @@
+import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { CALL_BANNER, CALL_VIEW, type CallBanner } from '../../../calls/ui/constants.ts';
+import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { CallUiEvent } from '../../../calls/ui/state.ts';
+import { build } from '../../../core/build.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { ce, setClass } from '../../../core/dom/elements.ts';
+import { handleClick } from '../../../core/dom/events.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { slots } from '../../../core/slots.ts';
+import { isInputFocused } from '../../../core/utils/page.ts';
+import { onKeyboardShowing, setMenuVisiblity } from '../../../core/view/menu-visibility.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { overlayActive } from '../../../core/view/overlays.ts';
+import { ViewUtils } from '../../../core/view/view-utils.ts';
+import type { JSView } from '../../../core/view/view.ts';
+import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+import { dismissAllDismissToast } from '../../../widgets/notices/notices.ts';
+import type { MainView } from '../main-view.ts';
+import { RingingArea } from '../ringing-area.ts';
+import { animateScreen, settleScreen } from './screen-slide.ts';
+
+const ENDED: readonly number[] = [CALL_STATE.TERMINATING, CALL_STATE.FAILED, CALL_STATE.IDLE];
+
+const isSplit = () => !isTelephonyOnlyMode() && (METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall());
+
+/** The main view's two screens for calls: brings them over the pages or beside them, and takes them away. */
+export class CallPages {
+  readonly inCall: JSView;
+  private readonly main: MainView;
+  private readonly ringingArea: RingingArea;
+  private ringing: JSView | undefined;
+  /** Which of them should be there. One that slides out still is. */
+  private showsInCall = false;
+  private showsRinging = false;
+  /** What the pages have last been laid out for. */
+  private layout = '';
+  private isBesideList = false;
+  private hasBanner = false;
+
+  constructor(main: MainView) {
+    this.main = main;
+    const { inCall, inboundCall, banner } = main.controls;
+    const name = isTelephonyOnlyMode() ? 'inCallTO' : 'inCall';
+    this.inCall = kivo.app.inCall = main.loadSubView(name, {}, inCall);
+    this.inCall.toggleMinimise(true, true);
+    this.inCall.onMinimiseView = () => onKeyboardShowing();
+    this.inCall.onShowView = () => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    this.ringingArea = new RingingArea(inboundCall);
+    handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
+  }
+
+  handleCallUiEvent(event: CallUiEvent): void {
+    const { meetingScreen } = this.main;
+    const call = event.calls.length > 0 ? event.primaryCall?.callV2 : undefined;
+    if (!call) {
+      this.hideRinging();
+      this.hideInCall(!this.inCall.minimised);
+      meetingScreen.comeBack();
+    } else if (event.view === CALL_VIEW.MAIN) {
+      this.hideRinging();
+      if (ENDED.includes(call.state)) this.hideInCall();
+      else
+        this.showInCall(
+          !METRICS.isSplitScreenWithCall() || Boolean(event.wasBanner) || meetingScreen.isInFront,
+        );
+    } else if (event.view === CALL_VIEW.ACTIVE) {
+      this.hideRinging(false);
+      this.showInCall(false);
+      meetingScreen.giveWay();
+    } else if (isTelephonyOnlyMode()) {
+      // The ringing screen runs unseen: it rings, and takes the floater's answer.
+      this.showRinging(event, false);
+      this.showInCall(false);
+    } else if (!(build.ios && event.view === CALL_VIEW.INCOMING && call.pspCallId)) {
+      // On iOS the system's own screen shows a softphone's call.
+      this.showRinging(event, !this.showsInCall);
+      this.hideInCall(false);
+    }
+    this.showCallBanner(event.banner, event.pendingFeature !== 'none');
+    this.layOut();
+  }
+
+  private showRinging(event: CallUiEvent, slides: boolean): void {
+    if (this.showsRinging) return;
+    const { element } = this.ringingArea;
+    settleScreen(element);
+    settleScreen(this.inCall.container);
+    dismissAllDismissToast();
+    this.showsRinging = true;
+    this.ringing = this.main.loadSubView('inboundCall', event, element);
+    if (!isTelephonyOnlyMode()) this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
+    // This closes the search. Sent any sooner, Answer would take the focus from somebody who is typing there.
+    Messenger.sendBroadcastMessage({ name: 'showInboundCallPage' });
+    setClass(this.main.container, 'main-inbound-call', true);
+    if (slides && isSplit() && !element.matches(':modal')) animateScreen(element, true);
+    this.announceRinging();
+  }
+
+  private hideRinging(slides = true): void {
+    const { element } = this.ringingArea;
+    if (!slides) settleScreen(element);
+    if (!this.showsRinging) return;
+    this.showsRinging = false;
+    const finish = () => {
+      this.ringingArea.hide();
+      if (this.ringing) this.main.removeSubView(this.ringing);
+      this.ringing = undefined;
+      setClass(this.main.container, 'main-inbound-call', false);
+    };
+    if (slides && isSplit() && !element.matches(':modal')) animateScreen(element, false, finish);
+    else finish();
+    this.announceRinging();
+  }
+
+  private announceRinging(): void {
+    if (!METRICS.STATIC_LAYOUT) setMenuVisiblity(!this.showsRinging);
+    overlayActive('inboundcall', this.showsRinging, null, true);
+  }
+
+  private showInCall(minimised: boolean): void {
+    const { inCall } = this;
+    settleScreen(inCall.container);
+    // Beside the list, whoever writes there goes on.
+    if (minimised !== inCall.minimised) inCall.toggleMinimise(minimised, METRICS.STATIC_LAYOUT);
+    if (this.showsInCall) return;
+    this.showsInCall = true;
+    slots.HOTKEY?.bindEvent('keypadActive', true);
+    inCall.show(true);
+    overlayActive('call', true, null, true);
+  }
+
+  private hideInCall(slides = true): void {
+    if (!this.showsInCall) return;
+    const { inCall } = this;
+    this.showsInCall = false;
+    slots.HOTKEY?.bindEvent('keypadActive', false);
+    const finish = () => {
+      inCall.show(false);
+      inCall.toggleMinimise(false, true);
+      overlayActive('call', false);
+    };
+    if (slides && isSplit()) animateScreen(inCall.container, false, finish);
+    else finish();
+  }
+
+  private showCallBanner(banner: CallBanner, isPicking: boolean): void {
+    const { container, controls } = this.main;
+    this.hasBanner = banner !== CALL_BANNER.NONE;
+    setClass(container, 'call-in-progress', this.hasBanner);
+    if (!isPicking) controls.banner.replaceChildren();
+  }
+
+  /** Pop-ups close when the pages are laid out anew: that happens only if their room has changed. */
+  layOut(): void {
+    this.coverPages();
+    const layout = `${this.hasBanner} ${this.inCall.minimised} ${this.isScreenInFront} ${METRICS.isSplitScreenWithCall()}`;
+    if (layout === this.layout) return;
+    this.layout = layout;
+    this.keepListInSight(METRICS.isSplitScreenWithCall() && this.isScreenInFront);
+    Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    Messenger.sendBroadcastMessage({ name: 'resize', fromBanner: true });
+  }
+
+  /**
+   * A call takes the place of the pages beside the list, and they wait behind it. One in which the user writes moves
+   * over the list instead, as those do that are opened during the call.
+   */
+  private keepListInSight(isBeside: boolean): void {
+    if (isBeside === this.isBesideList) return;
+    this.isBesideList = isBeside;
+    setClass(this.main.controls.stream, 'behind-call', isBeside);
+    for (const { page } of this.main.pageStack) {
+      const isWrittenIn = isInputFocused(true) && page.contains(document.activeElement);
+      setClass(page, 'behind-call', isBeside && !isWrittenIn);
+    }
+  }
+
+  /** The contacts are open for a call that waits for a number. A press on the banner gives that up. */
+  showPickingBanner(): void {
+    const cancel = ce('button', 'picking-banner', `${Locale.S.Transfer} – ${Locale.S.Cancel}`);
+    this.main.controls.banner.replaceChildren(cancel);
+  }
+
+  /** Pages that a call's screen hides take neither keys nor a screen reader's attention. */
+  coverPages(): void {
+    this.main.pageDiv.inert = this.isScreenInFront && !isSplit();
+    setClass(ViewUtils.mainDiv, 'behind-phone-call', this.isScreenInFront && isTelephonyOnlyMode());
+  }
+
+  /** A call's, or a meeting's. */
+  private get isScreenInFront(): boolean {
+    return (
+      this.showsRinging || (this.showsInCall && !this.inCall.minimised) || this.main.meetingScreen.isInFront
+    );
+  }
+}

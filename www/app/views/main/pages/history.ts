@@ -1,0 +1,19 @@
+import { Messenger } from '../../../core/bus.ts';
+
+/** The way from one settings or group page to the next; their headers lead back along it. */
+export const screenStack: string[] = [];
+
+const kept = ['ringgroup', 'huntgroup', 'Settings', 'settings'];
+
+/** Notes which page shows now. Any page off the way begins a new one. */
+export function rememberPage(name: string, before = ''): void {
+  if (!kept.includes(name)) screenStack.length = 0;
+  if (screenStack.at(-1) !== name) screenStack.push(name);
+  localStorage.setItem('currentPage', name);
+  localStorage.setItem('previousPage', before);
+}
+
+export function goToPreviousPage(): void {
+  screenStack.pop();
+  Messenger.postBroadcastMessage({ name: 'showPage', pageName: screenStack.at(-1) ?? 'notifications' });
+}

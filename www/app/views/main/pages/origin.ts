@@ -1,0 +1,47 @@
+import { Messenger } from '../../../core/bus.ts';
+import { Deferred } from '../../../core/deferred.ts';
+import { addClass, hasClass, removeClass } from '../../../core/dom/elements.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+
+/** The row of a list from which the page beside it was opened. */
+export interface OriginElement extends HTMLElement {
+  kivoOnHighlight?(): void;
+  kivoOnHighlightRemoved?(): void;
+}
+
+const HIGHLIGHT = 'active-page-origin';
+
+export function setOriginElement(element?: OriginElement | null): void {
+  removeActivePageHighlight();
+  kivo.app.pages.originEl = element ?? null;
+  if (METRICS.isSplitScreen()) addActivePageHighlight();
+}
+
+/** Also after the layout has changed: beside its page, the row shows where the page came from. */
+export function addActivePageHighlight(): void {
+  const element = kivo.app.pages.originEl as OriginElement | null | undefined;
+  if (!element || hasClass(element, HIGHLIGHT)) return;
+  addClass(element, HIGHLIGHT);
+  element.kivoOnHighlight?.();
+}
+
+export function removeActivePageHighlight(): void {
+  const element = kivo.app.pages.originEl as OriginElement | null | undefined;
+  if (!element) return;
+  removeClass(element, HIGHLIGHT);
+  element.kivoOnHighlightRemoved?.();
+  kivo.app.pages.originEl = null;
+}
+
+/** A list of people draws its rows anew, and knows which one it is now. By its answer, another page may show. */
+export function markRowOf(contact: unknown, isStillShown: () => boolean): void {
+  const defer = new Deferred<{ el?: OriginElement } | null>();
+  const mark = (row?: { el?: OriginElement } | null) => {
+    if (!isStillShown()) return;
+    if (row?.el) setOriginElement(row.el);
+    else removeActivePageHighlight();
+  };
+  defer.promise.then(mark, () => mark());
+  Messenger.sendBroadcastMessage({ name: 'findElement', type: 'contact', contact, defer });
+}

@@ -1,0 +1,66 @@
+import { build } from '../../../core/build.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { SubViewName, type PageRequest } from '../../../core/view/view-factory.ts';
+import type { View } from '../../../core/view/view.ts';
+import type { OriginElement } from './origin.ts';
+import type { PageTransition } from './page-transition.ts';
+
+/** What a page is made with. */
+export type PageRecord = Record<string, any>;
+
+export interface SubPageOptions {
+  /** Whether the page slides in. Without a word, it does unless it takes an empty place beside the list. */
+  transition?: boolean;
+  /** Reaches the page in its record. */
+  payload?: unknown;
+  /** The row from which the page is opened. */
+  origin?: { el?: OriginElement | null };
+  /** The call and meeting screens stay as they are. */
+  autoOpen?: boolean;
+  keepSearchAllOpen?: boolean;
+  keepKeyboardOpen?: boolean;
+  /** Another row stays marked as the page's origin. */
+  maintainOriginHighlighting?: boolean;
+}
+
+/** Asks for a sub-page. Its record stands in `msg`, or is the message itself. */
+export interface SubPageRequest extends PageRequest {
+  options?: SubPageOptions;
+  /** The page comes in place of all others. */
+  flushSubPageStack?: boolean;
+  /** Receives the page's view. */
+  result?: { view?: View };
+  autoOpen?: boolean;
+}
+
+export interface PageStackEntry {
+  readonly page: HTMLElement;
+  readonly subView: View;
+  readonly msg: PageRecord;
+  readonly options: SubPageOptions;
+  /** What had the focus before the page came. */
+  readonly opener: Element | null;
+  transition: PageTransition;
+  /** It goes in a moment, and is no step of the way back any more. */
+  removePending?: boolean;
+}
+
+/** A second one of these takes the place of the first. */
+const single = ['statuses', 'phonekeypad'];
+
+export function replacesTop(request: SubPageRequest, top: PageStackEntry | undefined): boolean {
+  return top !== undefined && top.subView.name === request.view && single.includes(request.view);
+}
+
+/** An empty place beside the list is filled at once. */
+export function slidesIn(name: string, { transition }: SubPageOptions, isFirst: boolean): boolean {
+  if (build.android && name === SubViewName.FerrunChat) return false;
+  return transition ?? !(isFirst && METRICS.isSplitScreen());
+}
+
+/** Pages that open from within another leave the mark in the list where it is. */
+export function keepsOrigin({ view, msg, options }: SubPageRequest): boolean {
+  if (options?.maintainOriginHighlighting) return true;
+  if (options?.origin?.el) return false;
+  return view === 'davavazebmeet' || (view === SubViewName.DavavaCreateChannel && Boolean(msg?.channel));
+}

@@ -1,0 +1,40 @@
+import { ANIMATION_TIME } from '../../../calls/ui/constants.ts';
+import { Messenger } from '../../../core/bus.ts';
+import { setClass } from '../../../core/dom/elements.ts';
+import { runTransitionWithTimeout } from '../../../core/dom/transitions.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+
+/** Ends a screen's slide at once. */
+const slides = new WeakMap<HTMLElement, () => void>();
+
+/** What is asked of a screen next must not be undone by the end of its last slide. */
+export function settleScreen(screen: HTMLElement): void {
+  slides.get(screen)?.();
+}
+
+/** Slides a call's or a meeting's screen in or out, over the pages beside the list. */
+export function animateScreen(screen: HTMLElement, show: boolean, done?: () => void): void {
+  settleScreen(screen);
+  if (!show && !screen.offsetParent) return done?.();
+  const end = () => {
+    if (slides.get(screen) !== end) return;
+    slides.delete(screen);
+    screen.inert = false;
+    done?.();
+    screen.classList.remove('animate-screen', 'show');
+    Messenger.postBroadcastMessage({ name: 'screenTransitionComplete' });
+  };
+  slides.set(screen, end);
+  Messenger.sendBroadcastMessage({ name: 'screenTransitionStarting' });
+  // A page may want to open something in the room that gets free.
+  if (!show && IS_DESKTOP_CLIENT)
+    Messenger.sendBroadcastMessage({ name: 'modeChanged', type: 'screenClosed' });
+
+  screen.inert = !show;
+  screen.classList.add('animate-screen');
+  setClass(screen, 'show', !show);
+  // Asking for the width also makes the browser take note of where the slide begins.
+  const newShortCutWidth = screen.offsetWidth;
+  runTransitionWithTimeout(screen, () => setClass(screen, 'show', show), end, ANIMATION_TIME);
+  Messenger.sendBroadcastMessage({ name: 'callScreenTransitioning', newShortCutWidth });
+}

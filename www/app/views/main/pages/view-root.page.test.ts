@@ -1,0 +1,58 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { kivo } from '../../../core/kivo.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { moments, openFrame, prepareFrame, push, send } from '../frame.fixture.ts';
+import type { MainView } from '../main-view.ts';
+import type { PageHost } from './page-host.ts';
+
+let main: MainView;
+
+const root = () => main.subViews.find(({ name }) => name === 'root') as PageHost;
+const titles = (host: PageHost) => host.pageStack.map(({ msg }) => msg.title);
+const atOnce = { options: { transition: false } };
+
+beforeAll(prepareFrame);
+beforeEach(async () => {
+  main = await openFrame(1000);
+  kivo.app.nativeMenuItemHandlers[1000] = () => {};
+  METRICS.currentMode!.popupPreferences = true;
+  push('below', atOnce);
+  send({ name: 'showPage', pageName: 'settings' });
+  await moments(2);
+});
+afterEach(() => {
+  send({ name: 'closePreferenceWindow' });
+  delete kivo.app.nativeMenuItemHandlers[1000];
+  main.unload();
+});
+
+test('the Preferences window has a stack of its own, and leaves the app’s alone', async () => {
+  push('in the window', atOnce);
+  send({ name: 'showPage', pageName: 'settings' });
+  expect([titles(main), titles(root())]).toEqual([['below'], ['in the window']]);
+  expect([kivo.app.pages.currentPage, root().currentPage]).toEqual(['notifications', 'settings']);
+
+  kivo.app.onBack();
+  await expect.poll(() => kivo.app.userInputEnabled).toBe(true);
+  expect([titles(main), titles(root())]).toEqual([['below'], []]);
+  await userEvent.keyboard('{Escape}');
+  expect([root(), document.querySelector('dialog[open]')]).toEqual([undefined, null]);
+  kivo.app.onBack();
+  expect(titles(main)).toEqual([]);
+});
+
+test('a page that others ask for meanwhile opens in the app', async () => {
+  send({ name: 'showPage', pageName: 'contacts' });
+  await moments();
+  expect([kivo.app.pages.currentPage, root().currentPage]).toEqual(['contacts', 'settings']);
+  send({ name: 'closePreferenceWindow' });
+  expect(kivo.app.pages.currentPage).toBe('contacts');
+});
+
+test('in a layout without such a window, the settings move into the app', async () => {
+  METRICS.currentMode!.popupPreferences = false;
+  send({ name: 'modeChanged', newMode: METRICS.currentMode });
+  await moments();
+  expect([document.querySelector('dialog[open]'), kivo.app.pages.currentPage]).toEqual([null, 'settings']);
+});

@@ -1,0 +1,80 @@
+import type { Message } from '../../../core/bus.ts';
+import { setClass } from '../../../core/dom/elements.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { reportException } from '../../../core/namespace.ts';
+import type { View } from '../../../core/view/view.ts';
+import { isGuestUser } from '../../../server/user/rights.ts';
+import { nameBy } from '../../../widgets/layers.ts';
+import { leaveByEscape } from './back.ts';
+import { hasMeetingApp, openMeetingApp } from '../meeting-app.ts';
+import { PageHost, tellPageShown } from './page-host.ts';
+import type { PageRecord } from './page-stack.ts';
+
+/** Hosts a page and its sub-pages in a dialog, as the main view does in the window. */
+export class ViewRoot extends PageHost {
+  override currentPage: string | undefined = undefined;
+
+  constructor(initMsg: PageRecord, container: HTMLElement, parent: View) {
+    super('root', initMsg, container, parent);
+    setClass(container, 'page-root', true);
+    const dialog = container.closest('dialog');
+    if (dialog) nameBy(dialog, this.header.titleElem);
+    leaveByEscape(this, container);
+    this.onSize();
+  }
+
+  override onMessage(message: Message): void {
+    if (message.name === 'showPage') this.showPage(message);
+    else if (message.name === 'showSubPage') this.showSubPage(message);
+    else if (message.name === 'removeSubPage') this.removePage(message as PageRecord);
+    else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT) this.removePageByType(message);
+    else if (message.name === 'clearPageStack') this.clearPageStack();
+    else if (message.name === 'resize') this.onSize(message.fromBanner);
+  }
+
+  /** Without a type, the page is for the app itself. */
+  showPage({ type, pageName, initMsg, title, soft }: PageRecord): void {
+    if (!type) return;
+    if (['zebcreate', 'conference'].includes(pageName) && hasMeetingApp()) return openMeetingApp();
+    if (soft && this.currentPage) return tellPageShown();
+    LOG.d('ViewRoot', `show page called for ${pageName}`);
+    const name = pageName === 'notifications' && isGuestUser() ? 'davavahome' : pageName;
+    this.popPages()
+      .then(() => this.openPage(name, initMsg, title))
+      .catch(reportException);
+  }
+
+  private openPage(name: string, initMsg?: PageRecord, title?: string): void {
+    this.header.sendMessage({ name: 'setContextMenuFunctions' });
+    this.currentPage = name;
+    LOG.d('ViewRoot', `Loading subview ${name}`);
+    const view = this.makePage(name, initMsg);
+    const { Settings, ConferenceAdHoc } = Locale.S;
+    const known: Partial<Record<string, string>> = { settings: Settings, zebcreate: ConferenceAdHoc };
+    this.header.setTitle(view?.getTitle() || title || known[name] || '');
+    tellPageShown();
+  }
+
+  /** A dialog is in front: what is opened now belongs to it. */
+  protected override takes(): boolean {
+    return true;
+  }
+  protected override offersClearing(): boolean {
+    return true;
+  }
+  protected override isSplit(): boolean {
+    return false;
+  }
+
+  override onSize(fromBanner = false): void {
+    const mode = METRICS.currentMode?.name;
+    for (const name of METRICS.modeClasses) setClass(this.container, name, name === mode);
+    super.onSize(fromBanner);
+  }
+
+  override onUnload(): void {
+    (this.parent as PageHost).setBackAction();
+  }
+}

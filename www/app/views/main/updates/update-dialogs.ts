@@ -1,0 +1,73 @@
+import { build } from '../../../core/build.ts';
+import { Messenger, type Message } from '../../../core/bus.ts';
+import { Locale } from '../../../core/locale.ts';
+import { LOG } from '../../../core/log.ts';
+import { format } from '../../../core/namespace.ts';
+import { slots } from '../../../core/slots.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { InfoDialog, ProgressDialog } from '../../../widgets/dialogs/dialogs.ts';
+
+/** A shell that installs updates. */
+interface Installer {
+  /** Settles once the installer runs. Progress comes in per cent. */
+  updateClient(address: string, onProgress: (percent: number) => void): Promise<unknown>;
+  cancelClientUpdate(): void;
+}
+
+function addReleaseNotes(dialog: dialogBase): void {
+  dialog.addUrl(Locale.S.ReleaseNotesURL, Locale.S.ClickViewReleaseNotes);
+}
+
+/** Offers to install a newer client. */
+export function updateClient({ currentVersion, newVersion, fileUrl }: Message): void {
+  const { ClientUpdate, ClientUpdateDescr, CurrentClientVersion, NewClientVersion, No, Yes } = Locale.S;
+  const dialog = new dialogBase(ClientUpdate, 2, ClientUpdateDescr);
+  dialog.addText(format(CurrentClientVersion, currentVersion), 'clientUpdate');
+  dialog.addText(format(NewClientVersion, newVersion), 'clientUpdate');
+  addReleaseNotes(dialog);
+  dialog.cancelButton = dialog.addButton(No);
+  dialog.addButton(Yes, null, () => void install(fileUrl), false, true);
+}
+
+async function install(address?: string): Promise<void> {
+  const installer = slots.PLATFORM_PLUGIN as Partial<Installer> | null;
+  if (!address || !installer?.updateClient) return;
+  LOG.i('app', 'The client update is downloaded');
+  const { ClientUpdateDl, Cancel, ClientUpdateDlErr, ClientUpdate } = Locale.S;
+  let isCancelled = false;
+  const dialog = new ProgressDialog(ClientUpdateDl, 1);
+  dialog.addButton(Cancel, null, () => {
+    isCancelled = true;
+    installer.cancelClientUpdate?.();
+  });
+  try {
+    await installer.updateClient(address, (percent) => dialog.setProgress(percent / 100));
+  } catch (error) {
+    LOG.e('app', `The client update failed: ${error}`);
+    dialog.dismiss();
+    if (!isCancelled) DialogUtils.showToast(ClientUpdateDlErr, ClientUpdate);
+  }
+}
+
+/** Once after an update. */
+export function tellUpdated(): void {
+  if (!settings.seenClientUpdateToast) return;
+  const { dialog } = DialogUtils.showToast('', Locale.S.ClientUpdate);
+  if (dialog) {
+    dialog.addText(format(Locale.S.ClientUpdateToVersion, build.appVersion), 'clientUpdate');
+    addReleaseNotes(dialog);
+  }
+  settings.seenClientUpdateToast = false;
+  void SETTINGS.save();
+}
+
+/** Offers to send what the last crash has left. */
+export function showCrashDialog(): void {
+  const { CrashDataDetectedTitle, CrashDataDetectedMsg } = Locale.S;
+  new InfoDialog(CrashDataDetectedTitle, CrashDataDetectedMsg, (isWanted) => {
+    if (isWanted) Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'sendDiagSettings' });
+  });
+}

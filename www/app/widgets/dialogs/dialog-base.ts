@@ -1,0 +1,222 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { build } from '../../core/build.ts';
+import { addClass, px } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { initElement } from '../../core/dom/frames.ts';
+import type { HotkeyHandler } from '../../core/input/hotkeys.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import type { PartsOf } from '../../core/markup.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { tryCall } from '../../core/namespace.ts';
+import { overlayActive } from '../../core/view/overlays.ts';
+import { scrolling } from '../../core/dom/scrolling.ts';
+import { slots } from '../../core/slots.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
+import { ViewFactory } from '../../core/view/view-factory.ts';
+import type { View } from '../../core/view/view.ts';
+import { buttonTable, type button, type ButtonCallback } from '../button.ts';
+import type { SelectHandler } from './chooser.ts';
+import { bindKey, releaseKey, RETURN_KEY } from './default-key.ts';
+import { DialogLists } from './dialog-lists.ts';
+import type { Icon } from '../icon.ts';
+import { nameBy, openModal, type ModalLayer } from '../layers.ts';
+
+export interface DialogOptions {
+  /** A tap beside the box closes the dialog, and so does the Escape key. */
+  closeOnClick?: boolean;
+  onDismiss?: () => void;
+  /** The dialog answers the desktop's hot-key service, where there is one. */
+  enableHotkeys?: boolean;
+  spinner?: boolean;
+  /** The kind of dialog, by its title: those of availability and calling look alike. */
+  dialogName?: string;
+}
+
+/** In lower windows the box leaves out the place of the header. */
+const LOW_WINDOW = 424;
+const HEADER_ROOM = 54;
+
+/**
+ * A box with a title, a text, whatever the caller adds, and a row of buttons, over the whole window. It is on the
+ * screen from its construction until it is dismissed, and not used again.
+ */
+export class dialogBase extends DialogLists {
+  readonly background: HTMLDialogElement;
+  readonly controls: PartsOf<typeof templates.dialog>;
+  readonly options: DialogOptions;
+  btnTable: buttonTable | undefined;
+  /** Runs when the app closes the dialog, not the user. */
+  onAutoDismiss: (() => void) | undefined;
+  /** Runs last. */
+  viewCleanup: (() => void) | undefined;
+  /** What the Escape key presses. Without it, Escape does what a tap beside the box does. */
+  cancelButton: button | undefined;
+
+  private readonly layer: ModalLayer;
+  private isOpen = true;
+  private messageListenerWrapper: HotkeyHandler | undefined;
+
+  constructor(
+    title = '',
+    columns = 0,
+    text = '',
+    onAutoDismiss?: (() => void) | null,
+    options: DialogOptions = {},
+  ) {
+    super();
+    this.options = options;
+    this.onAutoDismiss = onAutoDismiss ?? undefined;
+    this.layer = openModal('popup-outer touch-scrolling unselectabletext', () => this.onEscape());
+    this.background = this.layer.element;
+    this.controls = initElement(this.background, templates.dialog);
+    this.place(title);
+    if (build.ios) scrolling.blockFrom(this.background);
+    this.showTexts(title, text);
+    if (columns > 0) this.resetButtons(columns);
+    overlayActive('dialog', true, this);
+
+    handleClick(this.background, ({ target }) => {
+      if (target === this.background && options.closeOnClick) this.dismiss();
+    });
+    handleEvent(this.background, 'keydown', (event) => this.onArrow(event), { capture: true });
+    if (options.enableHotkeys) this.listenToHotkeys();
+  }
+
+  private place(title: string): void {
+    const { outer } = this.controls;
+    if (kivo.v.h < LOW_WINDOW) Object.assign(outer.style, { position: 'absolute', top: px(HEADER_ROOM) });
+    if (!METRICS.STATIC_LAYOUT && title === Locale.S.ChoosePictureMob) {
+      addClass(outer, 'dlg-select-image');
+      this.controls.title.hidden = true;
+    }
+  }
+
+  private showTexts(name: string, words: string): void {
+    const { outer, title, popupText, spinnerCont, form } = this.controls;
+    title.textContent = name;
+    popupText.textContent = words;
+    popupText.hidden = !words;
+    addClass(title, name ? '' : 'no-title');
+    if (name) nameBy(this.background, title, popupText);
+    else nameBy(this.background, popupText);
+    if (this.options.spinner) {
+      spinnerCont.hidden = false;
+      addSpinner(spinnerCont, true);
+    }
+    const { Availability, CallUsing, DefaultCallingMode } = Locale.S;
+    if ([Availability, CallUsing, DefaultCallingMode].includes(this.options.dialogName ?? '')) {
+      addClass(outer, 'dialog-availability');
+      addClass(title, 'title-availability');
+      addClass(form, 'dialog-form-availability');
+    }
+  }
+
+  /** Adds a button in the next cell. It closes the dialog unless told to keep it open. */
+  addButton(
+    label: string,
+    image?: Icon | null,
+    callback?: (() => unknown) | null,
+    keepOpen = false,
+    highlight = false,
+    hotKey?: boolean | number,
+  ): button {
+    if (!this.btnTable) this.resetButtons(1);
+    const press: ButtonCallback = () => {
+      if (callback) this.run(callback);
+      if (!keepOpen) this.dismiss();
+    };
+    const added = this.btnTable!.addButton(label, image, press, undefined, highlight);
+    this.buttons.push(added);
+    if (label === Locale.S.Cancel) this.cancelButton = added;
+    if (hotKey) {
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      bindKey(this, hotKey === true ? RETURN_KEY : hotKey, () => added.onClick());
+    }
+    return added;
+  }
+
+  private run(callback: () => unknown): void {
+    try {
+      callback();
+    } catch (error) {
+      LOG.e(
+        'Dialog',
+        `Exception occurred during calling callback. Exception: ${error}, Callback: ${callback.name || 'unnamed'}`,
+      );
+    }
+    releaseKey();
+  }
+
+  /** Starts a new row of buttons in place of the old ones; without columns there is none. */
+  resetButtons(columns: number): void {
+    this.btnTable?.table.remove();
+    this.buttons.length = 0;
+    this.cancelButton = undefined;
+    this.btnTable = columns > 0 ? new buttonTable(columns, this.controls.outer) : undefined;
+  }
+
+  /** What a list's choice does, before the dialog closes. */
+  protected closingWith(onSelect: SelectHandler): SelectHandler {
+    return (...choice) => {
+      this.run(() => onSelect(...choice));
+      this.dismiss();
+    };
+  }
+
+  /** The soft keyboard or a tap decides elsewhere. */
+  protected focusOnDesktops(element: HTMLElement | null): void {
+    if (METRICS.STATIC_LAYOUT) element?.focus({ preventScroll: true });
+  }
+
+  private onEscape(): void {
+    if (this.cancelButton) this.cancelButton.onClick();
+    else if (this.options.closeOnClick) this.dismiss();
+  }
+
+  /** Hosts a page, which finds its own header and page stack in the box. */
+  addView(pageName: string, parentView: View, initMsg?: Record<string, unknown>): void {
+    const root = ViewFactory.createView('root', { type: 1 }, this.controls.outer, parentView);
+    this.viewCleanup = () => parentView.removeSubView(root);
+    addClass(this.controls.outer, pageName);
+    // The caller may still be busy with the dialog.
+    setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', pageName, initMsg }), 0);
+  }
+
+  /** Closes the dialog. The app itself says that it was not the user. */
+  dismiss(automatic = false): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    if (this.messageListenerWrapper) slots.HOTKEY?.unregisterHotkeyHandler(this.messageListenerWrapper);
+    releaseKey(this);
+    this.layer.close();
+    overlayActive('dialog', false, this);
+    // One that fails keeps none of the others.
+    for (const then of [automatic && this.onAutoDismiss, this.options.onDismiss, this.viewCleanup]) {
+      if (then) tryCall(then);
+    }
+  }
+
+  listenToHotkeys(): void {
+    if (!slots.HOTKEY || this.messageListenerWrapper) return;
+    this.messageListenerWrapper = (message) => this.messageListener(message);
+    slots.HOTKEY.registerHotkeyHandler(this.messageListenerWrapper);
+  }
+
+  messageListener({ name }: { name: string }): void {
+    if (name === 'searchAllNavUp') this.navigate(false);
+    else if (name === 'searchAllNavDown') this.navigate(true);
+    else if (name === 'searchAllEnter') this.pressHighlighted();
+    else if (name === 'searchAllClose' && this.choosers.length > 0) this.cancelButton?.onClick();
+  }
+
+  /** Only between the dialog's own rows and buttons: what it hosts has arrows of its own. */
+  private onArrow(event: KeyboardEvent): void {
+    if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+    if (event.target !== this.background && !this.places.includes(event.target as HTMLElement)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.navigate(event.key === 'ArrowDown');
+  }
+}

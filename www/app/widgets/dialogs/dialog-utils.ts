@@ -1,0 +1,21 @@
+import { facts } from '../../core/facts.ts';
+import { isIpad } from '../../core/platform.ts';
+import { showE911Warning } from './emergency-warning.ts';
+import { autoDismissToast, dismissAllDismissToast, extendedDismissToast } from '../notices/notices.ts';
+import { closeToast, confirmationToast, showToast, twoButtonToast } from '../notices/toasts.ts';
+
+/** Whatever the app has to tell the user in a few words. */
+export const DialogUtils = {
+  showToast,
+  closeToast,
+  confirmationToast,
+  twoButtonToast,
+  autoDismissToast,
+  extendedDismissToast,
+  dismissAllDismissToast,
+
+  DO_NOT_SHOW_WARNING_POPUP_FLAG: 'doNotShowWarningPopupFlag',
+  showE911Warning,
+  isIpad,
+  isRayBaumActivated: () => facts.isRayBaumActivated(),
+};

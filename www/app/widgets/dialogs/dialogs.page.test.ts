@@ -1,0 +1,196 @@
+import { facts } from '../../core/facts.ts';
+import '../../../styles/app.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ce } from '../../core/dom/elements.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
+import { en } from '../../../lang/en.ts';
+import { dialogBase } from './dialog-base.ts';
+import { choiceListDialog, InfoDialog, OptionsDialog } from './dialogs.ts';
+import { GroupNameDialog } from '../../items/groups/group-name-dialog.ts';
+import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+
+let field: HTMLInputElement;
+const heard = vi.fn();
+const shown = () => document.querySelectorAll('dialog').length;
+/** Where the box lies once it has settled. */
+const topOf = (dialog: dialogBase) => dialog.controls.outer.offsetTop;
+
+beforeAll(() => {
+  Object.assign(Locale, en);
+});
+beforeEach(() => {
+  Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
+  document.body.replaceChildren();
+  field = ce('input', '', '', document.body);
+  heard.mockClear();
+});
+afterEach(() => {
+  closeOverlay('all');
+  expect([shown(), activeOverlays]).toEqual([0, {}]);
+});
+
+test.each([
+  ['OK by mouse', () => userEvent.click(document.querySelector('.highlight')!), true],
+  ['OK by the Return key', () => userEvent.keyboard('{Enter}'), true],
+  ['Cancel by Escape', () => userEvent.keyboard('{Escape}'), false],
+  ['Cancel by Tab and Return', () => userEvent.keyboard('{Shift>}{Tab}{/Shift}{Enter}'), false],
+  ['the app', () => closeOverlay('dialog'), undefined],
+])('a question is answered once by %s, and the focus goes back', async (_name, answer, expected) => {
+  field.focus();
+  new InfoDialog('Delete?', 'For good.', heard);
+  expect(document.activeElement).not.toBe(field);
+  await answer();
+  expect(heard.mock.calls).toEqual([expected === undefined ? [] : [expected]]);
+  expect([shown(), document.activeElement]).toEqual([0, field]);
+});
+
+test('texts stand as they are, however long', () => {
+  const text = `<img src=x onerror=alert(1)> "${'\u202e'}" ${'a'.repeat(5000)}`;
+  const dialog = new InfoDialog(text, text, heard);
+  expect(dialog.controls.popupText.textContent).toBe(text);
+  expect(dialog.buttons[1]!.wrapper.getBoundingClientRect().bottom).toBeLessThan(innerHeight);
+});
+
+test.each([
+  [423, 54],
+  [424, undefined],
+])('in a window %i high the box lies %s from the top', (height, top) => {
+  kivo.v.h = height;
+  const dialog = new dialogBase('Low', 1);
+  if (top) expect(topOf(dialog)).toBe(top);
+  else expect(topOf(dialog)).toBeGreaterThan(54);
+});
+
+test('a tap beside the box closes only those that say so; a failing callback closes too', async () => {
+  const beside = () => userEvent.click(document.querySelector('dialog')!, { position: { x: 5, y: 5 } });
+  const dialog = new dialogBase('Stays', 1);
+  await beside();
+  expect(shown()).toBe(1);
+  const onDismiss = vi.fn(() => {
+    throw new Error('oops');
+  });
+  const failing = () => {
+    throw new Error('oops');
+  };
+  dialog.addButton('Go', null, failing);
+  await userEvent.click(dialog.buttons[0]!.wrapper);
+  expect(shown()).toBe(0);
+  new dialogBase('Goes', 1, '', null, { closeOnClick: true, onDismiss });
+  await beside();
+  expect([shown(), onDismiss.mock.calls.length]).toEqual([0, 1]);
+});
+
+test('buttons come in rows of the wanted columns', () => {
+  const dialog = new dialogBase('Buttons', 0);
+  dialog.addButton('One');
+  expect(dialog.btnTable!.table.querySelectorAll('col')).toHaveLength(1);
+  dialog.resetButtons(2);
+  expect(dialog.buttons).toEqual([]);
+  expect(dialog.btnTable!.table.querySelectorAll('col')).toHaveLength(2);
+});
+
+test('one of a list is chosen by tap or by arrow keys; Cancel is -1', async () => {
+  const choose = () => new choiceListDialog('Call', ['Office', 'Mobile'], (index) => heard(index));
+  choose();
+  await userEvent.click(document.querySelectorAll('[role=option]')[1]!);
+  choose();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  choose();
+  // Past the last row comes the button, and then the first row.
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
+  choose();
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  choose();
+  await userEvent.keyboard('{Escape}');
+  expect(heard.mock.calls.flat()).toEqual([1, 1, 0, -1, -1]);
+});
+
+test('an empty list leaves the Cancel button; a second list answers for itself', async () => {
+  const dialog = new choiceListDialog('Call', [], (index) => heard(index));
+  expect(document.querySelectorAll('[role=option]')).toHaveLength(0);
+  dialog.addSelectMore('Others', ['Home'], (index) => heard(`more ${index}`));
+  await userEvent.click(document.querySelector('[role=option]')!);
+  expect([heard.mock.calls.flat(), shown()]).toEqual([['more 0'], 0]);
+});
+
+test('statuses come sorted, with the current one marked', () => {
+  facts.currentStatusId = () => 2;
+  const items = [
+    { id: 1, name: 'Working' },
+    { id: 2, name: 'At home' },
+    { id: 3, name: Locale.S.ManageStatus },
+  ];
+  const draw = (row: HTMLElement, { name }: { name: string }) => row.append(name);
+  const { chooser } = new OptionsDialog(Locale.S.Availability, items, heard, draw, {
+    dialogName: Locale.S.Availability,
+  });
+  expect(chooser.elements.map(({ textContent }) => textContent)).toEqual([
+    'At home',
+    'Working',
+    Locale.S.ManageStatus,
+  ]);
+  expect([chooser.isSelected(0), chooser.index, heard.mock.calls]).toEqual([true, 0, []]);
+});
+
+test('dialogs lie one over the other; Escape takes the newest', async () => {
+  const first = new dialogBase('First', 1, '', null, { closeOnClick: true });
+  const input = first.addInput('text');
+  input.focus();
+  await userEvent.keyboard('half a wo');
+  new InfoDialog('Second', '', heard);
+  await userEvent.keyboard('{Escape}');
+  expect([shown(), input.value, document.activeElement]).toEqual([1, 'half a wo', input]);
+  await userEvent.keyboard('rd{Escape}');
+  expect([shown(), input.value]).toEqual([0, 'half a word']);
+});
+
+/** Renames "Sales" as a person does. */
+async function rename(group: ContactGroup, name: string): Promise<void> {
+  new GroupNameDialog(group);
+  await userEvent.clear(document.querySelector('dialog input')!);
+  await userEvent.keyboard(name);
+  await userEvent.click(document.querySelectorAll('.button-wrapper')[1]!, { force: true });
+}
+
+test('a group has its new name only once the server has taken it', async () => {
+  const group = { id: 7, name: 'Sales' };
+  const updateShortcut = vi.fn(() => Promise.resolve());
+  const saving: ((saved?: ContactGroup) => void)[] = [];
+  const editContactGroup = vi.fn(
+    (changed: ContactGroup) =>
+      new Promise<ContactGroup>((resolve, reject) => {
+        saving.push((saved) => (saved ? resolve(saved) : reject(new Error('down'))));
+        void changed;
+      }),
+  );
+  vi.spyOn(GROUPS, 'isGroupNameTaken').mockImplementation((name) => name === 'Support');
+  vi.spyOn(GROUPS, 'editContactGroup').mockImplementation(editContactGroup);
+  Object.assign(SHORTCUTS, {
+    checkForShortcut: () => ({ key: 'k', value: { group: { id: 7, name: 'Sales' } } }),
+    updateShortcut,
+  });
+
+  await rename(group, '  ');
+  expect(shown()).toBe(1);
+  closeOverlay('dialog');
+  await rename(group, 'Sales');
+  await rename(group, 'Support');
+  expect(document.querySelector('dialog')!.textContent).toContain(Locale.S.GrpAlreadyExists);
+  closeOverlay('dialog');
+  expect(editContactGroup).not.toHaveBeenCalled();
+
+  await rename(group, 'Deals');
+  saving[0]!();
+  await expect.poll(shown).toBe(1);
+  expect(group.name).toBe('Sales');
+  closeOverlay('dialog');
+
+  await rename(group, 'Deals');
+  saving[1]!({ id: 7, name: 'Deals' });
+  await expect.poll(() => updateShortcut).toHaveBeenCalledWith('k', { group: { id: 7, name: 'Deals' } });
+  expect(group.name).toBe('Deals');
+});

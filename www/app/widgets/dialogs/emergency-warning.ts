@@ -1,0 +1,23 @@
+import { facts } from '../../core/facts.ts';
+import { isIpad } from '../../core/platform.ts';
+import { build } from '../../core/build.ts';
+import { Locale, type TextKey } from '../../core/locale.ts';
+import { dialogBase } from './dialog-base.ts';
+import { DialogUtils } from './dialog-utils.ts';
+
+/** What calls to emergency services can and cannot do here; only accounts that must be told have the flags. */
+export function showE911Warning(): void {
+  const text = facts.needsEmergencyWarning() ? warningText() : undefined;
+  if (!text) return;
+  const dialog = new dialogBase(Locale.S.E911WarningHeader, 1, Locale.S[text]);
+  dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, DialogUtils.DO_NOT_SHOW_WARNING_POPUP_FLAG);
+  dialog.addButton(Locale.S.OK, null, null, false, true);
+}
+
+function warningText(): TextKey | undefined {
+  const hasLocation = facts.isRayBaumActivated();
+  if ((build.osx || build.browser || build.win10 || isIpad()) && !hasLocation) return 'E911Warning';
+  if (build.ios) return 'E911WarningMobile';
+  if (build.android) return 'E911WarningAndroid';
+  return hasLocation ? 'E911WarningRayBaumEnable' : undefined;
+}

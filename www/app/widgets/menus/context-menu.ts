@@ -1,0 +1,190 @@
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { addClass, ce, createDiv, px } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import type { GestureEvent } from '../../core/input/gestures.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { tryCall } from '../../core/namespace.ts';
+import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
+import { longerTap } from '../../core/utils/touch.ts';
+import { Chooser } from '../dialogs/chooser.ts';
+import { iconElement, type Icon } from '../icon.ts';
+import { removeFromTop, showOnTop } from '../layers.ts';
+import { contextMenuMaxWidth, placeContextMenu, setPlace, type Point } from '../placing.ts';
+
+/** An entry of a context menu. Without a function it is a gap. */
+export interface ContextAction {
+  /** One of `CustomContextMenuOptions`. */
+  optionType?: string;
+  label?: string;
+  fn?: () => void;
+  icon?: Icon;
+  disabled?: boolean;
+}
+
+const TAG = 'CustomContextMenu';
+const closers = ['resize', 'showPageComplete'];
+
+/**
+ * The menu that a row opens at the pointer: first what brings people together, below a line what is done with the
+ * row itself. A row keeps its menu, and shows it again and again.
+ */
+export class CustomContextMenu {
+  communicationActionFunctions: readonly ContextAction[] = [];
+  contextualActionFunctions: readonly ContextAction[] = [];
+  /** What opened it, as usage metrics call it. */
+  spawnedBy = '';
+  closed = true;
+
+  /** Lies under the menu over the whole window, and hears what is pressed beside it. */
+  readonly menuBlocker = createDiv(null, 'contextmenu-blocker');
+  readonly menuContainer = createDiv(this.menuBlocker, 'custom-context-menu unselectabletext');
+  communicationActionMenu: Chooser<ContextAction> | undefined;
+  contextualActionMenu: Chooser<ContextAction> | undefined;
+
+  constructor() {
+    this.menuContainer.tabIndex = -1;
+    handleEvent(this.menuBlocker, 'keydown', (event) => this.onKey(event), { capture: true });
+    // Where there are no context-menu events, rows open their menus upon a "contextTrigger".
+    if (METRICS.STATIC_LAYOUT || build.android) this.hearRightClicks();
+    else
+      longerTap(this.menuBlocker, (event) => this.passOn('contextTrigger', pointOf(event as GestureEvent)));
+    handleClick(this.menuBlocker, ({ target }) => target === this.menuBlocker && this.close());
+  }
+
+  private hearRightClicks(): void {
+    handleEvent(this.menuBlocker, 'contextmenu', (event) => {
+      event.preventDefault();
+      if (event.target === this.menuBlocker) this.passOn('contextmenu', pointOf(event));
+    });
+    // A finger presses whatever lies below once the menu is gone: it waits for the tap.
+    handleEvent(this.menuBlocker, 'pointerdown', ({ target, pointerType, button }) => {
+      if (target === this.menuBlocker && pointerType === 'mouse' && button === 0) this.close();
+    });
+  }
+
+  /** The row below opens its own menu at once. */
+  private passOn(name: string, { x, y }: Point): void {
+    this.close();
+    const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: x, clientY: y });
+    document.elementFromPoint(x, y)?.dispatchEvent(event);
+  }
+
+  setUpContextMenu(
+    communicationActions: readonly ContextAction[] = [],
+    contextualActions: readonly ContextAction[] = [],
+    spawnedBy = this.spawnedBy,
+  ): void {
+    this.communicationActionFunctions = communicationActions;
+    this.contextualActionFunctions = contextualActions;
+    this.spawnedBy = spawnedBy;
+    this.communicationActionMenu = this.makeMenu(communicationActions);
+    this.contextualActionMenu = this.makeMenu(contextualActions);
+    const lists = [this.communicationActionMenu, this.contextualActionMenu].flatMap((menu) => menu?.el ?? []);
+    this.menuContainer.replaceChildren(...lists);
+    lists[1]?.before(createDiv(null, 'horizontal-separator'));
+  }
+
+  /** Changes the entries of an open menu as well. */
+  updateContextMenuFunctions(
+    communicationActions?: readonly ContextAction[],
+    contextualActions?: readonly ContextAction[],
+    spawnedBy?: string,
+  ): void {
+    this.setUpContextMenu(communicationActions, contextualActions, spawnedBy);
+  }
+
+  private makeMenu(actions: readonly ContextAction[]): Chooser<ContextAction> | undefined {
+    if (actions.length === 0) return undefined;
+    const list = ce('ul', 'context-menu');
+    list.role = 'menu';
+    const menu = new Chooser(list, [...actions]);
+    menu.alwaysSelect = true;
+    menu.itemRenderFunc = drawRow;
+    menu.selectHandler = (index) => this.select(menu.list[index]);
+    menu.fill('custom-context-item');
+    return menu;
+  }
+
+  private select(action: ContextAction | undefined): void {
+    if (!action?.fn || action.disabled) return;
+    tryCall(action.fn);
+    this.close();
+    const codes: Partial<Record<string, number>> = alt.dynchoice.ContextMenuSelection;
+    const code = codes[this.spawnedBy];
+    if (code !== undefined && action.optionType) kivo.logDynChoice(code, action.optionType);
+  }
+
+  /** Opens at the pointer, or at the row that the keyboard came from. */
+  show(event: MouseEvent | GestureEvent): void {
+    LOG.d(TAG, 'show -> Showing context menu');
+    this.close();
+    const point = pointOf(event);
+    closeOverlay('quicklaunch');
+    closeOverlay(TAG);
+    this.closed = false;
+    overlayActive(TAG, true, this, true);
+    Messenger.addAppMessageListener(this);
+
+    this.menuContainer.style.maxWidth = px(contextMenuMaxWidth(kivo.v));
+    showOnTop(this.menuBlocker, () => this.close());
+    const rows = this.communicationActionFunctions.length + this.contextualActionFunctions.length;
+    const size = { w: this.menuContainer.offsetWidth, h: rows * METRICS.general.contextMenuItemH };
+    setPlace(this.menuContainer, placeContextMenu(point, size, kivo.v));
+    if (METRICS.STATIC_LAYOUT) this.menuContainer.focus({ preventScroll: true });
+  }
+
+  close(): void {
+    if (this.closed) return;
+    LOG.d(TAG, 'close -> Closing context menu');
+    this.closed = true;
+    Messenger.removeAppMessageListener(this);
+    removeFromTop(this.menuBlocker);
+    overlayActive(TAG, false, this);
+  }
+
+  onMessage({ name }: Message): void {
+    if (closers.includes(name)) this.close();
+  }
+
+  /** Arrows go through both groups as through one. */
+  private onKey(event: KeyboardEvent): void {
+    const rows = [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex="-1"][role="menuitem"]')];
+    const place = rows.indexOf(document.activeElement as HTMLElement);
+    const next = { ArrowDown: place + 1, ArrowUp: Math.max(place, 0) - 1, Home: 0, End: -1 }[event.key];
+    if (event.key !== 'Escape' && event.key !== 'Tab' && next === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (next === undefined) this.close();
+    else rows.at(next % rows.length)?.focus();
+  }
+}
+
+/** A long press has no place of its own on the page. */
+function pointOf(event: MouseEvent | GestureEvent): Point {
+  if ('gesture' in event && !('pageX' in event)) return event.gesture.center;
+  const { clientX: x, clientY: y } = event as MouseEvent;
+  return { x, y };
+}
+
+function drawRow(row: HTMLElement, { label = '', icon, fn, disabled }: ContextAction): void {
+  if (!fn) {
+    addClass(row, 'empty-list-item');
+    row.removeAttribute('tabindex');
+    return;
+  }
+  if (icon) {
+    addClass(row, 'item-with-icon');
+    row.append(iconElement(icon));
+  }
+  const text = ce('span', 'width-constrained-1-h', label, row);
+  text.role = 'img';
+  text.ariaLabel = `${label} ${Locale.S.Button}`;
+  if (!disabled) return;
+  addClass(row, 'disabled-item');
+  row.ariaDisabled = 'true';
+}

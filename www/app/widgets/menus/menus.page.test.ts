@@ -1,0 +1,166 @@
+import '../../../styles/app.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { middleOf, swipe } from '../../../../test/fingers.ts';
+import { en } from '../../../lang/en.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { ce } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
+import { CustomContextMenu } from './context-menu.ts';
+import { InfoDialog } from '../dialogs/dialogs.ts';
+import { PopupList } from './popup-list.ts';
+
+const heard = vi.fn();
+const heardAll = () => heard.mock.calls.splice(0).flat();
+let row: HTMLButtonElement;
+
+const item = (name: string) =>
+  document.querySelector<HTMLElement>(`[role=menuitem]:has([aria-label="${name} Button"])`)!;
+const labelled = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('[role=menuitem]')].find((each) => each.textContent === text)!;
+
+beforeAll(() => {
+  Object.assign(Locale, en);
+  Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
+  Messenger.addAppMessageListenerFunc(({ name }: Message) => name === 'popupClosed' && heard(name));
+});
+beforeEach(() => {
+  document.body.replaceChildren();
+  row = ce('button', '', 'Row', document.body);
+  row.style.cssText = 'position: absolute; left: 300px; top: 200px; width: 400px; height: 300px';
+  handleClick(row, () => heard('row'));
+  heard.mockClear();
+});
+afterEach(() => {
+  closeOverlay('all');
+  expect(activeOverlays).toEqual({});
+});
+
+test('choosing runs the entry; the field "disabled", even a false one, closes the list', async () => {
+  const items = [
+    { label: 'stays', func: () => heard('stays') },
+    { label: 'off', func: () => heard('off'), disabled: true },
+    { label: 'goes', func: () => heard('goes'), disabled: false },
+  ];
+  PopupList(500, 300, items);
+  await userEvent.click(labelled('stays'));
+  await userEvent.click(labelled('off'), { force: true });
+  expect([heardAll(), activeOverlays.popup?.length]).toEqual([['stays'], 1]);
+  await userEvent.click(labelled('goes'));
+  expect([heardAll(), activeOverlays]).toEqual([['goes', 'popupClosed'], {}]);
+});
+
+test('one pop-up at a time; a press beside it closes it and presses nothing else', async () => {
+  const onClose = vi.fn();
+  PopupList(500, 300, [{ label: 'a' }], { onClose });
+  PopupList(500, 300, [{ label: 'b' }]);
+  expect([heardAll(), onClose.mock.calls.length, activeOverlays.popup?.length]).toEqual([
+    ['popupClosed'],
+    1,
+    1,
+  ]);
+  await userEvent.click(document.querySelector('.popup-blocker')!, { position: { x: 650, y: 450 } });
+  expect([heardAll(), activeOverlays]).toEqual([['popupClosed'], {}]);
+});
+
+test('by keyboard: through the rows, into a submenu and back, and out', async () => {
+  row.focus();
+  const subMenuOptions = [{ label: 'Headset' }, { label: 'Camera', func: () => heard('Camera') }];
+  const open = () => PopupList(500, 300, [{ label: 'Mute' }, { label: 'Microphone', subMenuOptions }]);
+  open();
+  await userEvent.keyboard('{ArrowDown}{ArrowRight}');
+  expect(document.activeElement!.textContent).toBe('Headset');
+  await userEvent.keyboard('{ArrowLeft}');
+  expect(document.activeElement!.textContent).toBe('Microphone');
+  await userEvent.keyboard('{Escape}');
+  expect([document.activeElement, activeOverlays]).toEqual([row, {}]);
+  open();
+  await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowDown}{Enter}');
+  expect(heardAll()).toEqual(['popupClosed', 'Camera', 'popupClosed']);
+});
+
+test('a submenu shows under the mouse, and stays while the pointer crosses over to it', async () => {
+  PopupList(300, 300, [{ label: 'Microphone', subMenuOptions: [{ label: 'Headset' }] }, { label: 'Mute' }]);
+  const submenu = document.querySelector<HTMLElement>('.popup-submenu')!;
+  await userEvent.hover(labelled('Microphone'));
+  await userEvent.hover(labelled('Headset'));
+  expect(submenu.checkVisibility()).toBe(true);
+  await userEvent.hover(labelled('Mute'));
+  expect(submenu.checkVisibility()).toBe(false);
+});
+
+test('a dialog opened by a menu gives the focus back to where the menu came from', async () => {
+  row.focus();
+  PopupList(500, 300, [{ label: 'Delete', disabled: false, func: () => new InfoDialog('Delete?', '') }]);
+  await userEvent.keyboard('{Enter}');
+  expect(document.querySelector('dialog')).not.toBeNull();
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(row);
+});
+
+/** To ten pixels: the page under test is scaled. */
+const placeOf = ({ offsetLeft, offsetTop }: HTMLElement) =>
+  [offsetLeft, offsetTop].map((place) => Math.round(place / 10) * 10);
+
+function contextMenu(): CustomContextMenu {
+  const menu = new CustomContextMenu();
+  const entry = (label: string) => ({ label, fn: () => heard(label) });
+  menu.setUpContextMenu([entry('Call'), { ...entry('Chat'), disabled: true }], [entry('Delete')], 'Contact');
+  handleEvent(row, 'contextmenu', (event) => {
+    event.preventDefault();
+    heard('menu');
+    menu.show(event);
+  });
+  return menu;
+}
+
+test('a right-click opens the menu at the pointer, another one beside it the next', async () => {
+  contextMenu();
+  await userEvent.click(row, { button: 'right', position: { x: 10, y: 10 } });
+  const menu = document.querySelector<HTMLElement>('.custom-context-menu')!;
+  expect([...placeOf(menu), menu.offsetHeight]).toEqual([310, 210, 120]);
+  const blocker = document.querySelector('.contextmenu-blocker')!;
+  await userEvent.click(blocker, { button: 'right', position: { x: 650, y: 450 } });
+  expect(placeOf(menu)).toEqual([650, 450]);
+  expect(heardAll()).toEqual(['menu', 'menu']);
+  await userEvent.click(item('Chat'), { force: true });
+  expect([heardAll(), activeOverlays.CustomContextMenu?.length]).toEqual([[], 1]);
+  await userEvent.click(item('Delete'));
+  expect([heardAll(), activeOverlays]).toEqual([['Delete'], {}]);
+});
+
+test.each([
+  [
+    'mouse',
+    () => userEvent.click(document.querySelector('.contextmenu-blocker')!, { position: { x: 320, y: 220 } }),
+  ],
+  ['finger', () => swipe({ x: 320, y: 220 })],
+])('a press beside it by %s closes the menu and does no more', async (_name, press) => {
+  contextMenu();
+  await userEvent.click(row, { button: 'right' });
+  await press();
+  await expect.poll(() => activeOverlays).toEqual({});
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(heardAll()).toEqual(['menu']);
+});
+
+test('arrows go through both groups; a new page closes the menu', async () => {
+  const menu = contextMenu();
+  row.focus();
+  menu.show(new MouseEvent('contextmenu', { clientX: 320, clientY: 220 }));
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
+  expect([heardAll(), document.activeElement]).toEqual([['Delete'], row]);
+  menu.show(new MouseEvent('contextmenu', { clientX: 320, clientY: 220 }));
+  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
+  expect(menu.closed).toBe(true);
+});
+
+test('a long press opens it under the finger', () => {
+  const menu = contextMenu();
+  const gesture = { center: middleOf(row) };
+  menu.show(Object.assign(new Event('hold'), { gesture }) as never);
+  expect([menu.menuContainer.offsetLeft, menu.menuContainer.offsetTop]).toEqual([500, 350]);
+});

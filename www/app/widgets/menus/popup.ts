@@ -1,0 +1,113 @@
+import { facts } from '../../core/facts.ts';
+import { build } from '../../core/build.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import { addClass, createDiv, px } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
+import { scrolling } from '../../core/dom/scrolling.ts';
+import { removeFromTop, showOnTop } from '../layers.ts';
+import { anchorFor, chooseDirection, limitHeight, placePopup, setPlace, type Anchor } from '../placing.ts';
+
+export interface PopupOptions {
+  /** In pixels. */
+  w?: number;
+  h?: number;
+  direction?: 'up' | 'down';
+  className?: string;
+  chevronClassName?: string;
+  /** Stays open when the window's size changes. */
+  moveOnResize?: boolean;
+  onClose?: () => void;
+  /** The call screen's menu: on Windows its end is reported a little later. */
+  inCallMorePopup?: boolean;
+  /** Draws a list anew after every choice. */
+  updateList?: boolean;
+}
+
+const SIZE = 200;
+const LATE_END_MS = 200;
+const JUST_CLOSED_MS = 1000;
+
+/** A panel with an arrow that points at its anchor. One is open at a time; a tap beside it closes it. */
+export class Popup {
+  readonly options: PopupOptions;
+  /** Takes whatever is pressed beside the panel, so that nothing below is. */
+  readonly blocker: HTMLElement;
+  readonly popup: HTMLElement;
+  readonly chevron: HTMLElement;
+  readonly direction: 'up' | 'down';
+  /** It has been closed for a second. */
+  delayedClosedFlag = false;
+
+  protected readonly width: number;
+  protected readonly height: number;
+  private isOpen = true;
+
+  constructor(x?: Anchor, y?: Anchor, options: PopupOptions = {}) {
+    this.options = options;
+    this.width = options.w ?? SIZE;
+    this.height = limitHeight(y, options.h ?? SIZE, kivo.v);
+    this.direction = options.direction ?? chooseDirection(y, this.height, kivo.v);
+    closeOverlay('popup');
+    overlayActive('popup', true, this);
+    Messenger.addAppMessageListener(this);
+
+    const { direction } = this;
+    this.blocker = createDiv(null, `fullscreenblocker popup-blocker popup-${direction}`);
+    this.popup = createDiv(this.blocker, 'popup unselectabletext');
+    addClass(this.popup, options.className ?? '');
+    Object.assign(this.popup.style, { width: px(this.width), height: px(this.height) });
+    this.chevron = createDiv(this.blocker, `popup-chevron ${direction}`);
+    addClass(this.chevron, options.chevronClassName ?? '');
+    if (direction === 'down' && facts.isTelephonyOnlyMode()) addClass(this.chevron, 'popup-chevron-to');
+    if (build.ios) scrolling.blockFrom(this.blocker);
+    this.setPosition(x, y);
+    this.listen();
+
+    showOnTop(this.blocker, () => this.close());
+    this.popup.tabIndex = -1;
+    if (METRICS.STATIC_LAYOUT) this.popup.focus({ preventScroll: true });
+  }
+
+  private listen(): void {
+    handleClick(this.popup, (event) => event.stopPropagation());
+    handleClick(this.blocker, () => this.close());
+    handleEvent(this.blocker, 'contextmenu', (event) => {
+      event.preventDefault();
+      if (event.target === this.blocker) this.close();
+    });
+    handleEvent(this.blocker, 'keydown', (event) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopPropagation();
+      this.close();
+    });
+  }
+
+  onMessage({ name }: Message): void {
+    if (name === 'resize' && !this.options.moveOnResize) this.close();
+  }
+
+  setPosition(x?: Anchor, y?: Anchor): void {
+    const { direction } = this;
+    const anchor = { x: anchorFor(x, direction), y: anchorFor(y, direction) };
+    const place = placePopup(anchor, { w: this.width, h: this.height }, direction, kivo.v);
+    setPlace(this.popup, place.panel);
+    setPlace(this.chevron, place.chevron);
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    Messenger.removeAppMessageListener(this);
+    removeFromTop(this.blocker);
+    this.options.onClose?.();
+    Messenger.sendBroadcastMessage({ name: 'popupClosed' });
+    const end = () => overlayActive('popup', false, this);
+    if (this.options.inCallMorePopup && build.win10) setTimeout(end, LATE_END_MS);
+    else end();
+    setTimeout(() => (this.delayedClosedFlag = true), JUST_CLOSED_MS);
+  }
+}

@@ -1,0 +1,82 @@
+import { facts } from '../../core/facts.ts';
+import '../../../styles/app.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { en } from '../../../lang/en.ts';
+import { Locale } from '../../core/locale.ts';
+import { createNotificationDialog, createPickupCallNotifiDialog, NotificationDialog } from './banners.ts';
+import { dialogBase } from '../dialogs/dialog-base.ts';
+
+const shown = () =>
+  Array.from(document.querySelectorAll('.notif-display .notif-title'), (title) => title.textContent);
+const words = (lines: number) => Array.from({ length: lines }, (_, line) => `line ${line}`).join('\n');
+
+beforeAll(() => {
+  Object.assign(Locale, en);
+});
+beforeEach(() => {
+  document.body.replaceChildren();
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(document.querySelectorAll('.notif-dialog')).toHaveLength(0);
+});
+
+test('the next comes when the first has gone; each stays ten seconds', () => {
+  for (const title of ['first', 'second']) createNotificationDialog({ title });
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual(['first']);
+  vi.advanceTimersByTime(10_001);
+  expect(shown()).toEqual(['second']);
+});
+
+test('an offer stays until it ends; dismissed twice, it goes once', () => {
+  const offer = createPickupCallNotifiDialog({ title: 'Pick up' })!;
+  createNotificationDialog({ title: 'next' });
+  vi.advanceTimersByTime(60_000);
+  expect(shown()).toEqual(['Pick up']);
+  offer.dismiss();
+  offer.dismiss();
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual(['next']);
+});
+
+test('nothing comes to who does not want to be disturbed', () => {
+  facts.isDND = () => true;
+  createNotificationDialog({ title: 'Meeting' });
+  expect(createPickupCallNotifiDialog({ title: 'Pick up' })).toBeUndefined();
+  facts.isDND = () => false;
+});
+
+test('its buttons work over an open dialog', async () => {
+  vi.useRealTimers();
+  const dialog = new dialogBase('Dialog', 1);
+  const callback = vi.fn();
+  createNotificationDialog({ title: 'Meeting', goText: 'Join', callback, dismissButton: true });
+  await vi.waitFor(() => expect(shown()).toEqual(['Meeting']), 20_000);
+  await userEvent.click(document.querySelector('.notif-ok-button')!);
+  expect([callback.mock.calls.length, shown()]).toEqual([1, []]);
+  dialog.dismiss();
+  await vi.waitFor(() => expect(document.querySelector('.notif-dialog')).toBeNull(), 20_000);
+  vi.useFakeTimers();
+});
+
+test.each([
+  [2, []],
+  [3, [-18, 0]],
+  [5, [-18, -36, -54, 0]],
+])('a text of %i lines goes by once, to its end', (lines, places) => {
+  const banner = new NotificationDialog({ title: 'Channel', text: words(lines) });
+  const text = banner.notifText!;
+  text.style.whiteSpace = 'pre';
+  banner.show(10_000);
+  const seen: number[] = [];
+  for (let time = 0; time < 9900; time += 100) {
+    vi.advanceTimersByTime(100);
+    const top = parseInt(text.style.top || '0', 10);
+    if (top !== (seen.at(-1) ?? 0)) seen.push(top);
+  }
+  expect(seen).toEqual(places);
+});

@@ -1,0 +1,168 @@
+import { facts } from '../../core/facts.ts';
+import { Messenger } from '../../core/bus.ts';
+import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { iconElement, type Icon } from '../icon.ts';
+import { removeFromTop, showOnTop } from '../layers.ts';
+
+export interface BannerOptions {
+  title?: string;
+  text?: string;
+  imgSrc?: Icon;
+  /** The label of the button that does what the banner is about. */
+  goText?: string;
+  callback?(): void;
+  ignoreCallback?(): void;
+  dismissButton?: boolean;
+  okEnabled?: boolean;
+}
+
+const DISPLAY_MS = 10_000;
+const SLIDE_OUT_MS = 700;
+const LINE_PX = 18;
+const VISIBLE_LINES = 2;
+const STEP_MS = 900;
+const REWIND_MS = 2000;
+
+/** One banner at a time; the first is shown or next. */
+let queue: readonly NotificationDialog[] = [];
+
+function showNext(): void {
+  const [first] = queue;
+  if (first && !first.displayed) first.show(DISPLAY_MS);
+}
+
+function enqueue<Banner extends NotificationDialog>(make: () => Banner): Banner | undefined {
+  if (facts.isDND()) return undefined;
+  const banner = make();
+  queue = [...queue, banner];
+  showNext();
+  return banner;
+}
+
+/** Nothing interrupts a user who doesn't want to be disturbed. */
+export function createNotificationDialog(options: BannerOptions): void {
+  enqueue(() => new NotificationDialog(options));
+}
+
+/** The caller dismisses it when the offer ends. */
+export function createPickupCallNotifiDialog(
+  options: BannerOptions,
+): PickupCallNotificationDialog | undefined {
+  return enqueue(() => new PickupCallNotificationDialog(options));
+}
+
+/** Slides in at the top of the window: an invitation, a colleague's call to pick up. */
+export class NotificationDialog {
+  protected logName = 'notificationDialog';
+  readonly background = createDiv(null, 'notif-dialog touch-scrolling');
+  readonly outer = createDiv(this.background, 'notif-dlg');
+  readonly title: string;
+  notifText: HTMLElement | undefined;
+  okButton: HTMLButtonElement | undefined;
+  cancelButton: HTMLButtonElement | undefined;
+  displayed = false;
+
+  private isOver = false;
+  private readonly timers: ReturnType<typeof setTimeout>[] = [];
+
+  constructor(options: BannerOptions) {
+    const { title = '', text, imgSrc, goText, dismissButton } = options;
+    this.title = title;
+    this.outer.role = 'alert';
+    if (imgSrc) createDiv(this.outer, 'notif-img').append(iconElement(imgSrc));
+    if (title || text) {
+      const data = createDiv(this.outer, 'notif-data-container');
+      if (title) createDiv(data, 'notif-title width-constrained-1-h', title);
+      if (text) this.notifText = createDiv(createDiv(data, 'notif-text-container'), 'notif-text', text);
+    }
+    const buttons = goText || dismissButton ? createDiv(this.outer, 'notif-button-container') : null;
+    if (goText) this.okButton = this.addButton(buttons, 'ok', goText, () => this.go(options));
+    if (dismissButton) {
+      this.cancelButton = this.addButton(buttons, 'cancel', Locale.S.Ignore, () => this.ignore(options));
+    }
+    if (options.okEnabled) this.setOkEnabledUI(true);
+  }
+
+  private addButton(parent: Node | null, kind: string, label: string, press: () => void): HTMLButtonElement {
+    const button = ce('button', `notif-button notif-${kind}-button width-constrained-1-h`, label, parent);
+    button.type = 'button';
+    handleClick(button, press);
+    return button;
+  }
+
+  private go({ callback }: BannerOptions): void {
+    LOG.d('notif', 'Firing notificationDialog callback');
+    this.dismiss();
+    callback?.();
+  }
+
+  private ignore({ ignoreCallback }: BannerOptions): void {
+    LOG.d('notif', 'Cancelling notificationDialog');
+    try {
+      ignoreCallback?.();
+    } finally {
+      this.dismiss();
+    }
+  }
+
+  /** Without a time it stays until somebody dismisses it. */
+  show(time?: number): void {
+    LOG.d('notif', `Displaying ${this.logName} - title: ${this.title}`);
+    this.displayed = true;
+    showOnTop(this.background, 'stay');
+    this.after(1, () => {
+      setClass(this.background, 'notif-display', true);
+      Messenger.postBroadcastMessage({ name: 'inAppToastShown', showing: true, notifOb: this });
+      this.scrollNotifText();
+    });
+    if (time) this.after(time + 1, () => this.dismiss());
+  }
+
+  /** A text of more than two lines goes by once, line by line. */
+  scrollNotifText(line = 1): void {
+    const text = this.notifText;
+    const last = text ? Math.round(text.offsetHeight / LINE_PX) - VISIBLE_LINES : 0;
+    if (!text || line > last) return;
+    this.after(STEP_MS, () => {
+      text.style.top = `${-line * LINE_PX}px`;
+      if (line < last) this.scrollNotifText(line + 1);
+      else this.after(REWIND_MS, () => (text.style.top = '0px'));
+    });
+  }
+
+  private after(time: number, run: () => void): void {
+    this.timers.push(setTimeout(run, time));
+  }
+
+  setOkEnabledUI(enabled: boolean): void {
+    const label = `Setting notificationDialog (title: ${this.title}) OK button UI to enabled = ${enabled}`;
+    LOG.d('notif', label);
+    setClass(this.background, 'ok-disabled', !enabled);
+    if (this.okButton) this.okButton.disabled = !enabled;
+  }
+
+  dismiss(): void {
+    if (this.isOver) return;
+    this.isOver = true;
+    LOG.d('notif', `Dismissing notificationDialog - title: ${this.title}`);
+    for (const timer of this.timers) clearTimeout(timer);
+    this.displayed = false;
+    Messenger.postBroadcastMessage({ name: 'inAppToastShown', showing: false });
+    setClass(this.background, 'notif-display', false);
+    setTimeout(() => removeFromTop(this.background), SLIDE_OUT_MS);
+    queue = queue.filter((banner) => banner !== this);
+    showNext();
+  }
+}
+
+/** Stays as long as the call can be picked up. */
+export class PickupCallNotificationDialog extends NotificationDialog {
+  protected override logName = 'NotifiDialogPickupCall';
+
+  override show(): void {
+    super.show();
+  }
+}

@@ -1,0 +1,78 @@
+import { createDiv } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { LOG } from '../../core/log.ts';
+import { overlayActive, type Overlay } from '../../core/view/overlays.ts';
+import { removeFromTop, showOnTop } from '../layers.ts';
+
+/** A notice that goes by itself. */
+interface Notice extends Overlay {
+  element: HTMLElement;
+  /** Short ones leave together. */
+  isShort: boolean;
+}
+
+/** The notices on the screen, the oldest first, and the column that holds them. */
+let notices: Notice[] = [];
+let stack: HTMLElement | undefined;
+
+function show(isShort: boolean, fill: (box: HTMLElement) => void): Notice {
+  const element = createDiv(null, `toast-popup-outer${isShort ? ' auto-dismiss-toast-outer' : ''}`);
+  element.role = 'status';
+  fill(createDiv(element, 'toast-dlg'));
+  const notice: Notice = { element, isShort };
+  notices.push(notice);
+  stack ??= createDiv(null, 'toast-stack');
+  stack.append(element);
+  // Again for each: a dialog may have opened since the last one.
+  showOnTop(stack, 'stay');
+  overlayActive('toast', true, notice);
+  return notice;
+}
+
+function remove(leaving: readonly Notice[]): void {
+  const left = leaving.filter((notice) => notices.includes(notice));
+  notices = notices.filter((notice) => !left.includes(notice));
+  for (const { element } of left) element.remove();
+  if (notices.length === 0 && stack) removeFromTop(stack);
+  for (const notice of left) overlayActive('toast', false, notice);
+}
+
+/** Says something short that needs no answer. The result takes it off early. */
+export function autoDismissToast(message: string, time = 2000): () => void {
+  LOG.i('Utils', `autoDismissToast() message: ${message}`);
+  const notice = show(true, (box) => {
+    createDiv(box, 'toast-title', message);
+    handleClick(box, () => close());
+  });
+  const close = () => {
+    clearTimeout(timer);
+    if (notices.includes(notice)) remove(notices.filter(({ isShort }) => isShort));
+  };
+  notice.close = close;
+  const timer = setTimeout(close, time);
+  return close;
+}
+
+/** Stays longer, and may show more than text. */
+export function extendedDismissToast(
+  title: string | null | undefined,
+  element?: Node | null,
+  time = 10_000,
+): () => void {
+  const notice = show(false, (box) => {
+    if (title) createDiv(box, 'toast-title', title);
+    if (element) createDiv(box).append(element);
+  });
+  const close = () => {
+    clearTimeout(timer);
+    remove([notice]);
+  };
+  notice.close = close;
+  const timer = setTimeout(close, time);
+  return close;
+}
+
+export function dismissAllDismissToast(): void {
+  LOG.d('Toast', 'Dismiss all toasts');
+  remove(notices.filter(({ isShort }) => !isShort));
+}

@@ -1,0 +1,126 @@
+import { facts } from '../../core/facts.ts';
+import { build } from '../../core/build.ts';
+import type { Deferred } from '../../core/deferred.ts';
+import type { HotkeyHandler } from '../../core/input/hotkeys.ts';
+import { Locale } from '../../core/locale.ts';
+import { LOG } from '../../core/log.ts';
+import { tryCall } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
+import { roof } from '../../core/roof.ts';
+import { showAsWindow, undoWindow } from '../dialogs/call-error-window.ts';
+import { dialogBase } from '../dialogs/dialog-base.ts';
+import { dismissAllDismissToast } from './notices.ts';
+import { repeatTone, type ToastTags } from './toast-tone.ts';
+
+interface ToastOptions {
+  /** The toast answers the desktop's hot-key service, where there is one. */
+  enableHotkeys?: boolean;
+  /** A client for calls only shows it in a window of its own. */
+  errorForTOMode?: boolean;
+}
+
+interface Toast {
+  dialog: dialogBase;
+  message: string;
+  title: string;
+  /** The tone's file. */
+  tone: string | undefined;
+  tags: ToastTags;
+}
+
+interface ToastResult {
+  /** False when there was nothing to show, or the same toast is on the screen. */
+  newToast: boolean;
+  currentToasts: ReadonlyMap<string, Toast>;
+  dialog: dialogBase | undefined;
+}
+
+const currentToasts = new Map<string, Toast>();
+/** Takes the latest toast off without telling anybody. */
+let closeLatest: (() => void) | undefined;
+
+/** Says something that waits for an OK. */
+export function showToast(
+  message = '',
+  title = '',
+  toneType?: string | null,
+  onClose?: (() => void) | null,
+  options: ToastOptions = {},
+  tags: ToastTags = {},
+): ToastResult {
+  const tone = toneType ? roof.TONES.getTone(toneType) : undefined;
+  const key = [title, message, ...(tone ? [tone] : [])].join(' - ');
+  const existing = currentToasts.get(key);
+  if (existing || (!title && !message)) {
+    LOG.d('Toast', `showToast() already displaying the toast: ${key}`);
+    return { newToast: false, currentToasts, dialog: existing?.dialog };
+  }
+  dismissAllDismissToast();
+  const stopTone = toneType && tone ? repeatTone(toneType, tone, tags) : undefined;
+
+  const clear = () => {
+    if (!currentToasts.delete(key)) return false;
+    stopTone?.();
+    if (onHotkey) slots.HOTKEY?.unregisterHotkeyHandler(onHotkey);
+    if (facts.isTelephonyOnlyMode()) undoWindow();
+    return true;
+  };
+  const close = () => {
+    if (clear() && onClose) tryCall(onClose);
+    dialog.dismiss();
+  };
+  const dialog = new dialogBase(title, 1, message, close);
+  dialog.background.role = 'alertdialog';
+  dialog.cancelButton = dialog.addButton(Locale.S.OK, null, close, false, false, true);
+  const onHotkey = options.enableHotkeys ? answerHotkeys(close) : undefined;
+
+  LOG.i('Utils', `showToast() title: '${title}', message: '${message}'`);
+  currentToasts.set(key, { dialog, message, title, tone, tags });
+  closeLatest = () => {
+    clear();
+    dialog.dismiss();
+  };
+  if (facts.isTelephonyOnlyMode()) {
+    LOG.i('UTILS', 'showToast TO Error Show Error');
+    if (options.errorForTOMode) void showAsWindow(dialog.background, message);
+  } else if (build.win10 || build.osx) {
+    slots.PLATFORM_PLUGIN?.foregroundApp();
+  }
+  return { newToast: true, currentToasts, dialog };
+}
+
+function answerHotkeys(close: () => void): HotkeyHandler | undefined {
+  if (!slots.HOTKEY) return undefined;
+  const handler: HotkeyHandler = ({ name }) => {
+    if (name === 'searchAllEnter' || name === 'searchAllClose') close();
+  };
+  slots.HOTKEY.registerHotkeyHandler(handler);
+  return handler;
+}
+
+/** Takes the latest toast off; nobody has answered it. */
+export function closeToast(): void {
+  closeLatest?.();
+  closeLatest = undefined;
+}
+
+/** OK settles the result, Cancel rejects it; nothing does when the app itself closes the dialog. */
+export function confirmationToast(message: string, title: string, answer: Deferred): void {
+  const dialog = new dialogBase(title, 2, message);
+  dialog.addButton(Locale.S.OK, null, () => answer.resolve(), false, true, true);
+  dialog.addButton(Locale.S.Cancel, null, () => answer.reject());
+}
+
+export function twoButtonToast(
+  message: string,
+  title: string,
+  firstLabel: string,
+  secondLabel: string,
+  onFirst?: () => void,
+  onSecond?: () => void,
+): dialogBase {
+  const dialog = new dialogBase(title, 2, message);
+  dialog.addButton(firstLabel, null, onFirst, false, true);
+  dialog.addButton(secondLabel, null, onSecond);
+  return dialog;
+}

@@ -1,0 +1,201 @@
+import { Messenger } from '../../core/bus.ts';
+import { addClass, ce, createDiv, hasClass, px, removeClass, setClass } from '../../core/dom/elements.ts';
+import { handleClick } from '../../core/dom/events.ts';
+import { Locale } from '../../core/locale.ts';
+import { runTransitionWithTimeout } from '../../core/dom/transitions.ts';
+import { buttonTable } from '../button.ts';
+import type { Chooser } from '../dialogs/chooser.ts';
+import { EditFooter } from '../edit-footer.ts';
+import { icon } from '../icon.ts';
+import { nameBy } from '../layers.ts';
+import { installListKeys } from '../list-keys.ts';
+
+const SLIDE_MS = 300;
+
+/** Anything whose use can be forbidden for a while, such as the button that began the editing. */
+interface Enabled {
+  enable(enabled: boolean): void;
+}
+
+/** Whether the row may go: at once, or once the promise resolves. */
+type Gate<Item> = (item: Item, row: HTMLElement, box: HTMLElement) => unknown;
+
+/** What the marks stand beside, and how. */
+interface Marks<Item> {
+  chooser: Chooser<Item>;
+  itemHeight: number;
+  borderHeight: number;
+  boxSizing: boolean;
+  gate: Gate<Item> | undefined;
+  softDelete: boolean;
+  canDelete: ((item: Item) => boolean) | undefined;
+}
+
+/** The edit mode of a list: a column of delete marks beside its rows, and a footer to finish with. */
+export class DeleteSlider<Item = unknown> {
+  /** The column. */
+  readonly element: HTMLElement;
+  active = false;
+
+  private editFooter: EditFooter | undefined;
+  private marks: Marks<Item> | undefined;
+  /** What each mark deletes, until it has. */
+  private readonly targets = new Map<Element, { item: Item; row: HTMLElement }>();
+  private deleted: { item: Item; index: number; row: HTMLElement }[] = [];
+
+  constructor(element: HTMLElement) {
+    this.element = element;
+    element.role ??= 'group';
+    installListKeys(element);
+    handleClick(element, ({ target }) => this.onTap((target as Element).closest('button')));
+  }
+
+  get footer(): HTMLElement | undefined {
+    return this.editFooter?.element;
+  }
+
+  /** Tells whether the user meant it. */
+  addFooter(container: Node, onFinish: (done: boolean) => void, doneOnly = false): void {
+    this.editFooter = new EditFooter(container);
+    const buttons = new buttonTable(doneOnly ? 1 : 2, this.editFooter.element, false, true);
+    if (!doneOnly) buttons.addButton(Locale.S.Cancel, null, () => onFinish(false));
+    buttons.addButton(Locale.S.Done, null, () => onFinish(true), undefined, true);
+  }
+
+  /**
+   * Puts a mark beside each row while the list is edited; rows that fail the test get a gap. With soft deletion
+   * the rows are only hidden, and the next filling shows them again.
+   */
+  fill(
+    chooser: Chooser<Item>,
+    itemHeight: number,
+    borderHeight: number,
+    boxSizing: boolean,
+    gate?: Gate<Item>,
+    softDelete = false,
+    canDelete?: (item: Item) => boolean,
+  ): void {
+    this.marks = { chooser, itemHeight, borderHeight, boxSizing, gate, softDelete, canDelete };
+    this.refill();
+  }
+
+  refill(): void {
+    for (const { row } of this.deleted) removeClass(row, 'slide-deleted');
+    this.deleted = [];
+    this.drawMarks();
+  }
+
+  /** Long lists are seldom edited: they have marks only then. */
+  private drawMarks(): void {
+    const column = document.createDocumentFragment();
+    this.targets.clear();
+    if (this.active && this.marks) {
+      const { chooser, itemHeight, borderHeight, boxSizing, canDelete } = this.marks;
+      for (const [index, item] of chooser.list.entries()) {
+        const row = chooser.elements[index]!;
+        const box = canDelete?.(item) === false ? createDiv(column) : this.addMark(column, item, row);
+        box.style.height = px(itemHeight);
+        setClass(box, 'slide-delete-box-sizing', boxSizing);
+        box.style[boxSizing ? 'borderBottomWidth' : 'marginBottom'] = px(borderHeight);
+        setClass(box, 'slide-deleted', hasClass(row, 'slide-deleted'));
+      }
+    }
+    this.element.replaceChildren(column);
+  }
+
+  private addMark(column: Node, item: Item, row: HTMLElement): HTMLElement {
+    const box = ce('button', 'slide-delete-box', '', column);
+    box.type = 'button';
+    box.tabIndex = -1;
+    box.ariaLabel = Locale.S.Delete;
+    nameBy(box, box, row);
+    ce('span', icon('delete'), '', box);
+    this.targets.set(box, { item, row });
+    return box;
+  }
+
+  private async onTap(box: HTMLElement | null): Promise<void> {
+    const target = box && this.targets.get(box);
+    if (!target) return;
+    const { item, row } = target;
+    const gate = this.marks?.gate;
+    this.targets.delete(box);
+    if (!gate || (await agrees(() => gate(item, row, box)))) this.delete(item, row, box);
+    else this.targets.set(box, target);
+  }
+
+  private delete(item: Item, row: HTMLElement, box: HTMLElement): void {
+    const { chooser, softDelete } = this.marks!;
+    this.deleted.push({ item, row, index: chooser.list.indexOf(item) });
+    Messenger.sendBroadcastMessage({ name: 'deleteDependentSubpage', item });
+    if (box === document.activeElement) (box.nextElementSibling as HTMLElement | null)?.focus();
+    collapse(box, () => (softDelete ? addClass(box, 'slide-deleted') : box.remove()));
+    collapse(row, () => {
+      // Cancelled on its way.
+      if (!this.deleted.some((each) => each.row === row)) return;
+      if (softDelete) addClass(row, 'slide-deleted');
+      else if (chooser.list.includes(item)) chooser.splice(chooser.list.indexOf(item), 1);
+    });
+  }
+
+  deletedItems(): Item[] {
+    return this.deleted.map(({ item }) => item);
+  }
+
+  /** Where they were in the list, in its order. */
+  deletedIndices(): number[] {
+    return this.deleted.map(({ index }) => index).sort((a, b) => a - b);
+  }
+
+  /** The button rests while the list is edited. */
+  setActive(active: boolean, editButton?: Enabled | null, keepFooterOffset = false): void {
+    if (active === this.active) return;
+    this.active = active;
+    editButton?.enable(!active);
+    setClass(this.element, 'activated', active);
+    if (active) {
+      this.drawMarks();
+      this.showFooter(keepFooterOffset);
+    } else {
+      this.hideFooter();
+    }
+  }
+
+  showFooter(keepOffset = false): void {
+    this.editFooter?.show(keepOffset);
+  }
+
+  hideFooter(): void {
+    this.editFooter?.hide();
+  }
+}
+
+/** The answer is true, or a promise, which says yes by resolving. */
+async function agrees(ask: () => unknown): Promise<boolean> {
+  try {
+    const answer = ask();
+    return answer === true || (answer instanceof Promise && (await answer, true));
+  } catch {
+    return false;
+  }
+}
+
+function collapse(element: HTMLElement, done: () => void): void {
+  const { height } = element.style;
+  element.style.height = px(element.offsetHeight);
+  addClass(element, 'slide-transition');
+  void element.offsetHeight;
+  runTransitionWithTimeout(
+    element,
+    () => {
+      addClass(element, 'slide-transition-closed');
+      element.style.height = '0';
+    },
+    () => {
+      removeClass(element, 'slide-transition slide-transition-closed');
+      element.style.height = height;
+      done();
+    },
+    SLIDE_MS,
+  );
+}

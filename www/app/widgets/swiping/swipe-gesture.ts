@@ -1,0 +1,162 @@
+import { Messenger, type Message } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
+import { addClass, ce, createDiv, px, setClass } from '../../core/dom/elements.ts';
+import { handleEvent, unhandleEvent, type GuardedHandler } from '../../core/dom/events.ts';
+import type { Gesture, GestureEvent } from '../../core/input/gestures.ts';
+import { METRICS } from '../../core/view/metrics.ts';
+import { setTranslateX } from '../../core/dom/transitions.ts';
+import { anyMenuShowing } from '../../core/view/menu-visibility.ts';
+import { iconElement, type Icon } from '../icon.ts';
+import { isPassed, panelWidth, type Swipe, type SwipeSizes } from './swipe-place.ts';
+
+/** What swiping a row to one side does. */
+export interface SwipeAction {
+  /** Where the row goes. */
+  direction: 'left' | 'right';
+  label: string;
+  defaultIcon: Icon;
+  /** Once letting go runs the action. */
+  activeIcon: Icon;
+  /** Resolves when done, rejects when the user thought better of it. */
+  fn: (done: Deferred) => void;
+}
+
+const ANIMATED = 'width 0.5s linear, transform 0.5s linear';
+const CATCHING_UP = 'width 0.1s, transform 0.1s';
+const CATCH_UP_MS = 120;
+
+/** Swiping a list's row sideways uncovers an action, and far enough runs it. */
+export class SwipeGesture {
+  readonly container: HTMLElement;
+  leftAction: SwipeAction | undefined;
+  rightAction: SwipeAction | undefined;
+  /** No swiping while the list is edited, or while the row's quick actions show. */
+  editMode = false;
+  quicklaunchShowing = false;
+
+  /** Fixed by the first move that counts. */
+  direction: SwipeAction['direction'] | undefined;
+  /** The last move that counted. */
+  private last: Swipe | undefined;
+  private startedAt = 0;
+  /** Made by the first swipe: most rows are never swiped. */
+  private swipeContainer: HTMLElement | undefined;
+  private handlers: [name: string, handler: GuardedHandler | null][] = [];
+
+  constructor(row: HTMLElement) {
+    this.container = row;
+  }
+
+  /** At most one action for each direction: the last one counts. */
+  setupActions(actions?: readonly SwipeAction[] | null): void {
+    if (!actions?.length) return;
+    for (const action of actions) {
+      if (action.direction === 'left') this.leftAction = action;
+      else this.rightAction = action;
+    }
+    const on = (name: 'dragxstart' | 'drag' | 'dragend', handler: (gesture: Gesture) => void) => {
+      const onGesture = ({ gesture }: Partial<GestureEvent>) => gesture && handler(gesture);
+      this.handlers.push([name, handleEvent(this.container, name, onGesture)]);
+    };
+    on('dragxstart', (gesture) => this.onMove(gesture));
+    on('drag', (gesture) => this.onMove(gesture));
+    on('dragend', () => this.onEnd());
+  }
+
+  /** A direction that has no new action keeps the old one. */
+  updateActions(actions?: readonly SwipeAction[] | null): void {
+    for (const [name, handler] of this.handlers) unhandleEvent(this.container, name, handler);
+    this.handlers = [];
+    this.setupActions(actions);
+  }
+
+  private get sizes(): SwipeSizes {
+    const { swipeActionWidth, contactElementHeight } = METRICS.general;
+    return { row: this.container.offsetWidth, action: swipeActionWidth, height: contactElementHeight };
+  }
+
+  private get action(): SwipeAction | undefined {
+    return this.direction === 'left' ? this.leftAction : this.rightAction;
+  }
+
+  private onMove(gesture: Gesture): void {
+    if (this.editMode || this.quicklaunchShowing || anyMenuShowing()) return;
+    const swipe = { dx: gesture.deltaX, dy: gesture.deltaY };
+    const width = panelWidth(swipe, this.sizes);
+    const direction = swipe.dx > 0 ? 'right' : 'left';
+    if (width === undefined || (this.direction && this.direction !== direction)) return;
+    if (!this.direction) {
+      this.startedAt = performance.now();
+      Messenger.addAppMessageListener(this);
+    }
+    this.direction = direction;
+    this.last = swipe;
+    gesture.preventDefault();
+    if (this.action) this.draw(this.action, width, isPassed(swipe, this.sizes));
+  }
+
+  private draw(action: SwipeAction, width: number, passed: boolean): void {
+    this.swipeContainer ??= createDiv(this.container);
+    this.swipeContainer.className = `swipe-container swipe-${action.direction}`;
+    setClass(this.swipeContainer, 'passed', passed);
+    const wrapper = createDiv(null, 'swipe-action-wrapper');
+    const picture = iconElement(passed ? action.activeIcon : action.defaultIcon);
+    addClass(picture, 'swipe-action-icon');
+    wrapper.append(picture, ce('span', 'swipe-action-text', action.label));
+    this.swipeContainer.replaceChildren(wrapper);
+    // The panel begins wider than the finger has gone: the row catches up.
+    this.setTransition(performance.now() - this.startedAt < CATCH_UP_MS ? CATCHING_UP : '');
+    this.move(width);
+  }
+
+  private setTransition(transition: string): void {
+    this.container.style.transition = transition;
+    if (this.swipeContainer) this.swipeContainer.style.transition = transition;
+  }
+
+  /** The row goes aside, and the panel, which moves with it, comes into its place. */
+  private move(width: number): void {
+    const way = this.direction === 'left' ? 1 : -1;
+    this.swipeContainer!.style.width = px(width);
+    setTranslateX(this.swipeContainer!, way * width);
+    setTranslateX(this.container, -way * width);
+  }
+
+  private onEnd(): void {
+    const { last, direction, action } = this;
+    if (!last) return;
+    this.setTransition(ANIMATED);
+    if (!action || !isPassed(last, this.sizes)) {
+      this.reset();
+      return;
+    }
+    this.move(this.container.offsetWidth);
+    const done = new Deferred();
+    // What the left action removes takes its row along.
+    done.promise.then(
+      () => direction === 'right' && this.reset(),
+      () => this.reset(),
+    );
+    try {
+      action.fn(done);
+    } catch (error) {
+      done.reject(error);
+      throw error;
+    }
+  }
+
+  onMessage({ name }: Message): void {
+    if (name === 'showPageComplete') this.reset();
+  }
+
+  /** Puts the row back. */
+  reset(): void {
+    Messenger.removeAppMessageListener(this);
+    this.direction = undefined;
+    this.last = undefined;
+    setTranslateX(this.container, null);
+    if (!this.swipeContainer) return;
+    this.swipeContainer.style.width = '0';
+    setTranslateX(this.swipeContainer, null);
+  }
+}
