@@ -74,6 +74,8 @@ export default defineConfig({
           name: 'journey',
           sequence: { groupOrder: 2 },
           ...journeyPatience,
+          // All their state is in a company and a browser of their own: a worker loads the servers' code once.
+          isolate: false,
           include: ['test/**/*.test.ts'],
         },
       },

@@ -1,17 +1,21 @@
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
-import { findChromium, lean } from '../tools/chromium.ts';
+import { findChromium, findLightChromium, lean } from '../tools/chromium.ts';
 
 /** No wait is longer, in ms. */
 const PATIENCE = 30_000;
 
-/** Gives a test file one browser; each page has a profile of its own and must end without an uncaught error. */
-export function useBrowser(args: string[] = []) {
+/**
+ * Gives a test file one browser; each page has a profile of its own and must end without an uncaught error.
+ * Only a `whole` Chromium has the system's notices, and asks for devices as it does a user.
+ */
+export function useBrowser(args: string[] = [], { whole = false } = {}) {
   let browser: Browser;
   let errors: string[] = [];
 
   beforeAll(async () => {
-    browser = await chromium.launch({ executablePath: findChromium(), args: [...lean, ...args] });
+    const executablePath = whole ? findChromium() : findLightChromium();
+    browser = await chromium.launch({ executablePath, args: [...lean, ...args] });
   });
   afterAll(() => browser?.close());
   afterEach(async () => {

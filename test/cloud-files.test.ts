@@ -12,7 +12,7 @@ import { button } from './visit.ts';
 
 const company = useCompany();
 company.browserArgs.push('--use-fake-device-for-media-stream');
-const browser = useBrowser(company.browserArgs);
+const browser = useBrowser(company.browserArgs, { whole: true });
 const { open, newStream, post, cloud, grant } = chatLibrary(company, browser);
 
 const uploads = 'chat PUT /conversations/:/attachments/:';

@@ -9,10 +9,10 @@ declare const heard: typeof import('../www/host/app.fixture.ts').heard;
 declare const Quendar: typeof import('../www/host/quendar.ts').quendar;
 declare const zamPlugin: typeof import('../www/host/native-plugin.ts').nativePlugin;
 
-const browser = useBrowser([
-  '--autoplay-policy=document-user-activation-required',
-  '--use-fake-device-for-media-stream',
-]);
+const browser = useBrowser(
+  ['--autoplay-policy=document-user-activation-required', '--use-fake-device-for-media-stream'],
+  { whole: true },
+);
 let server: Awaited<ReturnType<typeof startHostServer>>;
 
 beforeAll(async () => {

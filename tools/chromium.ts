@@ -3,6 +3,7 @@ import { delimiter, join } from 'node:path';
 import { run } from './process.ts';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
+const SHELL = 'chromium-headless-shell';
 
 /**
  * Without the pages in which Chromium keeps its address bar's suggestions: no test sees them, and each window
@@ -29,31 +30,49 @@ export const everyHostAt = (port: number): string[] => [
   `--host-resolver-rules=MAP * 127.0.0.1:${port}`,
 ];
 
-/** The browser of the tests: the one that DRAVIX_CHROMIUM names, else the first on the PATH. */
+/** The browser that DRAVIX_CHROMIUM names, else the first on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;
-  const folders = (process.env.PATH ?? '').split(delimiter);
   const candidates = [
-    ...folders.flatMap((folder) => names.map((name) => join(folder, name))),
+    ...onPath(names),
     '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
     '/Applications/Chromium.app/Contents/MacOS/Chromium',
   ];
   return candidates.find(isProgram);
 }
 
-/** Finds the browser, or installs it where that needs no question (Debian, as root). */
+const findShell = () => onPath([SHELL]).find(isProgram);
+
+/** For journeys: Chromium's engine without the windows around it saves a third of their time. */
+export function findLightChromium(): string | undefined {
+  return process.env.DRAVIX_CHROMIUM || findShell() || findChromium();
+}
+
+/** Finds the browser, or installs it. */
 export async function ensureChromium(): Promise<string> {
+  if (!findChromium()) await install('chromium');
   const found = findChromium();
   if (found) return found;
-  if (process.getuid?.() === 0 && isProgram('/usr/bin/apt-get')) {
-    console.log('Installing Chromium …');
-    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    await run('apt-get', ['update', '-qq'], quiet);
-    await run('apt-get', ['install', '-y', '-qq', 'chromium'], quiet);
-    const installed = findChromium();
-    if (installed) return installed;
-  }
   throw new Error('The browser tests need Chromium: install it, or name it in DRAVIX_CHROMIUM.');
+}
+
+/** Where it can't be had, the tests only take longer. */
+export async function tryForLightChromium(): Promise<void> {
+  if (!process.env.DRAVIX_CHROMIUM && !findShell()) await install(SHELL);
+}
+
+/** Only where that needs no question: on Debian, as root. */
+async function install(name: string): Promise<void> {
+  if (process.getuid?.() !== 0 || !isProgram('/usr/bin/apt-get')) return;
+  console.log(`Installing ${name} …`);
+  const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
+  await run('apt-get', ['update', '-qq'], quiet);
+  await run('apt-get', ['install', '-y', '-qq', name], quiet);
+}
+
+function onPath(programs: string[]): string[] {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return folders.flatMap((folder) => programs.map((name) => join(folder, name)));
 }
 
 function isProgram(path: string): boolean {

@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { buildChatPage, buildPage, buildShell } from './build.ts';
-import { ensureChromium } from './chromium.ts';
+import { ensureChromium, tryForLightChromium } from './chromium.ts';
 import { ensureKamailio } from './kamailio.ts';
 import { run } from './process.ts';
 
@@ -23,7 +23,8 @@ const checks = await Promise.all([
   check('Lint', 'oxlint', ['--deny-warnings']),
   check('Format', 'prettier', ['--check', '--log-level', 'warn', '.']),
 ]);
-process.env.DRAVIX_CHROMIUM = await ensureChromium();
+await ensureChromium();
+await tryForLightChromium();
 const hasKamailio = Boolean(await ensureKamailio());
 
 const reportFile = 'dist/test-report.json';
