@@ -22,7 +22,7 @@ async function loadRenderer(): Promise<typeof Renderer> {
 }
 
 /** An Adaptive Card, or its message's fallback text. */
-export class AdaptiveCardRendererComponent extends BaseCardComponent {
+class AdaptiveCardRendererComponent extends BaseCardComponent {
   static override properties = {
     body: { attribute: false },
     fallbackText: { attribute: false },

@@ -22,6 +22,7 @@ export function itemViewOf(view: View): ItemView {
       return view.reactions;
     },
     emit: (name, detail) => view.emit(name, detail as Outputs[typeof name]),
+    redraw: () => view.redraw(),
     messageError: (report) => view.messageError(report),
     showWarning: (text) => view.showNotice('warning', text),
     sendLocalError: (text) => sendLocalError(view, text),

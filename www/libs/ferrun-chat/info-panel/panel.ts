@@ -194,7 +194,7 @@ export class InfoPanel extends DrawnComponent implements Component {
 
   #followNetwork(isOnline: boolean): void {
     clearTimeout(this.#backOnline);
-    if (!isOnline) return;
+    if (!isOnline) return this.redraw();
     const setUp = () => {
       log.info('chat-info.component.ngOnInit(): Back online, setup content sync', this.id);
       this.setupContent();

@@ -62,6 +62,7 @@ export class ChatItem extends BaseElement {
   /** The translation in whose place the user wants the sender's own words. A new one shows again. */
   #declinedTranslation: string | undefined;
   #isMapWanted = false;
+  #wasHidden = false;
   #redraw = () => this.requestUpdate();
   #sight: Sight = 'away';
   #ended = new AbortController();
@@ -392,6 +393,9 @@ export class ChatItem extends BaseElement {
     this.options.place();
     this.#applyTabOrder();
     this.drawn$.next();
+    const isHidden = Boolean(this.item.wzCompChat_hidden);
+    if (isHidden !== this.#wasHidden) this.view?.redraw();
+    this.#wasHidden = isHidden;
   }
 
   /** What is scrolled out of view leaves the keyboard's order, or two thousand messages would lie before the composer. */

@@ -84,6 +84,7 @@ export function listIn(maincontent: HTMLElement) {
       ReturnType<typeof tell>
     >),
     maincontent,
+    redraw: () => {},
     participants: Object.keys(names).map((userId) => ({
       userId,
       lastReadMessageDate: '2026-03-02T10:00:00Z',

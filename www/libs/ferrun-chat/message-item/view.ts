@@ -60,6 +60,8 @@ export interface ItemView {
   readonly reactions: ReactionMap;
 
   emit<Name extends keyof ItemOutputs>(name: Name, detail: ItemOutputs[Name]): void;
+  /** An item has hidden or shown itself, and the line above it goes or comes with it. */
+  redraw(): void;
   messageError(report: ChatErrorReport): void;
   showWarning(text: string): void;
   sendLocalError(text: string): void;

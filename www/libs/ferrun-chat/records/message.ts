@@ -1,4 +1,5 @@
 import type { Message as ServiceMessage } from '../../ferrun-sdk.bundle/chat/records.ts';
+import { recordsIn } from '../helpers/records.ts';
 import { contentTypes } from './content-types.ts';
 
 export type {
@@ -22,7 +23,6 @@ export interface Message extends ServiceMessage {
   wzCompChat_mostRecentSent?: boolean;
   /** The live echo of this send has arrived. */
   wzCompChat_sentReceived?: boolean;
-  wzCompChat_displayBody?: string;
   /** Set by the item while it has nothing to show. */
   wzCompChat_hidden?: boolean;
   /** Who has read it, sorted. */
@@ -118,8 +118,7 @@ export function asMessage(value: unknown): Message | undefined {
 
 /** The items of a page, whatever it lacks. */
 export function itemsOf<T>(page: { _embedded?: { items?: T[] } } | null | undefined): T[] {
-  const items = page?._embedded?.items;
-  return Array.isArray(items) ? items.filter((item) => item && typeof item === 'object') : [];
+  return recordsIn(page?._embedded?.items);
 }
 
 export const messagesOf = (page: Parameters<typeof itemsOf<unknown>>[0]): Message[] =>

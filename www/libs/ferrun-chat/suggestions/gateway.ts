@@ -1,4 +1,5 @@
 // The suggestion gateway, which keeps feedback and archives.
+import { pathSegment } from '../cards/actions/addresses.ts';
 import { services } from '../services/index.ts';
 import { getSdkConfig } from '../services/sdk-config.ts';
 import type { SuggestionEntry } from './entries.ts';
@@ -9,9 +10,10 @@ export type CorrectnessLevel = 'FULLY_CORRECT' | 'PARTIALLY_CORRECT' | 'NOT_CORR
 const timeLimit = 30_000;
 
 /** The ids come from a message, and must not steer a request that bears the user's token. */
-export function pathOf(...segments: string[]): string {
-  if (segments.some((segment) => /^\.{0,2}$/.test(segment))) throw new Error('An id is no part of a path');
-  return segments.map((segment) => `/${encodeURIComponent(segment)}`).join('');
+export function pathOf(...ids: string[]): string {
+  const segments = ids.map(pathSegment);
+  if (segments.includes(undefined)) throw new Error('An id is no part of a path');
+  return `/${segments.join('/')}`;
 }
 
 async function request(method: string, path: string, body: object): Promise<Response> {

@@ -1,7 +1,13 @@
 // What the assist service writes, checked once. Any member of its conversation could have written it.
 import { build } from '../../../app/core/build.ts';
-import { recordsIn } from '../helpers/records.ts';
-import { fieldsOf, parse, textOf } from '../message-item/content/bodies.ts';
+import {
+  fieldsOf,
+  parse,
+  parseRecord,
+  recordsOf,
+  textOf,
+  type Fields,
+} from '../message-item/content/bodies.ts';
 import { absolute } from '../message-item/content/links.ts';
 
 export type Kind = 'article' | 'faq';
@@ -40,40 +46,37 @@ export interface Results {
 
 /** Throws for a text that is no JSON record. */
 export function metadataOf(text: string): SuggestionMetadata {
-  const body = JSON.parse(text);
-  if (!body || typeof body !== 'object') throw new TypeError('The body is no record');
+  const body = parseRecord(text);
   return {
     parentMessageId: textOf(body.parentMessageId),
     content: textOf(body.content),
     attachmentId: textOf(body.attachmentId),
     gcpProjectId: textOf(body.gcpProjectId),
-    suggestionMetaData: recordsIn<any>(body.suggestionMetaData)
-      .filter(({ type }) => type === 'article' || type === 'faq')
-      .map(({ type, total, recommended }) => ({
-        type,
-        total: Number(total) || 0,
-        recommended: Boolean(recommended),
-      })),
+    suggestionMetaData: recordsOf(body.suggestionMetaData).flatMap(({ type, total, recommended }) =>
+      type === 'article' || type === 'faq'
+        ? { type, total: Number(total) || 0, recommended: Boolean(recommended) }
+        : [],
+    ),
   };
 }
 
 /** Of each kind the last list counts. A text that is no JSON has no answers. */
 export function resultsOf(text: string): Results {
-  const results = recordsIn<any>(fieldsOf(parse(text)).humanAgentSuggestionResultsList as object[]);
-  const lastList = (listOf: (result: any) => unknown) =>
-    recordsIn<any>(results.map(listOf).findLast(Array.isArray));
-  const common = (given: any): Answer => ({
+  const results = recordsOf(fieldsOf(parse(text)).humanAgentSuggestionResultsList);
+  const lastList = (response: string, list: string) =>
+    recordsOf(results.map((result) => fieldsOf(result[response])[list]).findLast(Array.isArray));
+  const common = (given: Fields): Answer => ({
     answerRecord: textOf(given.answerRecord),
     recommended: Boolean(given.recommended),
   });
   return {
-    article: lastList((result) => result.suggestArticlesResponse?.articleAnswersList).map((given) => ({
+    article: lastList('suggestArticlesResponse', 'articleAnswersList').map((given) => ({
       ...common(given),
       title: textOf(given.title),
       uri: textOf(given.uri),
-      snippetsList: [given.snippetsList].flat().filter(textOf),
+      snippetsList: [given.snippetsList].flat().map(textOf).filter(Boolean),
     })),
-    faq: lastList((result) => result.suggestFaqAnswersResponse?.faqAnswersList).map((given) => ({
+    faq: lastList('suggestFaqAnswersResponse', 'faqAnswersList').map((given) => ({
       ...common(given),
       answer: textOf(given.answer),
     })),

@@ -59,8 +59,8 @@ export function getNetworkDetails(
   };
 }
 
-export const tlvEncodeChassisID = (mac: string): string => tlv(1, 4, mac);
-export const tlvEncodePortID = (mac: string): string => tlv(2, 3, mac);
+const tlvEncodeChassisID = (mac: string): string => tlv(1, 4, mac);
+const tlvEncodePortID = (mac: string): string => tlv(2, 3, mac);
 
 /** IEEE 802.1AB: seven bits of type, nine of length, then the subtype and the address. */
 function tlv(type: number, subtype: number, mac: string): string {

@@ -19,7 +19,7 @@ export const serverErrorRetry: Retry = {
   limit: 9,
 };
 
-export const retryJitter = (): number => randomInt(1, 1001);
+const retryJitter = (): number => randomInt(1, 1001);
 
 /** The wait comes before the check, so even a failure that is final arrives only after it. */
 export async function retrying<Answer>(

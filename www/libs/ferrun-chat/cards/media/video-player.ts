@@ -89,8 +89,11 @@ class VideoPlayer extends BaseCardComponent {
   }
 
   async toggleFullScreen(): Promise<void> {
+    const video: HTMLVideoElement & { webkitEnterFullscreen?(): void } = this.#video;
     try {
-      await this.#video.requestFullscreen();
+      // An iPhone puts no element on the whole screen, but has a player of its own for that.
+      if (!document.fullscreenEnabled && video.webkitEnterFullscreen) video.webkitEnterFullscreen();
+      else await video.requestFullscreen();
     } catch (error) {
       log.error('[video-player.toggleFullScreen()]', this.conversationId, this.attachmentId, error);
     }

@@ -22,7 +22,7 @@ export function filterData(samples: ArrayLike<number>, count: number): number[] 
 }
 
 /** Scales the values so that the largest is 1. Silence stays 0. */
-export function normalizeData(values: number[]): number[] {
+function normalizeData(values: number[]): number[] {
   const largest = Math.max(0, ...values);
   return largest ? values.map((value) => value / largest) : values;
 }

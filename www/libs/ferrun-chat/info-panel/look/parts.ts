@@ -27,4 +27,8 @@ export const failure = (textKey: string, retry: () => unknown) =>
     ${t(textKey)} <button type="button" class="info-link" @click=${retry}>${t('wz_chat.retry')}</button>
   </p>`;
 
-export const waiting = () => html`<p class="info-waiting" role="status">${t('wz_chat.loading')}</p>`;
+/** Nothing is loaded offline: the panel begins anew when the network is back. */
+export function waiting() {
+  const text = t(services.hub.isOffline() ? 'wz_chat.deviceOfflineFunctionalityLimited' : 'wz_chat.loading');
+  return html`<p class="info-waiting" role="status">${text}</p>`;
+}

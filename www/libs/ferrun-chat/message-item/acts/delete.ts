@@ -31,13 +31,14 @@ export async function deleteMessage(
   }
   await withRetries(
     `${source}: delete message ${conversationId} ${messageId}`,
-    () => services.conversations.deleteMessage({ conversationId, messageId }),
+    // One that is still being sent gets the service's id meanwhile.
+    () => services.conversations.deleteMessage({ conversationId, messageId: message.messageId }),
     { retryOn404: true },
   ).catch((error) => report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error));
 }
 
 /** Tells whether the file is gone now. */
-export async function deleteAttachment(
+async function deleteAttachment(
   conversationId: string,
   attachmentId: string,
   report: Report,

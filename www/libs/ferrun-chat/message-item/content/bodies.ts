@@ -4,13 +4,14 @@ import { contentTypes } from '../../records/content-types.ts';
 import type { Cite } from '../../records/message.ts';
 import { findPlace, pictureAddress, pictureName, placeAt, type Place } from './links.ts';
 
-type Fields = Partial<Record<string, unknown>>;
+export type Fields = Partial<Record<string, unknown>>;
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+export const recordsOf = (value: unknown): Fields[] => listOf(value).filter(isRecord);
 
 /** Nothing for what is no JSON. The parser's own error would quote the body, and errors are logged. */
 export function parse(json: string): unknown {
@@ -122,7 +123,7 @@ export function readActionCard(json: string): ActionCardBody {
     subTitle: textOf(subTitle),
     words: { text: isPlace ? '' : textOf(body), isHtml: bodyContentType === contentTypes.HTML },
     place: isPlace ? (placeOf(body) ?? findPlace(json)) : undefined,
-    buttons: listOf(buttons).filter(isRecord).map(buttonOf),
+    buttons: recordsOf(buttons).map(buttonOf),
   };
 }
 
@@ -143,6 +144,6 @@ const buttonOf = (button: Fields): ActionCardButton => ({
 
 /** The words of an Adaptive Card's first block of text. */
 export function readCardHeadline(body: string): string {
-  const blocks = listOf(fieldsOf(parse(body)).body).filter(isRecord);
+  const blocks = recordsOf(fieldsOf(parse(body)).body);
   return textOf(blocks.find((block) => block.type === 'TextBlock' && 'text' in block)?.text);
 }
