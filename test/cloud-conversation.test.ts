@@ -30,6 +30,12 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   await expect.poll(() => fromBottom(page)).toBe(0);
   await page.getByText('Unknown user').waitFor();
 
+  // A page that fails says so until the next one comes.
+  const relent = company.servers.troubles.make({ at: pages, answer: { status: 400 } });
+  const failure = page.getByText('The messages couldn’t be loaded.');
+  await expect.poll(() => scrollTo(page, 90).then(() => failure.count())).toBe(1);
+  relent();
+
   const release = hold();
   const before = asked();
   await expect.poll(() => scrollTo(page, 60).then(asked)).toBe(before + 1);
@@ -37,6 +43,7 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   const top = await topOf(page, underTheEye);
   release();
   await expect.poll(() => count(page)).toBe(79);
+  await failure.waitFor({ state: 'detached' });
   await expect.poll(() => topOf(page, underTheEye)).toBe(top);
 
   // The host moves the element to another of its pages.

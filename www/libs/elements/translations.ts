@@ -85,7 +85,7 @@ function entriesOf(value: unknown, key = ''): [string, string][] {
 }
 
 /** Shells load the page from files, which `fetch` refuses and which answer with status 0. */
-export async function readJson(path: string): Promise<unknown> {
+export async function readText(path: string): Promise<string> {
   const request = new XMLHttpRequest();
   await new Promise((resolve) => {
     request.addEventListener('loadend', resolve);
@@ -93,5 +93,9 @@ export async function readJson(path: string): Promise<unknown> {
     request.send();
   });
   if (request.status >= 300) throw new Error(`Status ${request.status}`);
-  return JSON.parse(request.responseText);
+  return request.responseText;
+}
+
+export async function readJson(path: string): Promise<unknown> {
+  return JSON.parse(await readText(path));
 }

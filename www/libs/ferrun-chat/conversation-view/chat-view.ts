@@ -70,8 +70,7 @@ export class ChatView extends View implements Component {
     const { hub, session } = this.services;
     log.info('chat.component.ngOnInit()', this.id);
     log.info('chat.component.initialize(): Chat component version', version);
-    const wasReset = !session.user && !session.offlineLogin;
-    if (session.userId && (this.reloadUser || wasReset)) {
+    if (session.userId && this.reloadUser) {
       hub.initialize();
       void session.getClaims();
     }

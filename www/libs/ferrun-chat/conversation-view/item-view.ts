@@ -24,7 +24,7 @@ export function itemViewOf(view: View): ItemView {
     emit: (name, detail) => view.emit(name, detail as Outputs[typeof name]),
     redraw: () => view.redraw(),
     messageError: (report) => view.messageError(report),
-    showWarning: (text) => view.showNotice('warning', text),
+    showWarning: (text) => view.showWarning(text),
     sendLocalError: (text) => sendLocalError(view, text),
     goToMessage: (target) => goToMessage(view, target),
     fullScreenImage: (file) => fullScreenImage(view, file),

@@ -1,5 +1,6 @@
 import type { Observable } from 'rxjs';
 import type { Emit } from '../../elements/bridge.ts';
+import { follow } from '../helpers/follow.ts';
 import { ReactionMap } from '../message-item/reactions.ts';
 import type { FileRequest } from '../message-item/view.ts';
 import type { ChatViewConfig } from '../records/config.ts';
@@ -77,7 +78,7 @@ export abstract class View {
   error = '';
   /** A conversation that didn't load says so until it does. */
   hideCloseError = false;
-  readonly notices = { info: '', warning: '' };
+  warning = '';
 
   /** Always a time of the service. */
   lastReadMessageDate?: string;
@@ -103,7 +104,7 @@ export abstract class View {
   readonly signal = this.life.signal;
   #emit: Emit;
   #timers = new Set<Timer>();
-  #noticeTimers: Partial<Record<'info' | 'warning', Timer>> = {};
+  #warningTimer: Timer | undefined;
 
   constructor(emit: Emit, services: Services) {
     this.#emit = emit;
@@ -149,14 +150,13 @@ export abstract class View {
 
   /** Until the view ends. A handler that throws is logged, and gets the next value all the same. */
   follow<T>(stream: Observable<T>, name: string, handle: (value: T) => unknown): void {
-    const following = stream.subscribe((value) => {
+    follow(stream, this.signal, (value) => {
       try {
         handle(value);
       } catch (error) {
         log.error(`chat.component.initialize(): Error in subscribe ${name}`, error);
       }
     });
-    this.signal.addEventListener('abort', () => following.unsubscribe());
   }
 
   /** A timer that ends with the view. It may take the place of an earlier one. */
@@ -190,16 +190,16 @@ export abstract class View {
   }
 
   /** A banner that goes by itself. */
-  showNotice(kind: 'info' | 'warning', text: string): void {
+  showWarning(text: string): void {
     const set = (shown: string) => {
-      this.notices[kind] = shown;
+      this.warning = shown;
       this.redraw();
     };
     set(text);
-    this.#noticeTimers[kind] = this.later(
+    this.#warningTimer = this.later(
       this.config?.dialogVisibleTimeout || 5000,
       () => set(''),
-      this.#noticeTimers[kind],
+      this.#warningTimer,
     );
   }
 }

@@ -1,11 +1,5 @@
 export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
-/** The pattern is a regular expression's source, or for whole words the word as it stands. */
-export function replaceAll(text: string, pattern: string, replacement: string, wholeWord = false): string {
-  const source = wholeWord ? String.raw`(?<=^|\s)${escapeRegExp(pattern)}(?=\b|_)` : pattern;
-  return text.replace(new RegExp(source, 'g'), () => replacement);
-}
-
 export const removeTrailingNewLine = (text: string): string => text.trimEnd();
 
 /** How long a text is inside JSON. */
@@ -29,10 +23,6 @@ function startOf(text: string, length: number): string {
   }
   return start;
 }
-
-/** "1f44d-1f3fd". */
-export const getEmojiUnicode = (emoji: string): string =>
-  Array.from(emoji.replace(/\p{Surrogate}/gu, ''), (part) => part.codePointAt(0)!.toString(16)).join('-');
 
 /** A text in a `$Filter`. Ids may be another member's input: they must not end their quotes, nor the parameter. */
 export const filterText = (text: string): string => `'${encodeURIComponent(text.replaceAll("'", "''"))}'`;

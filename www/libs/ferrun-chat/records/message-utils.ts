@@ -10,15 +10,11 @@ export const errorString = 'errormsg::';
 const isOfType = (type: string) => (message: Given) => message?.contentType === type;
 
 export const isAttachment = isOfType(contentTypes.ATTACHMENT);
-export const isActionCard = isOfType(contentTypes.ACTIONCARD);
-export const isMissedCall = isOfType(contentTypes.MISSEDCALL);
 export const isVoicemail = isOfType(contentTypes.VOICEMAIL);
 export const isSystemMessage = isOfType(contentTypes.SYSTEMMESSAGE);
-export const isErrorMessage = isOfType(contentTypes.ERROR);
 export const isWhisperMessage = isOfType(contentTypes.WHISPER);
 export const isQuoteMessage = (message: Given) => Boolean(message?.contentType.includes(contentTypes.QUOTED));
-export const isWhisperError = (message: Given) =>
-  isWhisperMessage(message) && message!.body.includes(errorString);
+const isWhisperError = (message: Given) => isWhisperMessage(message) && message!.body.includes(errorString);
 export const isWhisperUserMessage = (message: Given) => isWhisperMessage(message) && !isWhisperError(message);
 export const isFailedMessage = (message: Given) => message?.wzCompChat_state === 'failed';
 export const isPendingMessage = (message: Given) => message?.wzCompChat_state === 'pending';
@@ -47,10 +43,9 @@ export function isAttachmentSystemMessage(message: Given): boolean {
   return true;
 }
 
-export const getAttachmentSystemMessageBody = (message: Message): string =>
-  attachmentDataOf(message)?.[1] ?? '';
+const getAttachmentSystemMessageBody = (message: Message): string => attachmentDataOf(message)?.[1] ?? '';
 
-export function updateAttachmentSystemMessageCreatedBy(message: Message): void {
+function updateAttachmentSystemMessageCreatedBy(message: Message): void {
   message.createdBy = attachmentDataOf(message)?.[0]?.replace('@', '') ?? message.createdBy;
 }
 

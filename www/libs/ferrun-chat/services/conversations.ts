@@ -1,5 +1,4 @@
 import { ReplaySubject, Subject } from 'rxjs';
-import { contentTypes } from '../records/content-types.ts';
 import type { Conversation, Participant } from '../records/message.ts';
 import type { ChatFerrunService } from './hub/index.ts';
 import { log, type ChatErrorReport } from './log.ts';
@@ -12,7 +11,6 @@ type ParticipantsUpdate = { conversationId: string } & (
 /** The chat service's operations on a conversation, as the user; and what the library's elements tell each other. */
 export class ChatConversationService {
   pageSize = 40;
-  readonly conversationDeleted$ = new Subject<string>();
   readonly participantsUpdated$ = new ReplaySubject<ParticipantsUpdate>(1);
   /** The user is a member again: the info panel loads anew. */
   readonly chatInfoSetupContent$ = new Subject<void>();
@@ -58,21 +56,6 @@ export class ChatConversationService {
       log.error(`${where}=>error`, error);
       throw error;
     }
-  }
-
-  async leaveStream(conversationId: string): Promise<void> {
-    await this.#hub.chat.deleteParticipant(this.#me(conversationId));
-    this.conversationDeleted$.next(conversationId);
-  }
-
-  async deleteStream(conversationId: string): Promise<void> {
-    const { chat } = this.#hub;
-    await chat.createMessage({
-      conversationId,
-      body: { body: 'Chat has ended.', contentType: contentTypes.HTML },
-    });
-    await chat.deleteConversation({ conversationId });
-    this.conversationDeleted$.next(conversationId);
   }
 
   /** One request at a time for a conversation, and then one with the newest date: so none overtakes another. */

@@ -1,5 +1,5 @@
 import { chunk } from 'es-toolkit';
-import { ReplaySubject, Subject } from 'rxjs';
+import { Subject } from 'rxjs';
 import type { UserReplacement } from '../records/config.ts';
 import { itemsOf } from '../records/message.ts';
 import type { ChatDatabaseService } from './cache/index.ts';
@@ -28,8 +28,6 @@ export class ChatAdminService {
   readonly avatars = new Map<string, Avatars | null>();
   /** Whose values have arrived or changed. */
   readonly userChanged$ = new Subject<string>();
-  /** Whether the open conversation's members are loaded. */
-  participantsLoaded$ = new ReplaySubject<boolean>(1);
   useNicknames = false;
   reverseNames = false;
 
@@ -68,8 +66,7 @@ export class ChatAdminService {
   }
 
   /** Settles when the lookup has ended, whoever began it. Offline it asks nothing, and the next call does. */
-  async getPrincipal(id: string, force = false): Promise<ChatPrincipal | null | undefined> {
-    if (force && !this.#replacedUsers.has(id)) this.principalCache.delete(id);
+  async getPrincipal(id: string): Promise<ChatPrincipal | null | undefined> {
     if (!this.principalCache.has(id)) await this.getPrincipals([id]);
     else await this.#lookups.get(id);
     return this.principalCache.get(id);

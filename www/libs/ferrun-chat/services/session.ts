@@ -14,7 +14,7 @@ interface SessionUser {
   languageCode: string;
 }
 
-export const getUserFromClaims = ({ principalId, accountId, languageCode }: Claims): SessionUser => ({
+const getUserFromClaims = ({ principalId, accountId, languageCode }: Claims): SessionUser => ({
   userId: principalId,
   accountId,
   languageCode: languageCode || 'en-US',
@@ -27,8 +27,6 @@ export class ChatAuthService {
   readonly triggerChangeDetection$ = new Subject<void>();
   userId: string | null = null;
   accountId = '';
-  claims?: Claims;
-  token?: Token;
   user: SessionUser | null = null;
   offlineLogin = false;
   /** Null until it is asked for. */
@@ -68,7 +66,7 @@ export class ChatAuthService {
     const hub = this.#hub;
     const isBehind = (service: { ready$: Readiness; offlineLogin: boolean }) =>
       service.ready$.value === 'failed' || (service.offlineLogin && !hub.isOffline());
-    if (isBehind(hub)) hub.checkForNotify();
+    if (hub.isReset || isBehind(hub)) hub.checkForNotify();
     else if (!isBehind(this)) return false;
     void this.loginUser();
     return true;
@@ -85,7 +83,6 @@ export class ChatAuthService {
       const token = claims && (await authentication.getToken());
       problem = 'No Token in Local Store';
       if (!token) throw new Error(problem);
-      Object.assign(this, { claims, token });
       this.accountId = this.#hub.accountId = claims.accountId;
       if (this.user?.userId !== claims.principalId) this.user = getUserFromClaims(claims);
       this.userId = claims.principalId;
@@ -102,7 +99,7 @@ export class ChatAuthService {
   }
 
   async refreshToken(): Promise<Token> {
-    return (this.token = await getSdkConfig().authentication.refresh());
+    return getSdkConfig().authentication.refresh();
   }
 
   /** Asks once whether the user may edit and delete messages. */

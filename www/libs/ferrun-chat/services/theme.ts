@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
+import { follow } from '../helpers/follow.ts';
 
-export interface ChatTheme {
+interface ChatTheme {
   name: string;
   /** CSS custom properties, with their "--". */
   properties: Record<string, string>;
@@ -63,10 +64,6 @@ class ThemeService {
     return this.getTheme(this.#active);
   }
 
-  getProperty(name: string): string | undefined {
-    return this.getActiveTheme().properties[name];
-  }
-
   setTheme(name: string): void {
     const theme = this.getTheme(name);
     this.#active = name;
@@ -86,9 +83,7 @@ class ThemeService {
       element.style.colorScheme = name;
     };
     write(this.getActiveTheme());
-    if (!signal) return;
-    const following = this.themeChange.subscribe(write);
-    signal.addEventListener('abort', () => following.unsubscribe());
+    if (signal) follow(this.themeChange, signal, write);
   }
 }
 

@@ -18,7 +18,7 @@ export interface Upload {
 }
 
 /** What is sent in one go. */
-export interface Group {
+interface Group {
   conversationId: string;
   uploads: Upload[];
   /** The outbox's draft of the words that were typed beside them. */

@@ -29,8 +29,7 @@ const sites: Site[] = [
 ];
 
 /** A word that holds one of these names is a link to a video site. */
-export const videoRegex =
-  /youtube\.com|youtu\.be|vimeo\.com|dailymotion\.com|dai\.ly|web\.microsoftstream\.com/i;
+const videoRegex = /youtube\.com|youtu\.be|vimeo\.com|dailymotion\.com|dai\.ly|web\.microsoftstream\.com/i;
 
 /** The first link to a video site in a text, with the address of its player. None when it names no video. */
 export function findVideo(text: string): { link: string; player: string } | undefined {

@@ -6,6 +6,7 @@ interface Extras {
   marker?: string;
   /** It stays within reach of the keyboard, and keeps the focus. */
   isIdle?: boolean;
+  isDisabled?: boolean;
 }
 
 /** A button whose text is its tooltip and its accessible name. */
@@ -13,7 +14,7 @@ export const iconButton = (
   picture: unknown,
   textKey: string,
   press: (event: MouseEvent) => unknown,
-  { marker, isIdle }: Extras = {},
+  { marker, isIdle, isDisabled }: Extras = {},
 ) =>
   html`<button
     type="button"
@@ -22,6 +23,7 @@ export const iconButton = (
     aria-disabled=${isIdle || nothing}
     data-tooltip=${t(textKey)}
     data-e2e=${marker ?? nothing}
+    ?disabled=${isDisabled}
     @click=${press}
   >
     ${picture}

@@ -2,6 +2,7 @@ import DOMPurify from 'dompurify';
 import { html, nothing, svg, type PropertyValues } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
 import { BaseElement, define } from '../../elements/base.ts';
+import { readText } from '../../elements/translations.ts';
 import { drawings } from './drawings.g.ts';
 import type { IconName } from './icon-names.ts';
 
@@ -54,7 +55,7 @@ class VxSvg extends BaseElement {
   }
 
   async #load(path: string): Promise<void> {
-    const text = files.get(path) ?? (await readText(path));
+    const text = files.get(path) ?? (await readText(path).catch(() => ''));
     if (!text) return;
     files.set(path, text);
     if (path === this.fileSrc) this.picture = pictureOf(text, path);
@@ -73,16 +74,6 @@ class VxSvg extends BaseElement {
     const drawing = this.fileSrc ? this.picture : icon(this.iconName as IconName);
     return html`<span style=${styleMap(styles)}>${drawing}</span>`;
   }
-}
-
-/** Shells load the page from files, which `fetch` refuses. Empty for a file that can't be had. */
-function readText(path: string): Promise<string> {
-  return new Promise((resolve) => {
-    const request = new XMLHttpRequest();
-    request.addEventListener('loadend', () => resolve(request.status < 300 ? request.responseText : ''));
-    request.open('GET', path);
-    request.send();
-  });
 }
 
 /** Ids get the file's name in front, so that those of two files don't collide in the page. */

@@ -1,10 +1,10 @@
 const symbol = /[©®\u2000-\u3300\u{1f000}-\u{1fbff}]/u;
 
-export const getFirstName = (name: string): string => name.split(' ').slice(0, -1).join(' ') || name;
-export const getLastName = (name: string): string => (name.includes(' ') ? name.split(' ').at(-1)! : '');
+const getFirstName = (name: string): string => name.split(' ').slice(0, -1).join(' ') || name;
+const getLastName = (name: string): string => (name.includes(' ') ? name.split(' ').at(-1)! : '');
 
 /** The first character, or the whole symbol that the text begins with. */
-export function setEmojiInitials(text: string): string {
+function setEmojiInitials(text: string): string {
   const found = symbol.exec(text);
   return found?.index === 0 ? found[0] : text.charAt(0);
 }

@@ -23,7 +23,7 @@ export function parametersOf(command: ChatCommand, conversationId: string): Para
 }
 
 /** Splits at blanks outside double quotes. A group that is never closed is dropped. */
-export function commandArgs2Array(text: string): string[] {
+function commandArgs2Array(text: string): string[] {
   const all: string[] = [];
   let group: string | undefined;
   for (const piece of text.split(' ')) {

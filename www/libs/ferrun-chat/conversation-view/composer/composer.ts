@@ -109,7 +109,7 @@ export class Composer {
   /** A text that is too long for a reply refuses the quote. */
   setQuote(cite: Cite | undefined): void {
     if (cite && getQuotedBodyLength(this.text) > replyLimit)
-      return this.#view.showNotice('warning', t('wz_chat.currentTextInputCharacterLengthExceeds'));
+      return this.#view.showWarning(t('wz_chat.currentTextInputCharacterLengthExceeds'));
     this.quote = cite && { ...cite, body: cite.body.replace(/[\r\t]/g, ' ') };
     this.draw();
     this.focus();

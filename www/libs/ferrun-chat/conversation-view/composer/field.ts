@@ -57,7 +57,7 @@ export class Field {
   /** Whether the text fits in the selection's place. When it doesn't, the user is told. */
   hasRoomFor(text: string): boolean {
     if (this.#fitting(text) === text) return true;
-    this.#view.showNotice('warning', t('wz_chat.maximumTextInputCharacterLimitReached'));
+    this.#view.showWarning(t('wz_chat.maximumTextInputCharacterLimitReached'));
     return false;
   }
 
@@ -66,7 +66,7 @@ export class Field {
     const fitting = this.#fitting(text);
     if (fitting !== text) {
       log.info('chat.component.onPaste(): Max Input Characters exceeded');
-      this.#view.showNotice('warning', t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
+      this.#view.showWarning(t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
     }
     if (fitting) insert(fitting);
   }
@@ -96,6 +96,6 @@ export class Field {
     if (!excess || !caret || caret.offset < excess) return;
     select(rangeOf(caret.node, { start: caret.offset - excess, end: caret.offset }));
     insert('');
-    this.#view.showNotice('warning', t('wz_chat.maximumTextInputCharacterLimitReached'));
+    this.#view.showWarning(t('wz_chat.maximumTextInputCharacterLimitReached'));
   }
 }

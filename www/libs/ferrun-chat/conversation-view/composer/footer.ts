@@ -3,10 +3,10 @@ import { classMap } from 'lit/directives/class-map.js';
 import { suppressEvents } from '../../cards/directives.ts';
 import { isMobile } from '../../helpers/device.ts';
 import { t } from '../../services/texts.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import { getLocationPreview } from '../location.ts';
 import type { View } from '../state.ts';
-import { iconButton } from './button.ts';
 import { quoteBar } from './reply.ts';
 
 /** One frame with its panes on top, and below them the text and the buttons. */
@@ -41,7 +41,9 @@ function sharingButtons(view: View, text: string) {
     !hideShareLocation &&
       !smsMode &&
       !givesWay &&
-      iconButton('location', t('wz_chat.sendYourLocation'), locate, isDisabled || locationBtnDisabled),
+      iconButton(icon('location'), 'wz_chat.sendYourLocation', locate, {
+        isDisabled: isDisabled || locationBtnDisabled,
+      }),
     !hideAddFiles && !smsMode && files.button(!mayAttach),
   ].map((button) => button || nothing);
 }

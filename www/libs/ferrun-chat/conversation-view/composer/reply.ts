@@ -5,9 +5,9 @@ import { isMobile } from '../../helpers/device.ts';
 import { richText } from '../../message-item/content/rich-text.ts';
 import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import type { View } from '../state.ts';
-import { iconButton } from './button.ts';
 import { hasEmojiPictures } from './field.ts';
 
 /** One line shows no more. */
@@ -27,6 +27,6 @@ export function quoteBar(view: View, quote: Cite) {
       </p>
       <p dir="auto">${guard([quote], body)}</p>
     </div>
-    ${iconButton('close', t('wz_chat.close'), () => composer.setQuote(undefined))}
+    ${iconButton(icon('close'), 'wz_chat.close', () => composer.setQuote(undefined))}
   </div>`;
 }

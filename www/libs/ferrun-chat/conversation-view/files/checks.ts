@@ -9,10 +9,7 @@ type Described = Pick<File, 'name' | 'size' | 'type'>;
 export type FileRefusal = 'twice' | 'tooMany' | 'empty' | 'type' | 'tooLarge';
 
 /** A pattern that is none refuses every file. */
-export function checkAllowedFileType(
-  type: string,
-  { allowedFileTypes, blockedFileTypes }: ChatViewConfig,
-): boolean {
+function checkAllowedFileType(type: string, { allowedFileTypes, blockedFileTypes }: ChatViewConfig): boolean {
   const matches = (pattern: string) => new RegExp(pattern).test(type);
   try {
     return (allowedFileTypes?.some(matches) ?? true) && !blockedFileTypes?.some(matches);

@@ -5,8 +5,8 @@ import '../../info-panel/attachment-icon.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
-import { iconButton } from '../composer/button.ts';
 import type { View } from '../state.ts';
 import { maxFileSizeMb, refusalOf, uploadTypeOf, type FileRefusal } from './checks.ts';
 
@@ -71,7 +71,7 @@ export class PendingFiles {
 
   button(isDisabled: boolean) {
     return [
-      iconButton('attachment', t('wz_chat.sendFile'), () => this.#chooser.click(), isDisabled),
+      iconButton(icon('attachment'), 'wz_chat.sendFile', () => this.#chooser.click(), { isDisabled }),
       this.#chooser,
     ];
   }

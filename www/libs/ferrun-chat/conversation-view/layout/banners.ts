@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { unreadMessageDate } from '../../helpers/dates.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
 import type { IconName } from '../../ui-kit/icon-names.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import { goToLatest } from '../list/modes.ts';
@@ -17,18 +18,15 @@ const banner = (kind: Kind, picture: IconName, text: string, control: unknown = 
     ${icon(picture)}<span>${text}</span>${control}
   </div>`;
 
-const closeButton = (label: string, close: () => void) =>
-  html`<button type="button" class="vx-icon-button" aria-label=${label} data-tooltip=${label} @click=${close}>
-    ${icon('icon-close-x')}
-  </button>`;
+const closeButton = (textKey: string, close: () => void) => iconButton(icon('icon-close-x'), textKey, close);
 
 export function banners(view: View) {
-  const { config = {}, sdkError, isOffline, error, notices } = view;
+  const { config = {}, sdkError, isOffline, error, warning } = view;
   const { isDisconnected, subscriptionError$ } = view.services.hub;
   const problem = t('wz_chat.problemCommunicatingWithChat');
   const showsDisconnected = config?.showHostErrors || config?.showDisconnectedHostError;
   const showsOffline = config?.showHostErrors || config?.showOfflineHostError;
-  const close = view.hideCloseError ? nothing : closeButton(t('wz_chat.close'), () => view.showError(''));
+  const close = view.hideCloseError ? nothing : closeButton('wz_chat.close', () => view.showError(''));
   const all = [
     !view.id &&
       !sdkError &&
@@ -50,8 +48,7 @@ export function banners(view: View) {
       banner('offline', 'no-network', t('wz_chat.deviceOfflineFunctionalityLimited')),
     view.noDbConversation && banner('offline', 'no-network', t('wz_chat.conversationNotCached')),
     !view.isCovered && unreadBanner(view),
-    notices.info && banner('info', 'info', notices.info),
-    notices.warning && banner('error-one-time', 'icon-caution', notices.warning),
+    warning && banner('error-one-time', 'icon-caution', warning),
   ];
   return html`<div class="chat-banners">${all.map((shown) => shown || nothing)}</div>`;
 }
@@ -83,6 +80,6 @@ function unreadBanner(view: View) {
     <button type="button" class="chat-banner-jump" @click=${goDown}>
       ${icon('icon-arrow-dwn')}<span>${text}</span>
     </button>
-    ${closeButton(t('wz_chat.markAsRead'), () => markRead(view))}
+    ${closeButton('wz_chat.markAsRead', () => markRead(view))}
   </div>`;
 }

@@ -10,14 +10,20 @@ const kinds = {
   messages: { where: 'chat.component.fetchMessages():', key: 'wz_chat.failedToLoadMessages' },
 };
 
+const failureText = (kind: keyof typeof kinds) =>
+  `${t(kinds[kind].key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
+
+/** The banner of a page that failed has no close button: it goes when a page comes. */
+export function clearPageFailure(view: View): void {
+  if (view.error === failureText('messages')) view.showError('');
+}
+
 export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: unknown): void {
-  const { where, key } = kinds[kind];
+  const { where } = kinds[kind];
   const { config, paging, load } = view;
   const isRefused = String(Object(error).body?.message).includes(notAccepted);
   const isGone = [403, 404].includes(statusOf(error) ?? 0);
-  const text = isRefused
-    ? t('wz_chat.userIsNotAnAcceptedParticipant')
-    : `${t(key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
+  const text = isRefused ? t('wz_chat.userIsNotAnAcceptedParticipant') : failureText(kind);
   const show = () => load.signal.aborted || view.showError(text, { isLasting: true });
   log.error(`${where} ${isRefused ? 'Error not an accepted participant' : 'Error'}`, error);
 

@@ -1,4 +1,4 @@
-import { filter, firstValueFrom, ReplaySubject } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import { ReactionMap } from '../../message-item/reactions.ts';
 import { isConfirmed, isLocal } from '../../records/message.ts';
 import { convertDbToMessage } from '../../services/cache/schema.ts';
@@ -79,7 +79,6 @@ export async function loadConversation(view: View, loadType?: ConversationLoadTy
   view.loading = loadType === 'Initial' || view.loading || view.noDbConversation || !isReload;
   view.contentLoading = view.syncing = view.noDbConversation = view.readOnly = false;
   view.lastRead = 'unknown';
-  view.services.directory.participantsLoaded$ = new ReplaySubject(1);
   const paging = startPaging(view, 'plain', isReload);
   const loading = paging.during(load(view, paging, view.load.signal));
   if (loadType) view.emit('onConversationLoadStart', { conversationId, loadType });
@@ -101,7 +100,6 @@ async function load(view: View, paging: Paging, signal: AbortSignal): Promise<vo
     log.info(
       `${where}: ${view.config?.onlyLoadFromDb ? 'Only loading from db' : 'Offline, not attempting to load from cloud'}`,
     );
-    directory.participantsLoaded$.next(true);
     view.loading = view.syncing = false;
     return;
   }

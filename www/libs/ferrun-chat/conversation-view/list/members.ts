@@ -34,7 +34,7 @@ export async function loadParticipantsFromDatabase(view: View, signal: AbortSign
 
 /** The service's side of a load, beside the messages. It settles once it is clear that no join will follow. */
 export async function loadRecordAndMembers(view: View, signal: AbortSignal): Promise<void> {
-  const { conversations, directory } = view.services;
+  const { conversations } = view.services;
   const { id } = view;
   const label = `[chat.component.loadConversation()] - get conversation ${id}`;
   const record = await withRetries(label, () => conversations.getConversation(id), { signal }).catch(
@@ -48,9 +48,7 @@ export async function loadRecordAndMembers(view: View, signal: AbortSignal): Pro
   if (signal.aborted) return log.info(`${where}: Ignoring load participants, old request`);
   if (members) takeMembers(view, members);
   takeServiceDate(view, members && ownEntryOf(view));
-  const named =
-    members && !view.isLargeParticipantLoad ? lookUpNames(view, members, signal) : Promise.resolve();
-  void named.then(() => signal.aborted || directory.participantsLoaded$.next(Boolean(members)));
+  if (members && !view.isLargeParticipantLoad) void lookUpNames(view, members, signal);
   if (record) await joinIfWanted(view, record, members ?? itemsOf(record._embedded?.participants), signal);
 }
 

@@ -19,7 +19,7 @@ export async function headerSearch(view: View, text: string): Promise<void> {
   await (text.trim() ? searchChat(view, text.trim()) : goToLatest(view));
 }
 
-export async function searchChat(view: View, text: string): Promise<void> {
+async function searchChat(view: View, text: string): Promise<void> {
   if (!view.id) return;
   activateSelectMessagesMode(view, false);
   const paging = enter(view, 'search');

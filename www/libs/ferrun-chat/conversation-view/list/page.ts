@@ -8,7 +8,7 @@ import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
 import { hasFocus, markReadIfSeen, settleReading } from '../live/reading.ts';
 import type { View } from '../state.ts';
-import { reportLoadFailure } from './failures.ts';
+import { clearPageFailure, reportLoadFailure } from './failures.ts';
 import { mergePage, reconcile, separateTimes } from './merge.ts';
 import { newestOf, prepare, setMessages } from './messages.ts';
 import { Cursor, type Paging } from './paging.ts';
@@ -138,6 +138,7 @@ export async function fetchMore(view: View, way: 'older' | 'newer'): Promise<boo
   if (way === 'newer') view.scrolling.stay();
   const page = await fetchPage(view, paging, cursor);
   if (!page || paging.signal.aborted) return false;
+  clearPageFailure(view);
   endSnapshotAtNewest(view, paging);
   settleReading(view);
   view.draw();

@@ -1,11 +1,13 @@
 import { html } from 'lit';
 import '../../cards/media/waveform-view.ts';
 import { getFormattedTime, levelsOf, percentOf } from '../../cards/media/waveform.ts';
+import { follow } from '../../helpers/follow.ts';
 import { addressOf } from '../../services/downloads.ts';
 import { log } from '../../services/log.ts';
 import { currentlyPlaying$ } from '../../services/playing.ts';
 import { t } from '../../services/texts.ts';
-import { iconButton } from '../composer/button.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
+import { icon } from '../../ui-kit/svg.ts';
 import type { View } from '../state.ts';
 
 /** A finished voice note, to be heard before it is sent. */
@@ -22,8 +24,7 @@ export class HeldRecording {
     this.blob = blob;
     for (const type of ['durationchange', 'timeupdate', 'play', 'pause'])
       this.#audio.addEventListener(type, () => view.composer.draw(), { signal });
-    const others = currentlyPlaying$.subscribe((id) => id !== 'recording' && this.#audio.pause());
-    signal.addEventListener('abort', () => others.unsubscribe());
+    follow(currentlyPlaying$, signal, (id) => id !== 'recording' && this.#audio.pause());
     this.#load().catch(
       (error: unknown) => signal.aborted || log.error('chat.component.preloadAndDraw(): Error', error),
     );
@@ -36,7 +37,7 @@ export class HeldRecording {
 
   template() {
     const { paused, currentTime, duration } = this.#audio;
-    return html`${iconButton(paused ? 'play-audio' : 'pause', t(paused ? 'wz_chat.playAudio' : 'wz_chat.stop'), () => this.#playRecording())}
+    return html`${iconButton(icon(paused ? 'play-audio' : 'pause'), paused ? 'wz_chat.playAudio' : 'wz_chat.stop', () => this.#playRecording())}
       <span class="composer-wide">${getFormattedTime(currentTime)}</span>
       <vx-waveform
         class="composer-wide"

@@ -5,7 +5,8 @@ import { openDevices } from '../../services/recorder/devices.ts';
 import { t } from '../../services/texts.ts';
 import { timeStamp } from '../../services/uploads.ts';
 import { Dropdown } from '../../ui-kit/dropdown.ts';
-import { iconButton } from '../composer/button.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
+import { icon } from '../../ui-kit/svg.ts';
 import { maxFileSize } from '../files/checks.ts';
 import { sendAttachments } from '../files/uploading.ts';
 import type { View } from '../state.ts';
@@ -35,7 +36,9 @@ export class VideoNote {
     const toggle = ({ currentTarget }: Event) => dropdown.toggle(currentTarget as HTMLElement);
     render(dropdown.isOpen ? this.#panel() : nothing, dropdown.panel);
     return [
-      iconButton('video-call', t('wz_chat.sendVideoMessage'), toggle, isDisabled && !dropdown.isOpen),
+      iconButton(icon('video-call'), 'wz_chat.sendVideoMessage', toggle, {
+        isDisabled: isDisabled && !dropdown.isOpen,
+      }),
       dropdown.panel,
     ];
   }
@@ -45,14 +48,14 @@ export class VideoNote {
     if (this.#held)
       return html`<video controls playsinline src=${this.#held.address}></video>
         <footer>
-          ${iconButton('remove', t('wz_chat.delete'), () => this.#hold(undefined))}
-          ${iconButton('send', t('wz_chat.send'), () => this.#sendVideoRecording(), !this.#view.composer.mayAttach)}
+          ${iconButton(icon('remove'), 'wz_chat.delete', () => this.#hold(undefined))}
+          ${iconButton(icon('send'), 'wz_chat.send', () => this.#sendVideoRecording(), { isDisabled: !this.#view.composer.mayAttach })}
         </footer>`;
-    const label = t(stop ? 'wz_chat.clickToStopRecording' : 'wz_chat.startVideoRecording');
+    const label = stop ? 'wz_chat.clickToStopRecording' : 'wz_chat.startVideoRecording';
     return html`<video autoplay playsinline .muted=${true} .srcObject=${this.#stream ?? null}></video>
       <footer class="camera">
         ${stop ? html`<i class="recording-dot"></i>` : nothing}
-        ${iconButton(stop ? 'record-on' : 'record-off', label, () => (stop ? stop() : this.#record()), !this.#stream)}
+        ${iconButton(icon(stop ? 'record-on' : 'record-off'), label, () => (stop ? stop() : this.#record()), { isDisabled: !this.#stream })}
       </footer>`;
   }
 
@@ -84,7 +87,7 @@ export class VideoNote {
       const { clip, isFull } = await finished;
       this.#stopRecording = undefined;
       if (visit.aborted) return;
-      if (isFull) view.showNotice('warning', t('wz_chat.maxRecordingLimitReached'));
+      if (isFull) view.showWarning(t('wz_chat.maxRecordingLimitReached'));
       this.#hold(clip.size ? clip : undefined);
     } catch (error) {
       this.#fail(error);

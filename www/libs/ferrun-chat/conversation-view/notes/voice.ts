@@ -7,8 +7,8 @@ import { log } from '../../services/log.ts';
 import { recordMicrophone } from '../../services/recorder/microphone.ts';
 import { t } from '../../services/texts.ts';
 import { timeStamp, type Upload } from '../../services/uploads.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
-import { iconButton } from '../composer/button.ts';
 import type { View } from '../state.ts';
 import { HeldRecording } from './player.ts';
 
@@ -80,7 +80,7 @@ export class VoiceNote {
       this.#view.composer.focus();
     };
     return html`<div class="composer-voice">
-      ${this.#held.template()} ${iconButton('remove', t('wz_chat.delete'), removeRecording)}
+      ${this.#held.template()} ${iconButton(icon('remove'), 'wz_chat.delete', removeRecording)}
     </div>`;
   }
 
@@ -92,7 +92,9 @@ export class VoiceNote {
     log.info('chat.component.startRecording()');
     view.emit('onRecordStart', undefined);
     try {
-      capture.finish = view.recordStartOverride ? this.#startAtHost() : await this.#startMicrophone(signal);
+      capture.finish = view.recordStartOverride
+        ? this.#startAtHost(signal)
+        : await this.#startMicrophone(signal);
     } catch (error) {
       if (!signal.aborted) this.#fail(error);
     }
@@ -102,8 +104,10 @@ export class VoiceNote {
     view.redraw();
   }
 
-  #startAtHost(): Capture['finish'] {
-    this.#view.recordStartOverride!();
+  /** The host isn't waited for: its answer may only come with the recording's end. */
+  #startAtHost(signal: AbortSignal): Capture['finish'] {
+    const started = Promise.resolve(this.#view.recordStartOverride!());
+    started.catch((error: unknown) => signal.aborted || this.#fail(error));
     return (take) => this.#view.recordEndOverride?.(take);
   }
 
@@ -115,7 +119,7 @@ export class VoiceNote {
   #tick(capture: Capture): void {
     const view = this.#view;
     if (++capture.seconds * 1000 <= view.maxRecordingTime) return void view.composer.draw();
-    view.showNotice('warning', t('wz_chat.maxRecordingLimitReached'));
+    view.showWarning(t('wz_chat.maxRecordingLimitReached'));
     this.#stopAndHold();
   }
 

@@ -32,7 +32,7 @@ export function parseMessage(typed: string, cite?: Cite): Content {
   return cite ? parseQuotedMessage(text, cite) : { body: text, contentType: contentTypes.TEXT };
 }
 
-export function parseQuotedMessage(text: string, cited: Cite): Content {
+function parseQuotedMessage(text: string, cited: Cite): Content {
   const budget = Math.max(quoteBudget - getQuotedBodyLength(text), shortestCite);
   const cite = { ...cited, body: shortenQuoteMessageCiteBody(budget, cited.body) ?? cited.body };
   const quote: QuotedMessageBody = {

@@ -3,7 +3,8 @@ import { live } from 'lit/directives/live.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { BaseElement, define } from '../../../elements/base.ts';
 import { t } from '../../services/texts.ts';
-import { iconButton } from '../composer/button.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
+import { icon } from '../../ui-kit/svg.ts';
 import { pinched, zoom, zoomedBy } from './zoom.ts';
 
 interface Point {
@@ -57,7 +58,7 @@ export class ZoomedPicture extends BaseElement {
         />
       </div>
       <footer>
-        ${iconButton('minus', t('wz_chat.zoomOut'), () => step(-1), level <= zoom.min)}
+        ${iconButton(icon('minus'), 'wz_chat.zoomOut', () => step(-1), { isDisabled: level <= zoom.min })}
         <input
           type="range"
           min=${zoom.min}
@@ -68,7 +69,7 @@ export class ZoomedPicture extends BaseElement {
           .value=${live(String(level))}
           @input=${({ target }: Event) => (this.level = (target as HTMLInputElement).valueAsNumber)}
         />
-        ${iconButton('plus', t('wz_chat.zoomIn'), () => step(1), level >= zoom.max)}
+        ${iconButton(icon('plus'), 'wz_chat.zoomIn', () => step(1), { isDisabled: level >= zoom.max })}
         <output>${level}%</output>
       </footer>`;
   }

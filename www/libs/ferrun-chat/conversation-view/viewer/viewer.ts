@@ -6,7 +6,8 @@ import { downloadAttachment } from '../../services/downloads.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import '../../ui-kit/avatar.ts';
-import { iconButton } from '../composer/button.ts';
+import { iconButton } from '../../ui-kit/icon-button.ts';
+import { icon } from '../../ui-kit/svg.ts';
 import type { View } from '../state.ts';
 import { ZoomedPicture } from './picture.ts';
 
@@ -80,8 +81,8 @@ function header(view: View, { name, id: attachmentId, item }: FullScreenFile, ex
       <p><b>${sender}</b> ${isMobile() ? nothing : chatDate(createdOn, view.dateTimeLocale)}</p>
       <p>${name}</p>
     </div>
-    ${attachmentId ? iconButton('download', t('wz_chat.download'), downloadFullScreen) : nothing}
-    ${iconButton('close', t('wz_chat.close'), exit)}
+    ${attachmentId ? iconButton(icon('download'), 'wz_chat.download', downloadFullScreen) : nothing}
+    ${iconButton(icon('close'), 'wz_chat.close', exit)}
   </header>`;
 }
 

@@ -6,13 +6,13 @@ export const find = (tx: Transaction, conversationId: string, accountId: string)
   tx.objectStore('conversations').get([accountId, conversationId]);
 
 /** Those written longest ago first. */
-export async function all(tx: Transaction, accountId: string): Promise<ChatDbConversation[]> {
+async function all(tx: Transaction, accountId: string): Promise<ChatDbConversation[]> {
   const rows = await tx.objectStore('conversations').getAll(keysBelow(accountId));
   return rows.sort((a, b) => timeOf(a.indexDbLoadedOn) - timeOf(b.indexDbLoadedOn));
 }
 
 /** Its unsent messages stay. */
-export async function remove(tx: Transaction, conversationId: string, accountId: string): Promise<void> {
+async function remove(tx: Transaction, conversationId: string, accountId: string): Promise<void> {
   await replace(tx, conversationId, accountId, []);
   await tx.objectStore('participants').delete(keysBelow(accountId, conversationId));
   await tx.objectStore('conversations').delete([accountId, conversationId]);

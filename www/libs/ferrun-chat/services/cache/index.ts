@@ -59,10 +59,6 @@ export class ChatDatabaseService {
     return this.#run((tx) => conversations.find(tx, conversationId, accountId));
   }
 
-  getConversations(accountId: string) {
-    return this.#run((tx) => conversations.all(tx, accountId));
-  }
-
   /** Writes a conversation in full. Without a last-read date it keeps the one that it has. */
   async addConversationToDb(
     conversationId: string,
@@ -96,11 +92,6 @@ export class ChatDatabaseService {
     await this.#run((tx) => messages.replace(tx, conversationId, accountId, list));
     this.synced.add(conversationId);
     log.info('chat-database.service.resyncConversation() Resync completed', conversationId);
-  }
-
-  deleteConversationFromDb(conversationId: string, accountId: string) {
-    this.synced.delete(conversationId);
-    return this.#run((tx) => conversations.remove(tx, conversationId, accountId));
   }
 
   updateConversationLastReadMessageDate(

@@ -2,7 +2,7 @@ import { isConfirmed, isCopyOf, oldestFirst, timeOf, type Message } from '../../
 import { convertMessageToDb, isUnsent, type ChatDbMessage, type Transaction } from './schema.ts';
 
 /** Of the service's messages, for each conversation. Unsent ones don't count, and never fall to a limit. */
-export const messageLimit = 40;
+const messageLimit = 40;
 
 export const keyOf = ({ accountId, messageId }: ChatDbMessage) => [accountId, messageId];
 

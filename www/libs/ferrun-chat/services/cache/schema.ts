@@ -46,7 +46,7 @@ export interface ChatDbUser {
   isLoggedIn?: 'true' | 'false';
 }
 
-export interface ChatDbParticipant {
+interface ChatDbParticipant {
   accountId: string;
   conversationId: string;
   principalId: string;

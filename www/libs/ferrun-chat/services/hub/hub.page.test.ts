@@ -20,6 +20,15 @@ test('without a channel the hub fails at its eleventh check, and waits again whe
   expect([session.revive(), hub.ready$.value]).toEqual([true, 'waiting']);
 });
 
+test('a start that an ending view has cut short begins again with the next view', () => {
+  const { hub, session } = new Services();
+  hub.reset();
+  session.reset();
+  expect([session.revive(), session.revive()]).toEqual([true, false]);
+  vi.advanceTimersByTime(11_000);
+  expect(hub.ready$.value).toBe('failed');
+});
+
 test('the network’s return is told 5 s late, and not while it is gone again or the host is offline', () => {
   const { hub } = new Services();
   const told: boolean[] = [];

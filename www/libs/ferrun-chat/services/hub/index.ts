@@ -63,10 +63,11 @@ export class ChatFerrunService extends OnlineState {
   readonly cache: ChatDatabaseService;
   readonly echoWindow = new EchoWindow();
   readonly browser = detectBrowser();
-  readonly iOSVersion = getIosVersion();
   accountId = '';
   /** It started from the cache, without a network. */
   offlineLogin = false;
+  /** A view has ended it, and nothing has started it since. */
+  isReset = false;
   logMessageEvents = false;
   isDisconnected = false;
 
@@ -79,12 +80,12 @@ export class ChatFerrunService extends OnlineState {
   constructor(cache: ChatDatabaseService) {
     super();
     this.cache = cache;
-    const { browser, iOSVersion } = this;
+    const { browser } = this;
     log.info(
       'chat-ferrun.service.constructor() Chat component browser detected is',
       browser?.name,
       browser?.os,
-      iOSVersion,
+      getIosVersion(),
     );
     this.messageSubscriptionReady$.subscribe(() => (this.#listeningSince = Date.now()));
     this.checkForNotify();
@@ -109,8 +110,9 @@ export class ChatFerrunService extends OnlineState {
     const where = 'chat-ferrun.service.checkForNotifications()';
     let checks = 0;
     log.info(where);
-    this.offlineLogin = false;
-    this.reset();
+    clearInterval(this.#checking);
+    this.offlineLogin = this.isReset = false;
+    this.ready$.next('waiting');
     this.#checking = setInterval(() => {
       const [hasChannel, isOffline] = [Boolean(getSdkConfig().notifications), this.isOffline()];
       log.info(`${where} notifyInterval`, hasChannel, isOffline);
@@ -132,6 +134,7 @@ export class ChatFerrunService extends OnlineState {
   /** Builds the clients on the host's configuration, and subscribes. */
   initialize(): void {
     clearInterval(this.#checking);
+    this.isReset = false;
     adoptHostConfig();
     this.notify = Config.notifications;
     const params = { notify: this.notify, http: Config.httpService, cloud: Config.cloud };
@@ -148,6 +151,7 @@ export class ChatFerrunService extends OnlineState {
 
   reset(): void {
     clearInterval(this.#checking);
+    this.isReset = true;
     this.ready$.next('waiting');
   }
 
@@ -165,16 +169,6 @@ export class ChatFerrunService extends OnlineState {
     );
     await this.subscribeToSubs();
     this.reloadConversation$.next(true);
-  }
-
-  /** Ends all of this device's subscriptions. */
-  async unsubscribe(): Promise<void> {
-    await this.notify
-      ?.unsubscribeDevice()
-      .then(
-        () => log.info('chat-ferrun.service.unsubscribe()=> OK'),
-        log.failure('chat-ferrun.service.unsubscribe() error'),
-      );
   }
 
   sendMessagesChanged(message: Message): void {

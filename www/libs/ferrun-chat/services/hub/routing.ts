@@ -8,7 +8,7 @@ export type ParticipantChange = Participant & { method: 'POST' | 'PUT' };
 export type ContactChange = Partial<CloudUser> & { contactId: string; avatar?: string };
 
 /** Hands a subscription's publication to the hub's streams, and after that to the cache. */
-export type Route = (hub: ChatFerrunService, publication: Publication) => void;
+type Route = (hub: ChatFerrunService, publication: Publication) => void;
 
 const idOf = ({ subject }: Publication) => subject.split('/').at(-1)!;
 

@@ -9,7 +9,7 @@ const signs = new Map([
 ]);
 
 /** All words that an emoji is found by, each once. Empty ones count: only so do both thumbs rank alike. */
-export function buildSearch(entry: EmojiEntry, older?: EmojiEntry): string {
+function buildSearch(entry: EmojiEntry, older?: EmojiEntry): string {
   const { shortName, shortNames = [], name, keywords = [], emoticons = [] } = entry;
   const inherited = older ? [...(older.keywords ?? []), older.shortName] : [];
   const words = [shortName, ...shortNames, name, ...keywords, ...inherited].flatMap((text) =>

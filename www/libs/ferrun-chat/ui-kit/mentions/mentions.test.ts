@@ -7,7 +7,7 @@ const id = '5eed0000-0000-4000-8000-000000000001';
 test.each([
   [`Ask @${id}, or @here.`, [`@${id}`, '@here']],
   ['@a+b@x.test knows', ['@a+b@x.test']],
-  ['bob@here.com lives in @hereford', []],
+  ['bob@here.com lives in @hereford, not @Here', []],
 ])('the mentions in %j', (text, expected) => {
   expect(findMentions(text).map((mention) => mention.text)).toEqual(expected);
 });
