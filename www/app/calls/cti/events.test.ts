@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { startCalls, type Stage } from '../calls.fixture.ts';
+import { desk, startCalls, type Stage } from '../calls.fixture.ts';
 import type { CtiCallEvent } from '../model/cti-event.ts';
 
 let stage: Stage;
@@ -90,6 +90,17 @@ test('what can’t be read is one line in the log, and the next event works', ()
   stage.report('Received 71_1 RING', { ALLOWED_FEATURES: String(2 ** 31 + 2) });
   expect(stage.calls()).toEqual(['71 RINGING']);
   expect(stage.CALLS.printFeatures(stage.call('71'), true)).toBe('[ANSWER,ALTER_DEVICE_WORKTIMER]');
+});
+
+test('a call stays on its phone when the user’s phones are fetched anew', async () => {
+  const { Messenger } = await import('../../core/bus.ts');
+  const { USER } = stage;
+  stage.report('Received 71_1 RING');
+  const destination = { ...desk };
+  USER.destinations = [destination];
+  Messenger.sendBroadcastMessage({ name: USER.CHANGE_MESSAGE, type: USER.DESTINATIONS_UPDATED });
+  expect(stage.CALLS.isAnswerAllowed(stage.call('71'), { destination })).toBe(true);
+  expect(stage.events.map(({ type }) => type)).toEqual(['newCall', 'callUpdated']);
 });
 
 test('nothing is left of calls that have ended', () => {

@@ -48,18 +48,18 @@ export function getSessionForDest(call: CallV2, destination?: Destination | null
 }
 
 /** After the user's destinations were fetched anew: the sessions still hold the old records. */
-export function updateCtiDestinations(
-  call: CallV2,
-  list: readonly Destination[] = USER.destinations ?? [],
-): void {
+export function updateCtiDestinations(call: CallV2, list?: readonly Destination[]): void {
   for (const session of call.getSessions()) {
-    session.destinations = list.filter((destination) => hasNumberOf(destination, session.latestEvent));
+    session.destinations = destinationsOf(session.latestEvent, call, list);
   }
 }
 
 /** The destinations that an event is about. */
-export function destinationsOf(event: CtiCallEvent, call: CallV2): Destination[] {
-  const all = USER.destinations ?? [];
+export function destinationsOf(
+  event: CtiCallEvent,
+  call: CallV2,
+  all: readonly Destination[] = USER.destinations ?? [],
+): Destination[] {
   const usable = CALL_UI.filterDestsActive(all, call.direction);
   const isHotDesk = ({ type, prgDN }: Destination) =>
     Boolean(event.EHDU_FLAG) && type === 'EHDU' && prgDN === event.THIS_DEVICE_NUM;

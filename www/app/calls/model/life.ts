@@ -1,4 +1,6 @@
+import { Messenger, type Message } from '../../core/bus.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
 import { broadcastCallEvent } from './events.ts';
 import { calls } from './state.ts';
 
@@ -9,6 +11,16 @@ export async function onStart(): Promise<void> {
   calls.debug = false;
   calls.debugLog = true;
   calls.acdMode = SETTINGS.isACD();
+  Messenger.addAppMessageListenerFunc(followDestinations);
+}
+
+/** Phones are told apart by their records: with the old ones, a busy phone would pass for idle, or be listed twice. */
+function followDestinations({ name, type }: Message): void {
+  if (name !== USER.CHANGE_MESSAGE || type !== USER.DESTINATIONS_UPDATED) return;
+  const running = calls.currentCtiCalls.slice();
+  for (const call of running) call.updateCtiDestinations();
+  for (const call of running)
+    broadcastCallEvent('callUpdated', call, { sessionId: call.getFirstSession()?.sessionId });
 }
 
 /** The user's own presence says which of their phones can be used. */

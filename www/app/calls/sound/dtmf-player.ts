@@ -69,7 +69,9 @@ function finish(): void {
   play = sequence = undefined;
 }
 
+/** What is typed or pasted may hold signs that have no tone. */
 export function playKeyTone(key: string): void {
+  if (!KEYS.includes(key)) return;
   const file = soundFile('DTMF', `tone${KEYS.indexOf(key)}`);
   if (build.win10) return slots.PLATFORM_PLUGIN?.playback(file, false, -1, PLAYER_PATH, '');
   const path = PSP.isActiveCall() ? PSP.getAudioPath() : DEFAULT_PATH;

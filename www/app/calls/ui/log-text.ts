@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { CALLS } from '../index.ts';
+import { dialStringForLog } from '../model/log-form.ts';
 import type { CallUiEntry } from './list/entry.ts';
 import type { CallUiEvent } from './state.ts';
 
@@ -30,6 +31,7 @@ function longForm(message: CallUiEvent): string {
 function logEntry(entry: CallUiEntry): object {
   return {
     ...entry,
+    displayNumber: dialStringForLog(entry.displayNumber),
     callV2: CALLS.getLogCall(entry.callV2),
     // The call lists them.
     confParticipants: entry.confParticipants.length,

@@ -6,6 +6,8 @@ interface WindowsHost {
   /** Gives the path of the local copy. */
   win10DownloadFile?(url: string, fileType: string): Promise<string>;
   removeDownload?(url: string, isLocal: boolean, fileType: string): void;
+  /** It also takes the name under which the file is attached. */
+  sendEmail?(to: string, subject: string, body: string, path: string, name: string): unknown;
   checkIfEmailClientInstalled?(): Promise<boolean>;
 }
 

@@ -100,11 +100,10 @@ export async function sendInEmail(url: string): Promise<void> {
 async function sendOnWindows(url: string, type: FileType): Promise<void> {
   const { EmailError, VoicemailEmailUserAbort, EmailClientNotInstalledError, DownloadingMessageFailed } =
     Locale.S;
-  const file = await windowsHost()
-    .win10DownloadFile?.(url, type)
-    .catch(() => '');
+  const host = windowsHost();
+  const file = await host.win10DownloadFile?.(url, type).catch(() => '');
   if (!file) return inform(EmailError, DownloadingMessageFailed);
-  const result = Number(await kivo.sendEmail('', '', '', file));
+  const result = Number(await host.sendEmail?.('', '', '', file, fileNames[type]));
   if (result)
     inform(EmailError, result === USER_ABORT ? VoicemailEmailUserAbort : EmailClientNotInstalledError);
 }

@@ -33,18 +33,24 @@ function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): I
   };
 }
 
+function saysTheSame(one?: InboundCallNotice, other?: InboundCallNotice): boolean {
+  if (!one?.isInbound || !other?.isInbound) return false;
+  return one.callingNum === other.callingNum && one.callerName === other.callerName;
+}
+
 export function updateCallNotice(primary: CallUiEntry | null): void {
   const before = current;
   const notice = primary ? noticeOf(primary) : undefined;
   const differs = !isEqual(notice, before);
+  // The softphone has joined the ringing. A browser raises no second notice for that: the first one must stay.
+  if (build.browser && differs && saysTheSame(before, notice)) return void (current = notice);
   const isMissing =
     build.browser && notice && NOTIFICATIONS.isNotifNotActiveForInboundCall(notice.callingNum);
   if (!differs && !isMissing) return;
   if (before) clearRingingNotification(before.callingNum);
   if (!primary || !notice) return;
-  // In a browser it waits until the server tells of the call, and the same caller isn't worth a second one.
-  const isSameCaller = differs && before?.callerName === notice.callerName;
-  if (!build.browser || (primary.callV2.ctiCallId && !isSameCaller)) raise(notice);
+  // In a browser it waits until the server tells of the call.
+  if (!build.browser || primary.callV2.ctiCallId) raise(notice);
 }
 
 function raise(notice: InboundCallNotice): void {

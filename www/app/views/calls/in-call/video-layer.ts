@@ -1,3 +1,4 @@
+import { isDesktopHost } from '../../../core/bridge/shell.ts';
 import { build } from '../../../core/build.ts';
 import { Messenger } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
@@ -40,7 +41,9 @@ export class VideoLayer {
   create(): void {
     if (this.exists || !PSP.isVideoSupported() || isTelephonyOnlyMode()) return;
     this.exists = true;
-    kivo.addPluginUI(plugin(), LAYER, ...this.measure(), build.canOverlayUi ? layersBelow() : undefined);
+    // The desktop host has no native layers: a coloured box stands where the picture would be.
+    if (isDesktopHost()) setClass(this.band, 'video-placeholder', true);
+    else kivo.addPluginUI(plugin(), LAYER, ...this.measure(), build.canOverlayUi ? layersBelow() : undefined);
     kivo.showPluginUI(plugin(), LAYER, false);
     kivo.logCheckpoint(alt.checkpoint.PSPVideoShowing);
     this.placeSelfView();

@@ -3,6 +3,7 @@ import { CALLS } from '../../../calls/index.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_BANNER, CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -63,8 +64,8 @@ function callMessages(screen: InCallScreen): Handlers {
     conferenceFailed: () => autoDismissToast(Locale.S.ConferenceStartFailed),
   };
   return {
-    callUiEvent: (event) => screen.take(event),
-    psp: ({ type }) => bySoftphone[type]?.(),
+    callUiEvent: (event) => screen.take(event as CallUiEvent),
+    psp: ({ type = '' }) => bySoftphone[type]?.(),
     pspCallUpdated: () => screen.rows.updateSecureState(),
     callModelEvent(event) {
       const { type, callV2, localAudioStats, remoteAudioStats } = event;

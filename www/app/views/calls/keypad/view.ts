@@ -48,7 +48,7 @@ export function viewphonekeypad(view: JSView, init: KeypadInit = {}): void {
   handleMessages(view, {
     setKeypadNumber: ({ number }) => keypad.setNumber(number),
     clearKeypadNumber: () => keypad.setNumber(''),
-    setKeypadMode: (mode) => keypad.setMode(mode),
+    setKeypadMode: (mode) => keypad.setMode(mode as KeypadInit),
     keypadLeft: () => display.moveCaret(display.field.caret - 1),
     keypadRight: () => display.moveCaret(display.field.caret + 1),
     searchAllNavUp: () => display.moveCaret(0),

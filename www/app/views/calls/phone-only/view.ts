@@ -1,5 +1,6 @@
 import { templates } from '../../../../templates/templates.g.ts';
 import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
+import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { slots } from '../../../core/slots.ts';
@@ -59,7 +60,7 @@ export function viewinCallTO(view: JSView): void {
 function windowMessages(window: PhoneWindow): Handlers {
   const remember = () => void rememberPlace();
   return {
-    callUiEvent: (event) => window.take(event),
+    callUiEvent: (event) => window.take(event as CallUiEvent),
     floaterExpandEvent: () => window.onExpand(),
     showDravixTOClicked: () => window.handleShowDravixEvent(),
     showMainAppForUserTOMode: () => window.comeForward(),

@@ -8,7 +8,7 @@ import { RingingScreen } from './screen.ts';
 export function viewinboundCall(view: JSView, event: CallUiEvent): void {
   const screen = new RingingScreen(view);
   handleMessages(view, {
-    callUiEvent: (next) => screen.take(next),
+    callUiEvent: (next) => screen.take(next as CallUiEvent),
     phoneModel: ({ type, data }) => type === 'phoneInUse' && screen.setPhoneInUse(Boolean(data?.phoneInUse)),
     acceptInboundCallPage: ({ isHotkey }) => screen.answer(isHotkey ? undefined : USER.activeSipPhoneDest),
     acceptInboundCallForTO: ({ dest }) => screen.answer(dest),

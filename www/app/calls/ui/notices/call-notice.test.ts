@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startCalls, type Stage } from '../../calls.fixture.ts';
+import type { CallUiEntry } from '../list/entry.ts';
+
+let stage: Stage;
+beforeAll(async () => void (stage = await startCalls()), 60_000);
+afterAll(() => void vi.useRealTimers());
+
+test.each([
+  ['before', 100],
+  ['after', 1000],
+])('a browser has its notice of a call that the softphone joins %s it shows', async (_when, gap) => {
+  const { updateCallNotice } = await import('./call-notice.ts');
+  const shown: string[] = [];
+  Object.assign(stage.NOTIFICATIONS, {
+    notifyInboundCall: ({ isInbound, callerName }: { isInbound: boolean; callerName: string }) =>
+      isInbound && shown.push(callerName),
+    clearInboundCall: () => (shown.length = 0),
+    isNotifNotActiveForInboundCall: () => shown.length === 0,
+  });
+  const show = (call: object, wait: number) => {
+    const callV2 = { ctiCallId: '71', state: stage.CALLS.CALL_STATE.RINGING, ...call };
+    updateCallNotice({ displayNumber: '2002', displayLabel: 'Bob Hale', callV2 } as CallUiEntry);
+    vi.advanceTimersByTime(wait);
+  };
+  vi.useFakeTimers();
+  updateCallNotice(null);
+  show({}, gap);
+  show({ pspCall: {} }, 1000);
+  expect(shown).toEqual(['Bob Hale']);
+  show({ pspCall: {}, state: stage.CALLS.CALL_STATE.ACTIVE }, 1000);
+  expect(shown).toEqual([]);
+});
