@@ -12,8 +12,11 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   const { troubles, company: known } = company.servers;
   const ann = await cloudChatsOn(await openAs(company, browser));
   const { page } = ann;
+  await page.evaluate(`SETTINGS.set('general.time_format', '24h')`);
   await press(ann.menuItem);
   await ann.message('No hurry').waitFor();
+  // The user's clock, not that of the language.
+  await expect.poll(() => ann.element.locator('time').last().textContent()).toMatch(/^\d\d:\d\d$/);
   await expect.poll(() => ann.isUnread('No hurry')).toBe(false);
 
   const { rooms } = known.cloud;

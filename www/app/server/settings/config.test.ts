@@ -67,6 +67,16 @@ test('a browser starts without the softphone, and what the user set stands again
   await app.SETTINGS.save();
 });
 
+test('a configuration doesn’t change the clock of a running browser', async () => {
+  const app = await new Device().start('browser');
+  await app.SETTINGS.load();
+  app.SETTINGS.set('general.time_format', '12h');
+  const config = { general: { time_format: leaf('24h') } };
+  app.SETTINGS.updateSettings(config);
+  expect(config.general.time_format.value).toBe('12h');
+  await app.SETTINGS.save();
+});
+
 test.each([
   ['may still change it', '30', 'mine'],
   ['may no longer change it', '28', 'new'],

@@ -3,7 +3,6 @@ import { Messenger, type Message } from '../../core/bus.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { Locale } from '../../core/locale.ts';
-import { get as getSetting } from '../../core/settings/lookup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
@@ -47,7 +46,6 @@ export class Inbox {
   private entries: readonly HomeEntry[] = [];
   private query = SEARCHES.getFilterQuery();
   private rows = BATCH;
-  private timeFormat: unknown;
 
   constructor(view: View, container: HTMLElement) {
     this.list = entryList(view, container, Locale.S.Inbox);
@@ -60,7 +58,6 @@ export class Inbox {
 
   hear(message: Message): void {
     this.gathering.hear(message);
-    this.followTimeFormat();
     if (message.name === 'searchAllQuery') this.filter(message.query ?? '');
     if (message.name === 'itemSelected' && this.list.items[message.index]) this.list.select(message.index);
     if (message.name === 'findElement') {
@@ -69,15 +66,7 @@ export class Inbox {
     }
   }
 
-  /** A browser takes its configuration while it runs, and no message tells that times read differently now. */
-  private followTimeFormat(): void {
-    const [before, now] = [this.timeFormat, getSetting('general.time_format')];
-    this.timeFormat = now;
-    if (now !== before && !this.spinner) this.gathering.start();
-  }
-
   private take(entries: readonly HomeEntry[]): void {
-    this.followTimeFormat();
     this.entries = entries;
     this.show();
     if (!this.spinner) return;

@@ -1,3 +1,4 @@
+import { setHourCycle } from '../helpers/dates.ts';
 import { log } from '../services/log.ts';
 import type { View } from './state.ts';
 
@@ -17,6 +18,7 @@ export function applyConfig(view: View): void {
   const { userReplacements } = config;
   if (userReplacements) void session.ready$.reached().then(() => directory.replaceUsers(userReplacements));
   if (typeof config.maxInputCharacters === 'number') view.maxInputCharacters = config.maxInputCharacters;
+  setHourCycle(config.hourCycle);
   log.isDebug = config.enableDebugLogs ?? log.isDebug;
   directory.useNicknames = config.useNicknames ?? directory.useNicknames;
   directory.reverseNames = config.reverseNames ?? directory.reverseNames;

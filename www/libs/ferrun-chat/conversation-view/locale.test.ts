@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { chatDate, unreadMessageDate } from '../helpers/dates.ts';
+import { expect, onTestFinished, test } from 'vitest';
+import { attachmentDate, chatDate, setHourCycle, shortTime, unreadMessageDate } from '../helpers/dates.ts';
 import '../services/texts.fixture.ts';
 import { mapLocale } from './locale.ts';
 
@@ -28,4 +28,16 @@ test.each([
 test('a locale that can’t be used as it is falls back', () => {
   expect(unreadMessageDate(now, 'zh.tw', now)).toBe(unreadMessageDate(now, 'zh', now));
   expect(plain(unreadMessageDate(now, '!', now))).toBe('9:00 AM');
+});
+
+test.each([
+  ['h23', 'en', /^15:05$/],
+  ['h12', 'de-DE', /^0?3:05\s\S/],
+] as const)('the host’s clock %s counts for more than that of %s', (cycle, locale, time) => {
+  const date = new Date(2024, 0, 15, 15, 5);
+  onTestFinished(() => setHourCycle(undefined));
+  expect(shortTime(date, locale)).not.toMatch(time);
+  setHourCycle(cycle);
+  expect(shortTime(date, locale)).toMatch(time);
+  expect(attachmentDate(date, locale, now)).toMatch(time);
 });

@@ -15,9 +15,20 @@ const styles = {
 /** Making a format takes far longer than using it. */
 const formats = new Map<string, Intl.DateTimeFormat>();
 
+export type HourCycle = 'h12' | 'h23';
+
+let hourCycle: HourCycle | undefined;
+
+/** The host's own clock, so that its times and these read alike. Without one, the locale decides. */
+export function setHourCycle(cycle: HourCycle | undefined): void {
+  hourCycle = cycle;
+}
+
 export function formatDate(date: Date, style: keyof typeof styles, locale = 'en'): string {
-  const key = `${locale} ${style}`;
-  if (!formats.has(key)) formats.set(key, new Intl.DateTimeFormat(usable(locale), styles[style]));
+  const key = `${locale} ${style} ${hourCycle}`;
+  if (!formats.has(key)) {
+    formats.set(key, new Intl.DateTimeFormat(usable(locale), { ...styles[style], hourCycle }));
+  }
   return formats.get(key)!.format(date);
 }
 
@@ -51,7 +62,8 @@ export function unreadMessageDate(value: DateValue, locale = 'en', now = new Dat
 
 export function attachmentDate(value: DateValue, locale = 'en', now = new Date()): string {
   const date = dateOf(value);
-  return date ? formatDate(date, isSameDay(date, now) ? 'twelveHours' : 'short', locale) : '';
+  const time = hourCycle ? 'time' : 'twelveHours';
+  return date ? formatDate(date, isSameDay(date, now) ? time : 'short', locale) : '';
 }
 
 /** The nearer a date, the more is said of it. */

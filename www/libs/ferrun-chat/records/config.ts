@@ -1,3 +1,5 @@
+import type { HourCycle } from '../helpers/dates.ts';
+
 export interface HeaderButton {
   id: string;
   tooltip: string;
@@ -96,6 +98,8 @@ export interface ChatViewConfig extends Partial<Record<Switch | OlderSwitch, boo
   allowedPlatformSystemMessages?: string[];
   /** The first load shows the list around this message, and clears the key. */
   snapshotMessageOnLoad?: string | null;
+  /** The clock of all times; without it, the locale's. */
+  hourCycle?: HourCycle;
   headerTitle?: string;
   headerButtons?: HeaderButton[];
   /** Pixels, like the next two. */

@@ -17,9 +17,10 @@ export function updateSettings(config: SettingsTree): void {
   asSwitch(general.use_quorrel);
   if (needsRemoteWorkerService()) put(general, 'use_quorrel', true);
 
-  if (typeof general.time_format?.value === 'string' && get('time_format_flag')) {
+  // The device's clock is asked at each start. A browser takes a configuration without one, while times show.
+  if (typeof general.time_format?.value === 'string' && (get('time_format_flag') || build.browser)) {
     const chosen = get('general.time_format');
-    LOG.i('settings', `updateSettings() the user chose ${chosen}, ignoring ${general.time_format.value}`);
+    LOG.i('settings', `updateSettings() the clock stays ${chosen}, ignoring ${general.time_format.value}`);
     general.time_format.value = chosen ?? general.time_format.value;
   }
 

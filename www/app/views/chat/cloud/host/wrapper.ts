@@ -8,7 +8,7 @@ import { Locale } from '../../../../core/locale.ts';
 import { reportException } from '../../../../core/namespace.ts';
 import { holdoff } from '../../../../core/utils/holdoff.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
-import { firstConfig, getHeaderButtons, localeOf } from './config.ts';
+import { firstConfig, getHeaderButtons, hourCycle, localeOf } from './config.ts';
 import type { ChatElement, Handlers, InfoElement } from './elements.ts';
 import { chatHandlers, infoHandlers, type Host } from './events.ts';
 import { getAbout, getActions, getButtons } from './info-content.ts';
@@ -106,7 +106,7 @@ export class ChatComponentWrapper implements Host {
     if (!before || this.reloadConversation) this.reload.delay(RELOAD_DELAY);
     this.reloadConversation = false;
     this.conversation = conversation;
-    this.configure({ focusOnLoad: !build.android && !build.ios });
+    this.configure({ focusOnLoad: !build.android && !build.ios, hourCycle: hourCycle() });
     this.setOffline(Ferrun.is_clientoffline());
     element.conversationId = conversation.id;
     element.scrollToBottomInput = true;
