@@ -31,7 +31,7 @@ function focusAgain(element: Element | null | undefined): void {
   else focusAgain(origins.get(element.closest('[popover]') ?? element));
 }
 
-function newestDialog(): HTMLElement {
+export function newestDialog(): HTMLElement {
   return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1) ?? document.body;
 }
 

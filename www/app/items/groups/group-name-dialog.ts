@@ -19,7 +19,9 @@ export class GroupNameDialog {
     this.group = group;
     this.detailsDialog = new dialogBase(Locale.S.Groups, 2);
     const prompt = this.detailsDialog.addPrompt(Locale.S.EnterGroupName);
-    this.nameInput = this.detailsDialog.addInput('text', 'vrl-text-input');
+    this.nameInput = Object.assign(this.detailsDialog.addInput('text', 'vrl-text-input'), {
+      onReturn: () => this.saveBtn.onClick(),
+    });
     this.nameInput.value = group.name ?? '';
     this.nameInput.ariaLabel = prompt.textContent;
     this.detailsDialog.addDivider();

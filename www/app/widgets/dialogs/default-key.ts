@@ -1,27 +1,19 @@
+import { newestDialog } from '../layers.ts';
+
 export const RETURN_KEY = 13;
 
-/** Presses a dialog's default button, wherever the focus is. The latest dialog to ask has the key. */
-let binding: { owner: object; listening: AbortController } | undefined;
-
-export function bindKey(owner: object, keyCode: number, press: (event: KeyboardEvent) => void): void {
-  binding?.listening.abort();
-  const listening = new AbortController();
-  binding = { owner, listening };
+/** Presses a dialog's default button, wherever the focus is, while no other dialog lies over it. */
+export function bindKey(dialog: HTMLElement, keyCode: number, press: () => void, signal: AbortSignal): void {
   const onKey = (event: KeyboardEvent) => {
-    if (event.keyCode !== keyCode || event.isComposing || event.defaultPrevented || hasOwnUse(event.target))
-      return;
+    // A key that is held would answer one dialog after the other, unread.
+    if (event.keyCode !== keyCode || event.repeat || event.isComposing || event.defaultPrevented) return;
+    const inFront = (event.target as Element).closest('dialog') ?? newestDialog();
+    if (inFront !== dialog || hasOwnUse(event.target)) return;
     // The browser would press the focused button as well.
     event.preventDefault();
-    press(event);
+    press();
   };
-  document.body.addEventListener('keydown', onKey, { signal: listening.signal });
-}
-
-/** Without an owner, whoever has it. */
-export function releaseKey(owner?: object): void {
-  if (owner && binding?.owner !== owner) return;
-  binding?.listening.abort();
-  binding = undefined;
+  document.body.addEventListener('keydown', onKey, { signal });
 }
 
 /** The key means something to the focused element itself: another button, a row of a list, a text of many lines. */

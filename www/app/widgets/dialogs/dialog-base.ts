@@ -18,7 +18,7 @@ import { ViewFactory } from '../../core/view/view-factory.ts';
 import type { View } from '../../core/view/view.ts';
 import { buttonTable, type button, type ButtonCallback } from '../button.ts';
 import type { SelectHandler } from './chooser.ts';
-import { bindKey, releaseKey, RETURN_KEY } from './default-key.ts';
+import { bindKey, RETURN_KEY } from './default-key.ts';
 import { DialogLists } from './dialog-lists.ts';
 import type { Icon } from '../icon.ts';
 import { nameBy, openModal, type ModalLayer } from '../layers.ts';
@@ -56,6 +56,8 @@ export class dialogBase extends DialogLists {
 
   private readonly layer: ModalLayer;
   private isOpen = true;
+  /** Ends the keys of the present buttons. */
+  private keys = new AbortController();
   private messageListenerWrapper: HotkeyHandler | undefined;
 
   constructor(
@@ -132,7 +134,8 @@ export class dialogBase extends DialogLists {
     if (label === Locale.S.Cancel) this.cancelButton = added;
     if (hotKey) {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-      bindKey(this, hotKey === true ? RETURN_KEY : hotKey, () => added.onClick());
+      const keyCode = hotKey === true ? RETURN_KEY : hotKey;
+      bindKey(this.background, keyCode, () => added.onClick(), this.keys.signal);
     }
     return added;
   }
@@ -146,12 +149,13 @@ export class dialogBase extends DialogLists {
         `Exception occurred during calling callback. Exception: ${error}, Callback: ${callback.name || 'unnamed'}`,
       );
     }
-    releaseKey();
   }
 
   /** Starts a new row of buttons in place of the old ones; without columns there is none. */
   resetButtons(columns: number): void {
     this.btnTable?.table.remove();
+    this.keys.abort();
+    this.keys = new AbortController();
     this.buttons.length = 0;
     this.cancelButton = undefined;
     this.btnTable = columns > 0 ? new buttonTable(columns, this.controls.outer) : undefined;
@@ -189,7 +193,7 @@ export class dialogBase extends DialogLists {
     if (!this.isOpen) return;
     this.isOpen = false;
     if (this.messageListenerWrapper) slots.HOTKEY?.unregisterHotkeyHandler(this.messageListenerWrapper);
-    releaseKey(this);
+    this.keys.abort();
     this.layer.close();
     overlayActive('dialog', false, this);
     // One that fails keeps none of the others.

@@ -110,6 +110,19 @@ test('a notice over a dialog can be pressed, and outlives it; a toast takes it o
   expect(notices()).toEqual([]);
 });
 
+test('Return answers the dialog in front: one that a button has opened, and then the one below', async () => {
+  const closed: string[] = [];
+  const show = (text: string, then?: () => void) =>
+    showToast(text, 'Error', null, () => {
+      closed.push(text);
+      then?.();
+    });
+  show('below');
+  show('above', () => show('next'));
+  await userEvent.keyboard('{Enter}{Enter}{Enter}');
+  expect([closed, dialogs()]).toEqual([['above', 'next', 'below'], 0]);
+});
+
 test('a confirmation settles with its button', async () => {
   const [yes, no] = [new Deferred(), new Deferred()];
   DialogUtils.confirmationToast('Sure?', 'Sure', yes);
