@@ -28,7 +28,7 @@ export class BaseContentInterface {
   declare contact?: Person | 'Unknown Contact' | null;
   declare contacts?: readonly Person[];
   /** The record behind the item. */
-  declare item?: any;
+  declare item?: object;
   /** "CHAT" for conversations, "FERRUN_STREAM" for streams on the cloud platform. */
   declare type?: string;
   /** What the item dials, and the call that it is about. */

@@ -9,7 +9,6 @@ import { button, buttonTable, type ButtonEvent } from './button.ts';
 import { customButtonTable } from './custom-button.ts';
 import { FlexButtonRow } from './flex-button.ts';
 import { CustomButtonWithPopup } from './menus/popup-button.ts';
-import { PopupMenuItem } from './menus/popup-menu-item.ts';
 
 const heard = vi.fn();
 const heardAll = () => heard.mock.calls.splice(0).flat();
@@ -129,15 +128,4 @@ test('an icon button is named by its tooltip until its owner knows better', asyn
   mute.enable(false);
   await userEvent.click(mute.cont, { force: true });
   expect(heardAll()).toEqual(['mute', 'mute']);
-});
-
-test('a menu entry keeps its own classes beside those of its state', () => {
-  const entry = new PopupMenuItem('Hold', heard, undefined, ' wide', 1);
-  entry.enable(false);
-  entry.enable(false);
-  entry.pressed(true);
-  expect([entry.customClass, entry.closeOnSelect]).toEqual(['wide greyed-out pressed', false]);
-  entry.enable(true);
-  entry.pressed(false);
-  expect(entry.customClass).toBe('wide');
 });

@@ -95,5 +95,10 @@ export function homeAction(self: StreamContent): ContextAction {
 }
 
 export function leaveSwipe(self: StreamContent): SwipeAction {
-  return { ...deleteSwipe((swipe) => void self.deleteStream(swipe)), label: Locale.S.Leave };
+  return {
+    ...deleteSwipe((swipe) => void self.deleteStream(swipe)),
+    label: Locale.S.Leave,
+    defaultIcon: 'leave',
+    activeIcon: 'leave',
+  };
 }

@@ -55,9 +55,6 @@ export abstract class ConversationContent extends ContactRelatedContent {
   isHidden(): boolean {
     return false;
   }
-  getIsFerrun(): boolean {
-    return this.isFerrun;
-  }
   override getIsStream(): boolean {
     return false;
   }

@@ -45,17 +45,16 @@ export function communicationActions(
   info: SelectInfo,
   search?: boolean,
 ): ContextAction[] {
-  const { launchedWithoutServer } = kivo.app;
+  const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
   const others = self.selflessContacts;
-  const ofGroup = new Map<string | undefined, boolean>([
-    [kinds.chat, launchedWithoutServer],
-    [kinds.email, !CONTACTS.anyoneHasPrimEmail(others)],
-  ]);
+  const own = new Map<string | undefined, boolean>();
+  if (self.isGroupChat) own.set(kinds.email, !CONTACTS.anyoneHasPrimEmail(others));
+  // On the platform, also somebody whom the directory lacks can be written to.
+  if (self.isFerrun) own.set(kinds.chat, launchedWithoutInternet);
+  else if (self.isGroupChat) own.set(kinds.chat, launchedWithoutServer);
   const actions = actionsOfPerson(self, info, search)
     .filter(({ optionType }) => optionType !== kinds.meetApp && optionType !== kinds.adhoc)
-    .map((action) =>
-      self.isGroupChat ? { ...action, disabled: ofGroup.get(action.optionType) ?? true } : action,
-    );
+    .map((action) => ({ ...action, disabled: own.get(action.optionType) ?? action.disabled }));
   if (offersMeetApp(self)) return [...actions, meetAppAction(self)];
   if (!offersMeetingWith(others)) return actions;
   const label = Locale.S.ConferenceAdHoc;

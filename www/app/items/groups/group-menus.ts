@@ -6,19 +6,17 @@ import {
   isMeetingAppActivated,
   isTelephonyOnlyMode,
 } from '../../server/user/rights.ts';
-import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
 import type { IconName } from '../../widgets/icon.ts';
-import { isCloudChat, isOffline } from '../person/quick-launch.ts';
+import { hasChatService, isCloudChat, isOffline } from '../person/quick-launch.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo } from '../records.ts';
 import type { GroupContent } from './group-content.ts';
 
 const offersChat = () => !(isBasicUser() && isCloudChat());
 
 function canChat(self: GroupContent): boolean {
-  if (user.features && !user.features.Chat) return false;
-  return isCloudChat() || self.anyoneAvailableForChat();
+  return hasChatService() && (isCloudChat() ? self.getContacts().length > 0 : self.anyoneAvailableForChat());
 }
 
 function offersMeetingApp(self: GroupContent): boolean {
@@ -59,7 +57,7 @@ export function contactOption(self: GroupContent, info?: SelectInfo): QuickLaunc
 }
 
 export function adhocOption(self: GroupContent): QuickLaunchOption {
-  const isGrey = isOffline() || !isAdhocConfEnabled();
+  const isGrey = isOffline() || !isAdhocConfEnabled() || self.getContacts().length === 0;
   return {
     ...option(kinds.adhoc, Locale.S.ConferenceAdHoc, 'meeting', isGrey, () => self.startZEBMeet()),
     inCall: false,
@@ -68,9 +66,8 @@ export function adhocOption(self: GroupContent): QuickLaunchOption {
 
 export function meetAppOption(self: GroupContent): QuickLaunchOption {
   const { MeetApp, VideoMeet } = Locale.S;
-  const made = option(kinds.meetApp, MeetApp, 'meeting', kivo.app.launchedWithoutInternet, () =>
-    self.startMeetApp(),
-  );
+  const isGrey = isOffline() || !offersMeetingApp(self);
+  const made = option(kinds.meetApp, MeetApp, 'meeting', isGrey, () => self.startMeetApp());
   return { ...made, tooltipText: VideoMeet, inCall: false };
 }
 
@@ -90,8 +87,7 @@ export function communicationActions(self: GroupContent): ContextAction[] {
   const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
   const members = self.getContacts();
   const ferrun = isCloudChat();
-  const hasNoChat =
-    (ferrun ? launchedWithoutInternet : launchedWithoutServer) || !canChat(self) || members.length === 0;
+  const hasNoChat = (ferrun && launchedWithoutInternet) || !canChat(self);
   const hasNoMail = !members.some(({ primaryEmail }) => primaryEmail);
   const offersAdhoc = offersAdhocMeeting() && CONTACTS.anyoneHasPrimEmail(members);
   return [

@@ -35,14 +35,15 @@ export class ContactRelatedContent extends BaseContentInterface {
   searchShowing = false;
 
   /** Contents that know their contact already set it first. */
-  override initialise(record: any): void {
+  override initialise(record: object): void {
+    const { contact, user }: { contact?: Person | null; user?: Person } = record;
     this.item = record;
     this.dataUrl = '';
     this.currentImageUrl = '';
-    this.contact ??= record?.contact ?? record?.user ?? null;
+    this.contact ??= contact ?? user ?? null;
   }
 
-  setContent(record: unknown): void {
+  setContent(record: object): void {
     this.contact = null;
     this.initialise(record);
   }

@@ -7,15 +7,14 @@ import {
   isTelephonyOnlyMode,
   type Watched,
 } from '../../server/user/rights.ts';
-import { getPreferredEmail, hasPublishedNumber } from '../../store/contacts/helper.ts';
-import type { ContactLite } from '../../store/contacts/types.ts';
-import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { getPreferredEmail } from '../../store/contacts/helper.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import type { ContextAction, SelectInfo } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import {
   callLabel,
   canChat,
+  hasNumber,
   isCloudChat,
   isOffline,
   offersAdhocMeeting,
@@ -73,13 +72,6 @@ export function communicationActions(
     actions.push({ optionType: adhoc, label: ConferenceAdHoc, icon: 'meeting', disabled, fn });
   }
   return actions;
-}
-
-/** A number that its owner keeps private can't be called from a list, unless the user has called it before. */
-function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
-  if (person) return hasPublishedNumber(person as ContactLite);
-  const wasDialled = call?.unpublished && call.type === 'OUTGOING';
-  return Boolean(number) && (wasDialled || !isUnpublished(number!));
 }
 
 /** What is done with the person's entry itself, and who sees whose presence. */

@@ -107,12 +107,4 @@ export class imageBlock {
   enablePresence(shown: boolean): void {
     if (this.statusBlock) this.statusBlock.hidden = !shown;
   }
-
-  removeStatusBlock(): void {
-    this.statusBlock?.remove();
-  }
-
-  addStatusBlock(): void {
-    if (this.statusBlock) this.container.append(this.statusBlock);
-  }
 }

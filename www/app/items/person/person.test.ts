@@ -13,6 +13,8 @@ import { ContactQuery } from '../../store/contacts/query.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { known } from '../../presence/known.ts';
 import type { PresenceNotification } from '../../presence/record.ts';
+import { CallContent } from '../calls/call-content.ts';
+import { ChatContent } from '../chat/chat-content.ts';
 import type { ContextAction, Person } from '../records.ts';
 import { ContactContent } from './contact-content.ts';
 import { ContactInformationContent } from './contact-information-content.ts';
@@ -187,6 +189,32 @@ test('a call that waits for whom it goes to is all that the round buttons are ab
   expect(names()).toEqual(['Consultation Call', 'Blind Transfer']);
   setUnpublished('2001', true);
   expect(names()).toEqual(['Consultation Call!', 'Blind Transfer!']);
+});
+
+test.each<[what: string, content: () => ContactContent | CallContent, isGrey: boolean]>([
+  ['a colleague with only a private number', () => new ContactContent(ann), true],
+  ['a caller without a number', () => new CallContent({ type: 'MISSED', contact: null }), true],
+  ['a private caller', () => new CallContent({ type: 'MISSED', phoneNumber: '2001', contact: null }), true],
+  [
+    'a private number that was dialled',
+    () => new CallContent({ type: 'OUTGOING', phoneNumber: '2001', contact: null }),
+    false,
+  ],
+])('the round Call button is grey where it would dial nothing: %s', (_what, content, isGrey) => {
+  setUnpublished('2001', true);
+  expect(content().getQuicklaunchMenuOptionCall().greyedOut).toBe(isGrey);
+});
+
+test('a meeting can be begun with a conversation of many, and not with oneself', () => {
+  const chat = new ChatContent({ convId: 1, isGroupChat: true });
+  expect(chat.getQuicklaunchMenuOptionAdhoc().greyedOut).toBe(true);
+  Object.assign(chat, { contacts: [ann] });
+  expect(chat.getQuicklaunchMenuOptionAdhoc().greyedOut).toBe(false);
+
+  const card = new ContactContent(ann);
+  expect(card.getQuicklaunchMenuOptionMeetApp().greyedOut).toBe(false);
+  Object.assign(user, { contact: { login: 'ann', primaryEmail: 'anna.berg@uc.test' } });
+  expect(card.getQuicklaunchMenuOptionMeetApp().greyedOut).toBe(true);
 });
 
 test('a prefix in brackets moves what has matched behind it', () => {

@@ -10,7 +10,14 @@ import {
   isTelephonyOnlyMode,
 } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
-import { getPreferredEmail, getPrimEmail, getPrimPhone } from '../../store/contacts/helper.ts';
+import {
+  anyoneHasPrimEmail,
+  getPreferredEmail,
+  getPrimEmail,
+  getPrimPhone,
+  hasPublishedNumber,
+} from '../../store/contacts/helper.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';
@@ -24,21 +31,37 @@ export const isCloudChat = () => Ferrun.getIsEnabled();
 export const isOffline = () => kivo.app.networkState === 0;
 export const offersChat = () => !isTelephonyOnlyMode() && !(isBasicUser() && isCloudChat());
 
+/** Whether the account has chat, and the service that carries it is there. */
+export function hasChatService(): boolean {
+  if (user.features && !user.features.Chat) return false;
+  return isCloudChat() ? !isOffline() : !kivo.app.launchedWithoutServer;
+}
+
 export function canChat(person: Person | null): boolean {
   if (!person || person._isPersonal) return false;
-  if (user.features && !user.features.Chat) return false;
-  return isCloudChat() ? !isOffline() : !kivo.app.launchedWithoutServer && isReachableForChat(person);
+  return hasChatService() && (isCloudChat() || isReachableForChat(person));
+}
+
+/** A number that its owner keeps private can't be called from a list, unless the user has called it before. */
+export function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
+  if (person) return hasPublishedNumber(person as ContactLite);
+  if (!number || number === Locale.S.ObfuscatedNumber) return false;
+  return call?.type === 'OUTGOING' || !isUnpublished(number);
 }
 
 /** With people other than the user, by their account on the platform or by mail. */
-export function offersMeetingApp(person: Person | null): boolean {
-  if (!person || !isMeetingAppActivated() || isTelephonyOnlyMode()) return false;
+function canMeetInApp(person: Person | null): boolean {
+  if (!person) return false;
   const { contact } = user;
   const email = getPrimEmail(person);
   return Boolean(
     (person.ferrunGuid && person.ferrunGuid !== contact?.ferrunGuid) ||
     (email && email !== contact?.primaryEmail),
   );
+}
+
+export function offersMeetingApp(person: Person | null): boolean {
+  return isMeetingAppActivated() && !isTelephonyOnlyMode() && canMeetInApp(person);
 }
 
 export function offersAdhocMeeting(person: Person | null): boolean {
@@ -67,10 +90,10 @@ export function quickLaunchFor(
 }
 
 export function callOption(self: ContactRelatedContent): QuickLaunchOption {
-  const { person, number = '' } = self;
+  const { person } = self;
   const { Call } = Locale.S;
   const isUser = Boolean(person?.login) && person!.login === getUserLogin();
-  const isCallable = person ? !isUser && Boolean(getPrimPhone(person)) : !isUnpublished(number);
+  const isCallable = !isUser && hasNumber(self);
   const phone = presenceOf(person)?.notification?.telephonyState?.toLowerCase();
   return {
     name: Call,
@@ -128,13 +151,15 @@ export function contactOption(
 
 export function adhocOption(self: ContactRelatedContent): QuickLaunchOption {
   const { ConferenceAdHoc } = Locale.S;
+  const { person, contacts = [] } = self;
+  const canInvite = person ? getPreferredEmail(person) : anyoneHasPrimEmail(contacts as ContactLite[]);
   return {
     name: ConferenceAdHoc,
     tooltipText: ConferenceAdHoc,
     optionType: 'AdhocOption',
     spawnedBy: self.elementType,
     icon: 'meeting',
-    greyedOut: isOffline() || !(self.person && getPreferredEmail(self.person)),
+    greyedOut: isOffline() || !canInvite,
     inCall: false,
     fn: () => self.startZEBMeet(),
   };
@@ -142,13 +167,15 @@ export function adhocOption(self: ContactRelatedContent): QuickLaunchOption {
 
 export function meetAppOption(self: ContactRelatedContent): QuickLaunchOption {
   const { MeetApp, VideoMeet } = Locale.S;
+  // Of a conversation, the platform knows who is in it.
+  const canInvite = Boolean(self.contacts) || canMeetInApp(self.person);
   return {
     name: MeetApp,
     tooltipText: VideoMeet,
     optionType: 'MeetAppOption',
     spawnedBy: self.elementType,
     icon: 'meeting',
-    greyedOut: isOffline(),
+    greyedOut: isOffline() || !canInvite,
     inCall: false,
     fn: () => self.startMeetApp(),
   };

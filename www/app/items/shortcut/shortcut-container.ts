@@ -19,7 +19,6 @@ export class ShortcutContainer {
   readonly options: ItemOptions;
   container!: HTMLElement;
   quicklaunch: QuickLaunch | undefined;
-  quicklaunchEnabled = true;
 
   private circlesCont!: HTMLElement;
   private firstLinePrimary!: HTMLElement;
@@ -120,14 +119,10 @@ export class ShortcutContainer {
     if (IS_DESKTOP_CLIENT || !this.openQuickLaunch()) this.content.selectHandler(info);
   }
 
-  toggleQuicklauchEnabled(): void {
-    this.quicklaunchEnabled = !this.quicklaunchEnabled;
-  }
-
   /** Tells whether the tile has such buttons. */
   openQuickLaunch(): boolean {
     const { content, options } = this;
-    if (!this.quicklaunchEnabled || !content.requiresQuicklaunch()) return false;
+    if (!content.requiresQuicklaunch()) return false;
     const buttons = content.getQuicklaunchMenuOptions()?.filter((option) => option !== null) ?? [];
     if (buttons.length === 0) return false;
     if (this.quicklaunch || !options.shortcutContainer || (options.inEditMode?.() ?? true)) return true;

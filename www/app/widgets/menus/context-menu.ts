@@ -89,15 +89,6 @@ export class CustomContextMenu {
     lists[1]?.before(createDiv(null, 'horizontal-separator'));
   }
 
-  /** Changes the entries of an open menu as well. */
-  updateContextMenuFunctions(
-    communicationActions?: readonly ContextAction[],
-    contextualActions?: readonly ContextAction[],
-    spawnedBy?: string,
-  ): void {
-    this.setUpContextMenu(communicationActions, contextualActions, spawnedBy);
-  }
-
   private makeMenu(actions: readonly ContextAction[]): Chooser<ContextAction> | undefined {
     if (actions.length === 0) return undefined;
     const list = ce('ul', 'context-menu');

@@ -114,10 +114,6 @@ export class CustomButtonWithPopup extends customButton {
     this.showCaret(this.mayOpen);
   }
 
-  showPrimaryDescription(shown: boolean): void {
-    setClass(this.primaryDescription, 'hidden', !shown);
-  }
-
   showSecondaryDescription(shown: boolean): void {
     setClass(this.secondaryDescription, 'hidden', !shown);
   }

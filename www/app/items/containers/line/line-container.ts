@@ -140,7 +140,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
       lead: words && this.drawWords(words),
       leadClasses: content.getSecondLineClasses() ?? '',
       leadStyle: content.getSecondLineStyling(),
-      leadLabel: iconLabel(content.item?.type ?? content.type),
+      leadLabel: iconLabel(content.call?.type ?? content.type),
       text: words ? '' : second,
       more: words && more ? ` - ${more}` : more,
       isSecure: Boolean(content.getSecureState()),

@@ -45,7 +45,8 @@ function openContextMenu(row: LineContainer, event: MouseEvent): void {
 function isFixed({ contentObject: { item, contact } }: LineContainer): boolean {
   const id = typeof contact === 'object' ? contact?.id : undefined;
   const shortcut = id ? SHORTCUTS.checkForShortcut(id, SHORTCUTS.CONTACT) : undefined;
-  return item?.isEditable === false || shortcut?.editable === false;
+  const isLocked = item !== undefined && 'isEditable' in item && item.isEditable === false;
+  return isLocked || shortcut?.editable === false;
 }
 
 function copyAction(): ContextAction {
