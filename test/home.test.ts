@@ -113,6 +113,10 @@ test('shortcuts of a server without a keystore move in when it gets one, and are
   await button(page, 'Add shortcut').waitFor();
   await page.evaluate(`SHORTCUTS.addUrlShortcut('Wiki', 'wiki.uc.test').then(() => SETTINGS.save())`);
   await expect.poll(() => tileOrder(page)).toBe('Wiki');
+  await page.evaluate(`SHORTCUTS.addSpeeddialShortcut('Taxi', '555', null, 0)`);
+  await expect.poll(() => tileOrder(page)).toBe('Taxi Wiki');
+  await page.evaluate(`SHORTCUTS.deleteShortcutsAndUpdateIndices([SHORTCUTS.checkForShortcut('Taxi', 2)])`);
+  await expect.poll(() => tileOrder(page)).toBe('Wiki');
   expect(storedValues('dev')).toEqual([]);
 
   actions.setCompany({ version: '9.2.0.0' });

@@ -135,6 +135,12 @@ test('the calendar takes credentials, and two choices in a row both stay', async
   await settings.choose('On Busy', 'On the road');
   await settings.hears('Failed to update calendar status');
   await expect.poll(() => settings.pane.getByRole('combobox', { name: 'On Busy' }).innerText()).toBe('Busy');
+
+  // The advisory shows as off without the integration, and is.
+  await press(settings.toggle('Set Advisory'));
+  await expect.poll(() => account('ann').calendar).toMatchObject({ advisoryEnabled: 1 });
+  await press(settings.toggle('Calendar Integration'));
+  await expect.poll(() => account('ann').calendar).toMatchObject({ calstatusEnabled: 0, advisoryEnabled: 0 });
 });
 
 test('a report stays as typed through a refusal, and its archive holds no secret', async () => {

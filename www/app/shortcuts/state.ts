@@ -5,6 +5,7 @@ import { stringifyError } from '../core/utils/records.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { packedForDevice, TAG, type ShortcutEntry } from './entry.ts';
+import { inOrder } from './order.ts';
 
 export const state = {
   /** With the keystore's marker. Replaced at each change, never edited. */
@@ -30,6 +31,8 @@ export function tellChanged(): void {
 /** Keeps the list on the device, and has it shown. */
 export function publish(): void {
   if (state.home === 'settings') {
+    // Sorted first: an index of 0 counts as none, and a shortcut that was put in front would go to the end.
+    state.list = inOrder(state.list);
     for (const [place, { value }] of state.list.entries()) value.index ||= place;
     settings.shortcuts = structuredClone(state.list);
     void SETTINGS.save();

@@ -135,10 +135,7 @@ export async function saveArrangement(
   removed: readonly ShortcutEntry[],
 ): Promise<boolean> {
   try {
-    await change(async () => {
-      await all<unknown>([...changed.map(update), ...removed.map(remove)]);
-      if (!usesServer()) state.list = inOrder(state.list);
-    });
+    await change(() => all<unknown>([...changed.map(update), ...removed.map(remove)]));
     return true;
   } catch (error) {
     logFailure(error);

@@ -1,4 +1,4 @@
-import { hasScreen, JSView, View } from './view.ts';
+import { JSView, View } from './view.ts';
 
 /** The pages that are pushed as sub-pages. */
 export const SubViewName = {
@@ -45,9 +45,6 @@ export const ViewFactory = {
   registerClass(name: string, make: MakeView): void {
     classes.set(name, make);
   },
-
-  /** Whether this build has such a page. */
-  knows: (name: string): boolean => classes.has(name) || hasScreen(name),
 
   createView(
     name: string,

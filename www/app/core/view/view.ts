@@ -257,10 +257,6 @@ function findScreen(name: string): Screen | undefined {
   );
 }
 
-export function hasScreen(name: string): boolean {
-  return findScreen(name) !== undefined;
-}
-
 /** A view whose name chooses the screen function that draws it. */
 export class JSView extends View {
   /** Hooks for the view's owner. */

@@ -85,11 +85,12 @@ export async function addToHome(group: ContactGroup): Promise<void> {
 export async function removeFromHome(group: ContactGroup): Promise<void> {
   const shortcut = shortcutOf(group);
   if (!shortcut) return;
-  try {
-    await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
-    autoDismissToast(format(Locale.S.GroupRemovedFromHomeScreen, group.name));
-  } catch {
-    LOG.i('GroupContent', `Failed to delete group shortcut for ${group.name}`);
-    autoDismissToast(format(Locale.S.FailedToRemoveGroupShortcut, group.name));
-  }
+  const { GroupRemovedFromHomeScreen, FailedToRemoveGroupShortcut } = Locale.S;
+  await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
+  // The model only logs a failure.
+  const isStillThere = shortcutOf(group) !== undefined;
+  if (isStillThere) LOG.i('GroupContent', `Failed to delete group shortcut for ${group.name}`);
+  autoDismissToast(
+    format(isStillThere ? FailedToRemoveGroupShortcut : GroupRemovedFromHomeScreen, group.name),
+  );
 }

@@ -46,7 +46,7 @@ export class UpdateShortcutDialog extends dialogBase {
     const { AddUrlShortcut, AddSpeedDialShortcut, ShortCutName, Name, Cancel, Done } = Locale.S;
     super(isLink ? AddUrlShortcut : AddSpeedDialShortcut, 2, '', () => this.result.reject());
     this.entry = entry;
-    this.outsider = subject && 'id' in subject ? subject : undefined;
+    this.outsider = subject && !('key' in subject) ? subject : undefined;
     this.isLink = isLink;
     this.isDeferred = isDeferred;
     this.result.promise.catch(nullFunc);

@@ -1,4 +1,3 @@
-import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -60,10 +59,5 @@ export function onEnterprisePresenceSettingReceived(value?: string): void {
   refreshMenus();
   Messenger.sendBroadcastMessage({ name: 'refreshToggle', value });
   if (kivo.app.pages.currentPage === 'settings')
-    Messenger.sendBroadcastMessage({
-      name: 'showPage',
-      pageName: 'settings',
-      type: build.osx as never,
-      initMsg: null,
-    });
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: null });
 }

@@ -15,7 +15,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { Picker, type PickerInit } from './picker.ts';
 import { rawValueOf, refusalOf, type PickRules, type RawValue } from './who.ts';
 
-export interface ContactPickerInit extends PickerInit, PickRules {
+export interface ContactPickerInit extends PickerInit<Person | RawValue>, PickRules {
   /** Who belongs to it already. They can't be chosen; with `showCurrent`, they are from the start. */
   current?: readonly (Partial<Person> | null | undefined)[];
   showCurrent?: boolean;

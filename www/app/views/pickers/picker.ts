@@ -17,10 +17,12 @@ import { icon } from '../../widgets/icon.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { stdHeader } from '../header/std-header.ts';
 
+type Result<Item> = Pick<Deferred<Item[]>, 'promise' | 'settled' | 'resolve' | 'reject'>;
+
 /** What every picker is opened with. */
-export interface PickerInit<Item = any> {
+export interface PickerInit<Item = object> {
   /** Gets what was chosen. It fails when the page is left in any other way than by Done. */
-  defer?: Deferred<Item[]>;
+  defer?: Result<Item>;
   title?: string;
   /** What is on the home page already can't be chosen. */
   shortcutSelect?: boolean;
@@ -48,7 +50,7 @@ export class Picker<Item> {
 
   private readonly view: JSView;
   private readonly init: PickerInit<Item>;
-  private readonly result: Deferred<Item[]>;
+  private readonly result: Result<Item>;
   private readonly chosen = new Map<unknown, Chip & { item: Item }>();
   private readonly done: button;
 

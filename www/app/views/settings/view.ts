@@ -36,7 +36,14 @@ interface SettingsInit extends Jump {
 }
 
 /** After these, some row may look different. */
-const news = new Set(['psp', 'refreshStatus', 'showWZChatOptions', 'userPresenceChanged', 'refreshMoreMenu']);
+const news = new Set([
+  'psp',
+  'refreshStatus',
+  'showWZChatOptions',
+  'userPresenceChanged',
+  'refreshMoreMenu',
+  'menuItemsRefresh',
+]);
 
 /** The settings: collects their pages, and collects them anew whenever something has changed. */
 export class ViewSetting extends View implements SettingsSource {
@@ -48,7 +55,6 @@ export class ViewSetting extends View implements SettingsSource {
     isExtended: false,
     calendar: new CalendarOptions(() => this.refresh()),
     contactSources: new ContactSources(),
-    refresh: () => this.refresh(),
   };
 
   constructor(initMsg: SettingsInit | undefined, container: HTMLElement, parent: View, tag?: string) {

@@ -62,7 +62,7 @@ export class SettingsPage {
     return page;
   }
 
-  /** A link to a screen. It isn't drawn in a build that lacks the screen. */
+  /** A link to a screen. */
   addViewOption(label: string, view: string, more: More<'view', 'msg' | 'keepsStack'> = {}): void {
     this.add({ kind: 'view', label, view, ...more });
   }

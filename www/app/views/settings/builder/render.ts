@@ -5,7 +5,6 @@ import { LOG } from '../../../core/log.ts';
 import { reportException, tryCall } from '../../../core/namespace.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
-import { ViewFactory } from '../../../core/view/view-factory.ts';
 import type { JSView, View } from '../../../core/view/view.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import type { SettingsPage } from './page.ts';
@@ -18,7 +17,7 @@ export interface SettingsSource {
   refresh(): void;
 }
 
-export interface SettingsPageRecord {
+interface SettingsPageRecord {
   source: SettingsSource;
   /** The titles that lead to the page; none for the main page. */
   path: readonly string[];
@@ -36,7 +35,7 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
   const title = path.at(-1);
   const container = title ? stdHeader(view, { title }).container : view.container;
   const exitCallback = record.exitCallback ?? source.mainPage.find(path)?.exitCallback;
-  const rows = () => source.mainPage.find(path)?.rows.filter(leadsSomewhere) ?? [];
+  const rows = () => source.mainPage.find(path)?.rows ?? [];
 
   const act = (action: () => unknown) => {
     const result = action();
@@ -85,8 +84,6 @@ function hasEmptyPane(view: View): boolean {
     METRICS.isSplitScreen() && view.getContainerView().name === 'main' && !kivo.app.pages.subPageCount?.()
   );
 }
-
-const leadsSomewhere = (row: Row): boolean => row.kind !== 'view' || ViewFactory.knows(row.view);
 
 const isOpenLink = (row: Row): row is Link =>
   (row.kind === 'subPage' || row.kind === 'view') && !row.disabled;

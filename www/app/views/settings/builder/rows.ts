@@ -33,7 +33,7 @@ type Control =
   | { kind: 'action'; run: () => unknown; value?: string; isDangerous?: boolean; isOutside?: boolean }
   | { kind: 'text'; value: string; explain?: () => void }
   | { kind: 'toggle'; checked: boolean; change: (isOn: boolean) => unknown }
-  | { kind: 'select'; value: unknown; choices: Choice[]; choose: (id: any) => unknown; link?: DropdownLink }
+  | { kind: 'select'; value: unknown; choices: Choice[]; choose(id: unknown): unknown; link?: DropdownLink }
   | {
       kind: 'field';
       type: 'text' | 'password' | 'tel' | 'number';

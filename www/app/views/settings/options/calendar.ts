@@ -61,7 +61,7 @@ export class CalendarOptions {
       onChange: (on) =>
         on && credentials === 'NoConfiguration'
           ? askForCredentials()
-          : this.setAccess({ calstatusEnabled: on }),
+          : this.setAccess({ calstatusEnabled: on, ...(!on && { advisoryEnabled: false }) }),
     });
     page.addOption(S.Credentials, askForCredentials, {
       value: S[credentials],

@@ -14,6 +14,4 @@ export interface Context {
   autoStart?: boolean;
   calendar: CalendarOptions;
   contactSources: ContactSources;
-  /** Collects the rows anew, after a change that no row's own press has made. */
-  refresh(): void;
 }

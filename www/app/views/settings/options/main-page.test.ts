@@ -47,7 +47,6 @@ function labelsFor(situation: string, path: string[]): string | undefined {
     isExtended: has('extended'),
     calendar: new CalendarOptions(() => {}),
     contactSources: new ContactSources(),
-    refresh() {},
   }).find(path);
   return page?.rows.flatMap(({ label }) => label || []).join(', ');
 }

@@ -1,4 +1,5 @@
 import { PHONE } from '../../../calls/dial/phone.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import type { CstaStatus, TerminalData } from '../../../server/user/phones/cti-records.ts';
@@ -15,6 +16,9 @@ export interface RoutingAccount {
   hasOneNumber: boolean;
   hasAdminSettings: boolean;
   offersNoDiversion: boolean;
+  /** Whether the editor has these two lists. Without one, a status keeps what it says of that. */
+  choosesPhone: boolean;
+  choosesCaller: boolean;
   /** What can ring, and what calls can be forwarded to. */
   destinations: readonly Destination[];
   forwardable: readonly Destination[];
@@ -41,6 +45,8 @@ export async function readRoutingAccount(): Promise<RoutingAccount> {
     hasOneNumber: oneNumberServiceActive(),
     hasAdminSettings: Object.keys(SETTINGS.getAdminSettings()).length > 0,
     offersNoDiversion: pbxType === 'KOLBREK_TQ_SEVEN' && isMinServer('9.5'),
+    choosesPhone: IS_DESKTOP_CLIENT,
+    choosesCaller: USER.isTqSevenFlexibleCLIActivated() || !USER.isFlexibleCLIActivated(),
     destinations: USER.getSrcDestinations().filter(isOffered),
     forwardable: USER.getDestinationsWithoutMDUG().filter(isOffered),
     callable,

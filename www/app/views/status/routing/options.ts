@@ -19,6 +19,8 @@ export interface Option extends Phone {
 }
 
 export const RING_GROUP = -2;
+/** The kind of caller's number that shows none. */
+export const RESTRICTED = 'restricted';
 const [CLIENT_DEFAULT, NO_DIVERSION] = [-1, -2];
 
 export const pbxDefault = (): Option => ({ id: PBX_DEFAULT, label: Locale.S.UsePbxDefault });
@@ -100,7 +102,7 @@ export function callerOptions({ pbxType, callerLines, tqSevenLines }: RoutingAcc
       const kind = lineKinds[type];
       return { id: cliNumber, type, label: named(kind ? Locale.S[kind] : name, cliNumber) };
     });
-  return [usual, { id: Restricted, type: 'restricted', label: Restricted }, ...lines];
+  return [usual, { id: Restricted, type: RESTRICTED, label: Restricted }, ...lines];
 }
 
 export function remoteOptions(account: RoutingAccount): Option[] {

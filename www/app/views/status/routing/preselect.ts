@@ -13,6 +13,7 @@ import {
   memberOptions,
   pbxDefault,
   remoteOptions,
+  RESTRICTED,
   RING_GROUP,
   ringOptions,
   type Option,
@@ -42,9 +43,13 @@ export interface Picks extends Partial<Record<ChoiceName, Option>> {
 
 const withId = (options: readonly Option[], id: unknown) => options.find((option) => isSameId(option.id, id));
 
-/** A line may have the id of the phone for which "all devices" stands. */
+/** A line may have the id of the phone for which "all devices" stands, and a caller's number be of two kinds. */
 const again = (options: readonly Option[], pick?: Option) =>
-  pick && options.find((option) => isSameId(option.id, pick.id) && option.deviceType === pick.deviceType);
+  pick &&
+  options.find(
+    ({ id, type, deviceType }) =>
+      isSameId(id, pick.id) && type === pick.type && deviceType === pick.deviceType,
+  );
 
 /** Builds all lists, and chooses in each what the user has picked, else what the status says, else the first. */
 export function preselect(
@@ -86,7 +91,7 @@ export function preselect(
     callUsing: choosePhone('callUsing', phones, storedPhone(account, status, [...phones, ...remotes])),
     busy: choose('busy', forwards, busy),
     noAnswer: choose('noAnswer', forwards, noAnswer),
-    caller: choose('caller', callers, withId(callers, status?.cliNumber)),
+    caller: choose('caller', callers, storedCaller(status, callers)),
     members: memberOptions(account).map((option) => ({
       option,
       isOn: ringingIds.some((id) => isSameId(id, option.id)),
@@ -98,6 +103,13 @@ export function preselect(
 
 function hasNumber({ number, originalNumber }: Option, wanted: string | undefined): boolean {
   return Boolean(wanted) && [number, originalNumber, bareNumber(originalNumber)].includes(wanted);
+}
+
+/** A withheld number is stored as a word, in the language of whoever saved it. */
+function storedCaller(status: DynamicStatus | undefined, callers: Option[]): Option | undefined {
+  const ofKind = callers.filter(({ type }) => type === status?.cliNumberType);
+  if (status?.cliNumberType === RESTRICTED) return ofKind[0];
+  return withId([...ofKind, ...callers], status?.cliNumber);
 }
 
 function storedPhone(

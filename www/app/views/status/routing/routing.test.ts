@@ -32,6 +32,8 @@ const plain: RoutingAccount = {
   hasOneNumber: false,
   hasAdminSettings: true,
   offersNoDiversion: false,
+  choosesPhone: true,
+  choosesCaller: true,
   destinations: [desk, mobile, mailbox],
   forwardable: [mobile, mailbox],
   callable: [desk],
@@ -128,6 +130,24 @@ test.each<[string, RoutingAccount, DynamicStatus | undefined, string, DynamicSta
   expect(shown(routing.ring)).toBe(offered);
   expect(routing.hasMoved).toBe(name === 'a device on a new line');
   expect(toStatus(account, status, routing, form)).toMatchObject(saved);
+});
+
+const withheld = { cliNumber: 'Unterdrückt', cliNumberType: 'restricted' };
+const twoKinds = ['extensionOption', 'commonPublic'].map((customLabel) => ({
+  cliNumber: '555',
+  customLabel,
+}));
+
+// prettier-ignore
+test.each<[string, RoutingAccount, DynamicStatus, DynamicStatus?]>([
+  ['a desktop’s phone, on a mobile', { ...plain, choosesPhone: false }, { callSourceId: 2 }, { callSourceId: '2' }],
+  ['the same in a description', { ...oneNumber, choosesPhone: false }, { description: '15' }],
+  ['a caller’s number without its list', { ...plain, choosesCaller: false }, { cliNumber: '777' }],
+  ['a number withheld in another language', oneNumber, withheld, { cliNumberType: 'restricted' }],
+  ['the kind of a number that has two', { ...oneNumber, tqSevenLines: twoKinds }, { cliNumber: '555', cliNumberType: 'commonPublic' }],
+])('saving a status keeps %s', (_name, account, fields, saved = fields) => {
+const status = { ...ringing(1), ...fields };
+expect(toStatus(account, status, preselect(account, status), form)).toMatchObject(saved);
 });
 
 test('a forward that is no longer offered falls back to the call server’s own', () => {

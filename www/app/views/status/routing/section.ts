@@ -3,7 +3,6 @@ import type { templates } from '../../../../templates/templates.g.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import type { Markup } from '../../../core/markup.ts';
-import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
 import { USER } from '../../../server/user/index.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
@@ -70,15 +69,14 @@ export class RoutingSection {
     const hide = (isHidden: boolean, ...parts: HTMLElement[]) =>
       parts.forEach((part) => (part.hidden = isHidden));
     const choosesRemote = routing.remote.options.length > 0 && account.csta.multiplicity;
-    const choosesCaller = USER.isTqSevenFlexibleCLIActivated() || !USER.isFlexibleCLIActivated();
     hide(
-      !IS_DESKTOP_CLIENT,
+      !account.choosesPhone,
       frame.callUsingAlwaysLabel,
       frame.callUsingAlways,
       frame.callUsingAlwaysSeparator,
     );
     hide(!choosesRemote, frame.remoteExtensionLabel, frame.remoteExtensions, frame.remoteExtensionSeparator);
-    hide(!choosesCaller, frame.callCLILabel, frame.callCLI);
+    hide(!account.choosesCaller, frame.callCLILabel, frame.callCLI);
     setClass(frame.callForwardRules, 'disabled', blocksCalls);
 
     for (const name of choiceNames) {

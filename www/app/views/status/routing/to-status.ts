@@ -1,4 +1,5 @@
 import { forwardsTo, type DynamicStatus } from '../../../presence/status/record.ts';
+import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { bareNumber } from '../../../server/user/phones/device-texts.ts';
 import type { RoutingAccount } from './account.ts';
 import { isAllDevices, isLine, isRemote, mainPhone, RING_GROUP } from './options.ts';
@@ -28,8 +29,8 @@ export function toStatus(
   routing: Routing,
   form: Form,
 ): DynamicStatus {
-  const phone = String(routing.callUsing.chosen?.id ?? 0);
-  const caller = routing.caller.chosen;
+  const phone = String(routing.callUsing.chosen?.id || keptPhone(account, before));
+  const caller = callerOf(account, before, routing);
   const destinationId = ringingIds(account, routing);
   const available = {
     AvailableCall: destinationId.length > 0,
@@ -51,6 +52,21 @@ export function toStatus(
     destinationIds: { destinationId },
     forwardList: forwardsTo(Number(routing.busy.chosen?.id ?? 0), Number(routing.noAnswer.chosen?.id ?? 0)),
   };
+}
+
+/** What a desktop has chosen to call with need not be among the phones that this device may call with. */
+function keptPhone(
+  { choosesPhone, isKolbrek, destinations }: RoutingAccount,
+  before?: DynamicStatus,
+): number {
+  if (choosesPhone) return 0;
+  if (isKolbrek) return Number(before?.description) || 0;
+  return Number(destinations.find(({ id }) => isSameId(id, before?.callSourceId))?.id ?? 0);
+}
+
+function callerOf(account: RoutingAccount, before: DynamicStatus | undefined, { caller }: Routing) {
+  const isKept = caller.chosen && !account.choosesCaller && before?.cliNumber;
+  return isKept ? { id: before.cliNumber, type: before.cliNumberType } : caller.chosen;
 }
 
 function oneNumberFields(
