@@ -68,8 +68,6 @@ export class App implements MessageListener {
   static isLandscape: boolean | undefined;
 
   static showRequest: Message | null = null;
-  /** Goes right after the next one. */
-  static pendingShowRequest: Message | null = null;
   static _canHandleShowRequests = false;
   /** Notices stay until the user sees what they are about. */
   static showRequestInProgress = false;

@@ -9,6 +9,7 @@ import { ViewFactory } from '../core/view/view-factory.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import { App } from './app.ts';
 import { PSP } from '../softphone/index.ts';
+import { linkForLog } from './requests/open-requests.ts';
 
 /** The menu item by which a macOS shell asks for the preferences. */
 const PREFERENCES = 1000;
@@ -29,7 +30,7 @@ export function showMainView(): void {
     setTimeout(() => app.onNativeMenuItem(PREFERENCES), 0);
   }
   if (app.startMode === 'call') {
-    LOG.d('App', `showMainView, startMode call: ${LOG.hideSecrets(app.startUrl)}`);
+    LOG.d('App', `showMainView, startMode call: ${linkForLog(app.startUrl)}`);
     app.onLoadFileRequest(app.startUrl);
   }
   if (!PSP.isActiveCall()) void DEPLOYU.checkUpdate();

@@ -1,17 +1,15 @@
 import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
 import { PHONE } from '../calls/dial/phone.ts';
 import { COMMS } from '../server/http/index.ts';
+import { offerRestart, withdrawRestartOffer } from '../server/restart-offer.ts';
 import { MODEL } from './model/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
-import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
-import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { build } from '../core/build.ts';
 import { Messenger } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
-import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc, reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
@@ -80,42 +78,44 @@ function refreshPhones(): void {
 
 /** A cloud account needs a valid token before the server answers it. */
 async function checkServer(state: NetworkState): Promise<void> {
-  if (SETTINGS.isWZAuthEnable()) {
-    if (!state || SETTINGS.isTokenValid(SETTINGS.zamPassword())) return;
-    try {
-      await WZAUTHMODEL.refreshWzAuthToken(false);
-    } catch (error) {
-      LOG.w('App', `The cloud token was not renewed: ${error}`);
-      return;
-    }
-    if (!WZAUTHMODEL.reloginRequired() && WSP.getStatus() !== WSP.WSP_Success) {
-      LOG.i('App', 'Reconnect WSP with new token, app needs WSP connection.');
-      MODEL.connectToWSP(SETTINGS.zamPassword()).catch(nullFunc);
-    }
+  const lacksToken = SETTINGS.isWZAuthEnable() && !SETTINGS.isTokenValid(SETTINGS.zamPassword());
+  if (state && lacksToken && !(await renewToken())) return;
+  if (kivo.app.launchedWithoutInternet) await lookForServer(state);
+}
+
+/** Answers whether there is a new token. */
+async function renewToken(): Promise<boolean> {
+  try {
+    await WZAUTHMODEL.refreshWzAuthToken(false);
+  } catch (error) {
+    LOG.w('App', `The cloud token was not renewed: ${error}`);
+    return false;
   }
-  if (kivo.app.launchedWithoutInternet) void offerRestart(state);
+  if (!WZAUTHMODEL.reloginRequired() && WSP.getStatus() !== WSP.WSP_Success) {
+    LOG.i('App', 'Reconnect WSP with new token, app needs WSP connection.');
+    MODEL.connectToWSP(SETTINGS.zamPassword()).catch(nullFunc);
+  }
+  return true;
 }
 
 /** Counts the reports: a newer one ends the check that an older one has begun. */
 let reports = 0;
-/** One for each return of the network. */
-let offer: dialogBase | undefined;
+/** Once for each return of the network. */
+let hasOffered = false;
 
 /** The app has started without any network, and could do more with its server. */
-async function offerRestart(state: NetworkState): Promise<void> {
+async function lookForServer(state: NetworkState): Promise<void> {
   const report = ++reports;
   if (!state) {
-    offer?.dismiss();
-    offer = undefined;
-    return;
+    hasOffered = false;
+    return withdrawRestartOffer();
   }
-  if (offer) return;
+  if (hasOffered) return;
   const isBack = await COMMS.checkServerConnection(0, false, false).then(
     () => true,
     () => false,
   );
   if (!isBack || report !== reports) return;
-  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
-  const restart = () => kivo.app.restart();
-  offer = DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart);
+  hasOffered = true;
+  offerRestart();
 }

@@ -35,12 +35,17 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a restart waits for the end of the call, once, and for no dead network', async () => {
+test('a restart waits for the end of the last call, once, and for no dead network', async () => {
   isCalling = true;
   restarts.restart();
   restarts.restart('again');
   await vi.advanceTimersByTimeAsync(600_000);
   expect(done).toEqual([]);
+  // A second caller gives up, and the first call goes on.
+  restarts.onCallEnded();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(done).toEqual([]);
+  isCalling = false;
   restarts.onCallEnded();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(done).toEqual(['softphone off', 'loadapp']);

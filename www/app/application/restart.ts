@@ -21,8 +21,9 @@ const LAST_WORD = 10_000;
 /** Each is asked for once in a page's life, and waits there for the end of a call. */
 const restarts: { restart?: Deferred; authFail?: Deferred } = {};
 
-/** The softphone says that a call has ended. */
+/** The softphone says that a call has ended. Another may go on, and a restart would cut it off. */
 export function onCallEnded(): void {
+  if (PSP.isActiveCall()) return;
   restarts.authFail?.resolve();
   restarts.restart?.resolve();
 }

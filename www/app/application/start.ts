@@ -19,6 +19,7 @@ import { followNetwork } from './network.ts';
 import { afterSettings, afterStart, beforeSettings, identifyDevice, styleStatusBar } from './platforms.ts';
 import { followPushStart } from './push-start.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from '../core/view/layout.ts';
+import { linkForLog } from './requests/open-requests.ts';
 import { watchForUpdate } from './update-check.ts';
 import { startNativeEngine } from '../softphone/native/engine.ts';
 
@@ -153,7 +154,7 @@ function logStart({ mode, loadUrl, staticData, openRequest }: StartCall): void {
   LOG.d(
     'App',
     `onStart(mode: ${mode}, loadUrl: ${payloadForLog(loadUrl)}, staticData: ${JSON.stringify(staticData)} ` +
-      `openRequest: ${LOG.hideSecrets(openRequest)})`,
+      `openRequest: ${linkForLog(openRequest)})`,
   );
   LOG.i('App', `Platform data: ${JSON.stringify(kivo.platformData)}`);
 }
@@ -166,9 +167,9 @@ function payloadForLog(loadUrl: string): string {
     const content = start?.payload?.content;
     if (typeof content?.body === 'string') content.body = `${content.body.slice(0, 2)}...`;
     return LOG.hideSecrets(LOG.stringifyRedacted(start));
-  } catch (error) {
-    LOG.e('App', `onStart -> Could not parse loadUrl as JSON. Error: ${error}`);
-    return LOG.hideSecrets(loadUrl);
+  } catch {
+    // A link or a command line. The parser's complaint would quote it.
+    return linkForLog(loadUrl);
   }
 }
 

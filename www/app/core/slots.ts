@@ -38,7 +38,6 @@ export interface Floater {
 interface Headset {
   holdCallHeadset(callId: number): void;
   retrieveCallHeadset(callId: number): void;
-  connectToHeadset?(from: string): void;
   muteHeadset(isMuted: boolean): void;
   connectToHeadset?(reason: string): void;
   deviceAttached?(maker: string, isAttached: boolean): void;

@@ -4,12 +4,14 @@ import { draw } from '../core/draw.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import type { Markup } from '../core/markup.ts';
+import { alt } from '../core/tracing/usage-metrics.ts';
 import { readResource } from '../core/utils/resource.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import type { JSView } from '../core/view/view.ts';
 
 /** The terms of use: to accept before the first login, or just to read. */
 export function viewlicense(view: JSView, { displayOnly = false }: { displayOnly?: boolean }): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewEULA);
   const frame = ViewUtils.initElement(view.container, templates.license);
 
   // The document ships with the page, so its markup may stand as it is.

@@ -10,11 +10,10 @@ import { editDestinations } from '../../server/settings/destinations.ts';
 import { settings } from '../../core/settings/tree.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
+import { bareNumber } from '../../server/user/phones/device-texts.ts';
 
 // With the one-number service all phones of a user answer to one number: the devices on the call server, and
 // others as remote extensions.
-
-const plain = (number?: string) => number?.replace(/[+*#]/g, '');
 
 export async function onDeviceUpOrDown(): Promise<void> {
   if (!oneNumberServiceActive()) return;
@@ -77,10 +76,10 @@ async function repairStatus(extensions: string[]): Promise<void> {
   if (!status || !selected || extensions.includes(selected)) return;
   const destination = USER.getDestinationList()?.find(
     ({ remoteExtension, convertedNumber, number }) =>
-      remoteExtension && (convertedNumber === selected || plain(number) === selected),
+      remoteExtension && (convertedNumber === selected || bareNumber(number) === selected),
   );
   if (!destination) return;
-  status.selectedRemoteExtension = plain(destination.number);
+  status.selectedRemoteExtension = bareNumber(destination.number);
   status.userDefinedRE = true;
   await STATUS.updateStatus(status);
 }

@@ -25,18 +25,18 @@ import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
  * True means that it opened the deployment view, and the caller leaves its own login steps.
  */
 export function openRequest(app: App, url: string): boolean {
-  LOG.i('App', `onLoadFileRequest() url = ${forLog(url)}`);
+  LOG.i('App', `onLoadFileRequest() url = ${linkForLog(url)}`);
   if (url === 'call' && build.android) slots.ANDROID_PLUGIN?.setProximityMonitoring(true);
   try {
     return act(app, url);
   } catch (error) {
-    LOG.e('App', `Error while handling request to open ${forLog(url)} : ${error}`);
+    LOG.e('App', `Error while handling request to open ${linkForLog(url)} : ${error}`);
     return false;
   }
 }
 
 /** Of a call link only its kind: a PIN may follow the number. */
-const forLog = (url: string): string =>
+export const linkForLog = (url: string): string =>
   /^(callto:|tel:|dravix:\/\/call\?)/.exec(url)?.[0] ?? LOG.hideSecrets(url);
 
 function act(app: App, url: string): boolean {

@@ -6,13 +6,8 @@ import { App } from '../app.ts';
 // wait, the newest counts.
 
 export function queueShowRequest(message: Message): void {
-  if (!App._canHandleShowRequests) {
-    App.showRequest = message;
-    return;
-  }
-  doShowRequest(message);
-  if (App.pendingShowRequest) doShowRequest(App.pendingShowRequest);
-  App.pendingShowRequest = null;
+  if (App._canHandleShowRequests) doShowRequest(message);
+  else App.showRequest = message;
 }
 
 /** The main view can take them, or no longer. */

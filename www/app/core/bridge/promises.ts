@@ -51,8 +51,8 @@ export const qd$ = {
 
 async function loadTextFile(name: string): Promise<string>;
 /** Gives the file's value, or null when there is no text. */
-async function loadTextFile(name: string, json: true): Promise<any>;
-async function loadTextFile(name: string, json?: boolean): Promise<any> {
+async function loadTextFile(name: string, json: true): Promise<unknown>;
+async function loadTextFile(name: string, json?: boolean): Promise<unknown> {
   const text = isDesktopHost()
     ? localStorage.getItem(name)
     : await new Promise<string | undefined>((resolve, reject) =>

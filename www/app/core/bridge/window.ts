@@ -1,3 +1,4 @@
+import { outsideSchemes } from '../../../host/outside-schemes.ts';
 import { LOG } from '../log.ts';
 import { reportException } from '../namespace.ts';
 import { AnswerSlot } from './answers.ts';
@@ -48,8 +49,9 @@ export const windowOperations = {
   },
 
   externalUrl(url: string): void {
-    const scheme = schemeOf(url);
-    if (outsideSchemes.has(scheme)) quendar().externalUrl(url);
+    // Chat cards and messages bring addresses that other people wrote.
+    const scheme = URL.canParse(url) ? new URL(url).protocol : '';
+    if (outsideSchemes.includes(scheme)) quendar().externalUrl(url);
     else LOG.w('Plugin', `externalUrl: "${scheme}" addresses are not opened`);
   },
   /** Opens the cloud sign-in page, which comes back as an open request. */
@@ -103,23 +105,3 @@ export const windowOperations = {
 };
 
 const signInView = 'DRAVIXWZ';
-
-/**
- * What may open outside the app: chat cards and messages bring addresses that other people wrote. The last
- * ones belong to the app itself and its companions for sharing, meetings, calls and the network helper.
- */
-const outsideSchemes = new Set([
-  'http',
-  'https',
-  'mailto',
-  'tel',
-  'dravix',
-  'pellicapp',
-  'sarvo',
-  'rcapp',
-  'vorlund.nwh',
-]);
-
-function schemeOf(url: string): string {
-  return URL.canParse(url) ? new URL(url).protocol.slice(0, -1) : '';
-}

@@ -5,7 +5,9 @@ import { METRICS } from '../view/metrics.ts';
 import { ViewUtils } from '../view/view-utils.ts';
 
 type EventMap = GestureEventMap & Omit<GlobalEventHandlersEventMap, keyof GestureEventMap>;
-type EventOf<Name extends string> = Name extends keyof EventMap ? EventMap[Name] : Event & { detail?: any };
+type EventOf<Name extends string> = Name extends keyof EventMap
+  ? EventMap[Name]
+  : Event & { detail?: unknown };
 
 type Targets = EventTarget | Iterable<EventTarget> | null | undefined;
 

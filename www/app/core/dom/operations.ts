@@ -3,7 +3,7 @@ import { evCoords, handleClick, handleEvent, unhandleEvent } from './events.ts';
 import { scrolling } from './scrolling.ts';
 import * as transitions from './transitions.ts';
 
-type TemplateBuilder = (into: DocumentFragment, data: any) => unknown;
+type TemplateBuilder = (into: DocumentFragment, data: never) => unknown;
 
 /** Named element builders that hosts bring; on the window as `templates`. */
 export const templateBuilders: Record<string, TemplateBuilder> = {};
@@ -87,7 +87,7 @@ export const domOperations = {
       return undefined;
     }
     const fragment = document.createDocumentFragment();
-    const result = templateBuilders[name]!(fragment, data);
+    const result = templateBuilders[name]!(fragment, data as never);
     parent.appendChild(fragment);
     return result;
   },

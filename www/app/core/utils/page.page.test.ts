@@ -14,14 +14,14 @@ test.each(['page', 'dialog'])('copies a text from a %s, and the focus stays', as
   if (place === 'dialog') dialog.showModal();
   const parent = place === 'dialog' ? dialog : ViewUtils.mainDiv!;
   const button = ViewUtils.ce('button', '', 'Copy', parent);
-  button.addEventListener('click', () => copyText(`+49 30 ${place}`));
+  button.addEventListener('click', () => copyText(`+49 30\n${place}`));
   await userEvent.click(button);
   expect(document.activeElement).toBe(button);
 
-  const field = ViewUtils.ce('input', '', '', parent);
+  const field = ViewUtils.ce('textarea', '', '', parent);
   field.focus();
   await userEvent.paste();
-  expect(field.value).toBe(`+49 30 ${place}`);
+  expect(field.value).toBe(`+49 30\n${place}`);
 });
 
 test('highlights every second stretch of a text', () => {

@@ -9,7 +9,8 @@ export function copyText(text?: string | null): void {
   const focused = document.activeElement;
   // What lies behind an open dialog can't be selected.
   const parent = focused?.closest('dialog') ?? ViewUtils.mainDiv;
-  const field = ViewUtils.ce('input', 'dummy-input off-screen', null, parent);
+  // A field of one line would drop the text's line breaks.
+  const field = ViewUtils.ce('textarea', 'dummy-input off-screen', null, parent);
   field.value = text;
   // Else phones would bring up their keyboard for it.
   field.readOnly = true;

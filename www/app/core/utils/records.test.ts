@@ -15,7 +15,7 @@ describe('diff', () => {
     { name: 'a shorter list', before: { a: [1, 2, 3] }, after: { a: [1] } },
   ])('applied to what was, gives what is: $name', ({ before, after }) => {
     const target: Record<string, unknown> = structuredClone(before);
-    applyDiff(target, diff(before, after));
+    applyDiff(target, diff(before, after)!);
     expect(target).toStrictEqual(after);
   });
 
@@ -29,7 +29,7 @@ describe('diff', () => {
 test('names that reach every object are neither copied nor applied', () => {
   const target: Record<string, any> = { safe: {} };
   applyDiff(target, hostile());
-  applyDiff(target, diff({}, hostile()));
+  applyDiff(target, diff({}, hostile())!);
   const copy = deepCopy(hostile());
   for (const record of [target, copy, {} as Record<string, unknown>]) {
     expect(record.polluted).toBeUndefined();

@@ -37,7 +37,9 @@ export function deepCopy<T>(value: T): T {
  * What changed from `before` to `after`, for `applyDiff`; undefined when nothing did. Inside records and lists
  * only the changed keys are kept, and a key that is gone stands there as undefined.
  */
-export function diff(before: unknown, after: unknown, keys: readonly string[] = []): any {
+export function diff(before: object, after: object, keys?: readonly string[]): Bag | undefined;
+export function diff(before: unknown, after: unknown, keys?: readonly string[]): unknown;
+export function diff(before: unknown, after: unknown, keys: readonly string[] = []): unknown {
   if (before === after) return undefined;
   if (!isObject(after)) return after;
   const old: Bag = isObject(before) ? before : {};
@@ -65,9 +67,9 @@ export function applyDiff(target: Bag, difference: Bag): void {
 }
 
 /** The value at a dotted path; undefined when a step is missing. */
-export function getNestedProp(path: string, record: unknown): any {
+export function getNestedProp(path: string, record: unknown): unknown {
   if (typeof path !== 'string' || !isObject(record)) return undefined;
-  let value: any = record;
+  let value: unknown = record;
   for (const name of path.split('.')) {
     if (!isObject(value) || !Object.hasOwn(value, name)) return undefined;
     value = value[name];

@@ -1,14 +1,13 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import type { HttpFailure, ServerError } from '../errors.ts';
+import { offerRestart } from '../restart-offer.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 /** How long a platform may take to report its network for the first time, in ms. */
 const FIRST_REPORT = 15_000;
@@ -33,7 +32,7 @@ export async function checkServerConnection(
   } catch {
     LOG.d('comms', 'checkServerConnection -> No server connection, beginning to ping...');
     kivo.logCheckpoint(alt.checkpoint.DravixClientStartedWithoutServerConnection);
-    if (keepPinging) void offerRestart();
+    if (keepPinging) void waitForServer();
     throw true;
   }
 }
@@ -78,10 +77,8 @@ function isUnavailable(error: unknown): boolean {
   return !data || data.status === 0 || data.status === 503;
 }
 
-async function offerRestart(): Promise<void> {
+async function waitForServer(): Promise<void> {
   await askServer(null, PAUSE);
   kivo.logCheckpoint(alt.checkpoint.DravixClientReestablishedServerConnection);
-  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
-  const restart = () => kivo.app.restart();
-  DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
+  offerRestart();
 }

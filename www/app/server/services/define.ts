@@ -12,7 +12,7 @@ interface Common {
   counter?: string;
   lowPriority?: boolean | undefined;
   /** What the caller gets of the reply; throws when it isn't there. The whole reply when absent. */
-  result?: (reply: any) => unknown;
+  result?: (reply: unknown) => unknown;
   /** Written before the request goes. */
   debug?: Line;
   info?: Line;
@@ -77,11 +77,11 @@ interface Refusal {
 export type Identified = { id: number | string } | number | string;
 
 type Row = Servlet | Rest | WebClient | Soap | Download | Refusal;
-type Rows = Record<string, Row | ((...values: any[]) => Row)>;
+type Rows = Record<string, Row | ((...values: never[]) => Row)>;
 
 type ResultOf<R> = R extends Refusal
   ? never
-  : R extends { result: (reply: any) => infer Result }
+  : R extends { result: (reply: unknown) => infer Result }
     ? Result
     : R extends { class: string }
       ? Reply | undefined
@@ -99,7 +99,7 @@ type Operations<R extends Rows> = {
 export function define<R extends Rows>(rows: R): Operations<R> {
   const operations = Object.entries(rows).map(([name, row]) => [
     name,
-    (...values: unknown[]) => perform(() => (typeof row === 'function' ? row(...values) : row)),
+    (...values: never[]) => perform(() => (typeof row === 'function' ? row(...values) : row)),
   ]);
   return Object.fromEntries(operations);
 }

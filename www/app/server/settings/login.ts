@@ -111,7 +111,7 @@ function continueWith(server: string, user: string, password: string): void {
 }
 
 /** The account's records; those that a login needs are made when missing. */
-function account(): Record<string, SettingRecord<any> | undefined> {
+function account(): Record<string, SettingRecord<string> | undefined> {
   const path = 'accounts.name_of_account.zam';
   for (const name of ['server_ip', 'user_name', 'password', 'email']) {
     getSettingsFromDottedString(`${path}.${name}`);

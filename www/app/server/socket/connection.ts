@@ -219,7 +219,10 @@ export class Connection {
     try {
       this.caller.onMessage(message);
     } catch (error) {
-      LOG.e('comms', `exception ${error} thrown handling ${LOG.stringifyRedacted(message)}`);
+      LOG.e(
+        'comms',
+        `exception ${error} thrown handling ${message.source} ${message.service ?? message.command}`,
+      );
       reportException(error);
     }
   }

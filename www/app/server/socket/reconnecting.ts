@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { nullFunc, reportException, tryCall } from '../../core/namespace.ts';
+import { nullFunc, tryCall } from '../../core/namespace.ts';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 
 /** Seconds to wait before each next attempt. From the last one on it stays the same. */
@@ -180,9 +180,9 @@ export class RavOroSocket {
 function parse(text: string): unknown {
   try {
     return JSON.parse(text);
-  } catch (error) {
-    LOG.e('comms', `Invalid JSON received from web socket: ${text}`);
-    reportException(error);
+  } catch {
+    // Neither the text nor the parser's complaint, which quotes it: encoded, the log would not find its secrets.
+    LOG.e('comms', `Invalid JSON received from web socket: ${text.length} characters`);
   }
   try {
     LOG.d('comms', 'Attempting re-try');

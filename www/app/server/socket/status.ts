@@ -2,20 +2,19 @@ import { roof } from '../../core/roof.ts';
 import { qd$ } from '../../core/bridge/promises.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { CALLS } from '../../calls/index.ts';
+import { offerRestart } from '../restart-offer.ts';
 import { isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { invalidatePassword, validatePassword } from '../settings/validity.ts';
 import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from './codes.ts';
 import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { PSP } from '../../softphone/index.ts';
 
 /** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
@@ -64,16 +63,9 @@ function onLogin(before: SessionStatus): void {
     PSP.onWspReconnected();
   }
   sendPostponed();
-  if (kivo.app.launchedWithoutServer) offerRestart();
-}
-
-/** Without its server the app has started with less than it could do. */
-function offerRestart(): void {
-  if (restartOffered) return;
+  if (!kivo.app.launchedWithoutServer || restartOffered) return;
   restartOffered = true;
-  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
-  const restart = () => kivo.app.restart();
-  DialogUtils.twoButtonToast(ServerReturned, Info, Restart, Cancel, restart, () => {});
+  offerRestart();
 }
 
 function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {

@@ -1,5 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { tryCall } from '../../core/namespace.ts';
 import { showDatabaseError } from '../database-error.ts';
 import { SQL_ERROR, sqlHost } from './platform.ts';
 import type { SqlDatabase, SqlError, SqlResult, SqlRow, SqlTransaction, SqlValue } from './platform.ts';
@@ -106,5 +107,6 @@ function logFailure(sql: string, { code, message }: SqlError): true {
   const line = `sql failed: ${sql} code ${code} ${message}`;
   kivo.log(line);
   LOG.e(TAG, line);
+  tryCall(kivo.logException, JSON.stringify({ sql, code, message }));
   return true;
 }

@@ -6,6 +6,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
@@ -22,6 +23,7 @@ import { RowList } from '../parts/row-list.ts';
 /** The drawer at the foot of the channels, which slides up over them. */
 export function viewdavavacategories(view: JSView): void {
   LOG.d('App', 'User navigated to Davava Categories view');
+  kivo.logCheckpoint(alt.checkpoint.ViewDavavaCategories);
   new Drawer(view);
 }
 

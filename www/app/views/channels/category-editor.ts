@@ -2,8 +2,10 @@ import { templates } from '../../../templates/templates.g.ts';
 import { Messenger } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView, View } from '../../core/view/view.ts';
@@ -19,6 +21,7 @@ import { EditorButtons } from './editor-buttons.ts';
 
 /** Adds, renames and removes categories. Nothing is sent before Done; then `parentView` hears "newCategory". */
 export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentView?: View } = {}): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewDavavaCreateCategory);
   const { S } = Locale;
   const { container } = stdHeader(view, { title: S.DavavaAddCategory });
   const frame = ViewUtils.initElement(container, templates.davavaCreateCategory);

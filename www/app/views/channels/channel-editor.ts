@@ -35,6 +35,7 @@ export function viewdavavaCreateChannel(
   LOG.d('App', `User navigated to viewdavavaCreateChannel. Action is ${init.action}`);
   const asked = init.action === DAVAVA.EDIT_CHANNEL ? init.channel : undefined;
   const channel = asked && (DAVAVA.getChannelForID(asked.binder.id) ?? asked);
+  kivo.logCheckpoint(alt.checkpoint[channel ? 'ViewDavavaEditChannel' : 'ViewDavavaCreateChannel']);
   const { container } = stdHeader(view, {
     title: channel?.binder.name ?? Locale.S.DavavaCreateChannelHeader,
   });

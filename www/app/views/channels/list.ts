@@ -6,6 +6,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
@@ -40,6 +41,7 @@ const PATIENCE = 200;
 /** The meetings that go on, and the user's channels, the newest first. */
 export function viewdavavachannels(view: JSView, init: ChannelListInit = {}): void {
   LOG.d('App', 'User navigated to Davava Channels view');
+  kivo.logCheckpoint(alt.checkpoint.ViewDavavaChannels);
   new ChannelList(view, init);
 }
 

@@ -5,6 +5,7 @@ import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays } from '../../core/view/overlays.ts';
@@ -18,6 +19,7 @@ import { presenceRequests, type HomeEntry } from './sources.ts';
 
 /** The first page: the user's shortcuts, and what is new. */
 export function viewnotifications(view: JSView): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewNotifications);
   on('shortcutsChanged', () => Messenger.sendBroadcastMessage({ name: 'redisplayShortcuts' }), view.signal);
   if (METRICS.STATIC_LAYOUT) new Home(view);
   else compactHome(view);

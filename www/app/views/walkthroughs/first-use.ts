@@ -1,8 +1,10 @@
 import { html } from 'lit/html.js';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
+import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { appWindow, image, rows, tiles, toggle } from './likenesses.ts';
-import { Walkthrough, type WalkthroughPage } from './walkthrough.ts';
+import { Walkthrough, type ShowOptions, type WalkthroughPage } from './walkthrough.ts';
 import { showLocationPage } from '../../e911/indicator.ts';
 
 abstract class FirstUse extends Walkthrough {
@@ -10,6 +12,11 @@ abstract class FirstUse extends Walkthrough {
 
   getName(): string {
     return Locale.S.FTUE;
+  }
+
+  override show(options?: ShowOptions): void {
+    if (!this.isOpen()) kivo.logCheckpoint(alt.checkpoint.ViewFTUE);
+    super.show(options);
   }
 }
 

@@ -9,6 +9,7 @@ import { initElement } from '../../../core/dom/frames.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
@@ -97,7 +98,10 @@ function layoutMessages(screen: InCallScreen): Handlers {
     resize: onSize,
     fullscreenChanged: () => video.layer.resize(),
     overlays: () => video.refresh(),
-    display: () => video.refresh(),
+    display() {
+      if (screen.view.open) kivo.logCheckpoint(alt.checkpoint.ViewInCall);
+      video.refresh();
+    },
     onToggleMinimised: () => screen.onMinimised(),
     showPage: leaveFullScreen,
     showSubPage: leaveFullScreen,

@@ -1,9 +1,11 @@
 import { build } from '../../../core/build.ts';
 import { ce } from '../../../core/dom/elements.ts';
+import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { slots } from '../../../core/slots.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { longerTap } from '../../../core/utils/touch.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from '../../../device/diagnostics.ts';
@@ -25,6 +27,7 @@ interface Report {
 export function viewsendDiagSettings(view: JSView): void {
   const { S } = Locale;
   LOG.d('App', 'User navigated to sendDiagSettings Page');
+  kivo.logCheckpoint(alt.checkpoint.ViewSendDiagnostics);
   const form = new FormPage(view, { title: S.SendDiagnostics, label: S.Send, check, submit });
   const brief = form.addInput(S.SendDiagShortText).input;
   const description = ce('textarea', 'std-input', '', form.fields);

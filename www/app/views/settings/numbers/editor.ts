@@ -1,7 +1,9 @@
 import { build } from '../../../core/build.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { draw } from '../../../core/draw.ts';
+import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -27,6 +29,7 @@ interface EditorInit {
 
 /** One of the user's numbers. The page stays until the server has taken the change. */
 export function vieweditMyNumbers(view: JSView, { selectedItem: record, allItems: all }: EditorInit): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewEditMyNumbers);
   const { S } = Locale;
   const exchange = exchangeNow();
   const { type = '' } = record;

@@ -3,6 +3,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -30,6 +31,7 @@ const icons: Partial<Record<string, IconName>> = {
 export function viewmyNumbers(view: JSView): void {
   const { S } = Locale;
   LOG.d('App', 'User navigated to My numbers view');
+  kivo.logCheckpoint(alt.checkpoint.ViewMyNumbers);
   const frame = createDiv(stdHeader(view, { title: S.MyNumbers }).container, 'row-list my-numbers');
   const scroller = createDiv(frame, 'row-list-scroller touch-scrolling');
   const marks = createDiv(scroller, 'slide-bar');

@@ -10,6 +10,7 @@ import { LOG } from '../../../core/log.ts';
 import { format, nullFunc, reportException } from '../../../core/namespace.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -28,6 +29,7 @@ const TAPS_TO_UNLOCK = 3;
 /** What the app is, where to read more, and the hidden way into the extended settings. */
 export function viewaboutSettings(view: JSView): void {
   LOG.i('App', 'User navigated to About page');
+  kivo.logCheckpoint(alt.checkpoint.ViewAboutSettings);
   const body = pageBody(view, Locale.S.About);
   const [head, passcode, links] = [createDiv(body, 'about-head'), createDiv(body), createDiv(body)];
   const follow = (link: Link) =>

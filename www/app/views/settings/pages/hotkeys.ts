@@ -1,16 +1,19 @@
 import { html } from 'lit/html.js';
 import { draw } from '../../../core/draw.ts';
+import { kivo } from '../../../core/kivo.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import type { HotkeyEntry } from '../../../core/input/hotkeys.ts';
 import { slots } from '../../../core/slots.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { pageBody } from './frame.ts';
 
 /** The keys of a desktop's host. A press on one records another sequence for it. */
 export function viewhotkeyOptions(view: JSView): void {
+  kivo.logCheckpoint(alt.checkpoint.ViewHotkeyOptions);
   const body = pageBody(view, Locale.S.HotkeyTitle);
   const record = (id: string) => Promise.resolve(slots.HOTKEY?.recordHotkey?.(id)).then(fill, nullFunc);
   const row = ([id, entry]: [string, HotkeyEntry]) =>

@@ -1,7 +1,9 @@
 import { Messenger } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
+import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -18,6 +20,7 @@ export function viewwebRtcCredentials(
   { headingMessage = '' }: { headingMessage?: string },
 ): void {
   LOG.d('App', 'User navigated to webRTC Credentials View');
+  kivo.logCheckpoint(alt.checkpoint.ViewWebRtcCredentials);
   const act = (action: () => unknown) => {
     action();
     list.show(pageOf(headingMessage).rows);

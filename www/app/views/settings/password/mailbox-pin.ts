@@ -1,6 +1,8 @@
 import { VOICEMAIL } from '../../../calls/voicemail/index.ts';
+import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
@@ -11,6 +13,7 @@ import { isTidy } from './checks.ts';
 export function viewchangeMailboxPin(view: JSView): void {
   const { S } = Locale;
   LOG.d('App', 'User navigated to Change Mailbox Pin Page');
+  kivo.logCheckpoint(alt.checkpoint.ViewChangeMailboxPin);
   const form = new FormPage(view, { title: S.ChangeMailboxPin, check, submit });
   const fields = [S.CurrentPin, S.NewPin, S.ConfirmNewPin].map((label) =>
     form.addInput(label, '', 'password'),

@@ -1,0 +1,21 @@
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
+import { twoButtonToast } from '../widgets/notices/toasts.ts';
+
+let offer: dialogBase | undefined;
+
+/**
+ * Without its server the app has started with less than it could do. Network, probe and session may each notice
+ * that the server is back: the user sees one offer.
+ */
+export function offerRestart(): void {
+  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
+  withdrawRestartOffer();
+  offer = twoButtonToast(ServerReturned, Info, Restart, Cancel, () => kivo.app.restart());
+}
+
+export function withdrawRestartOffer(): void {
+  offer?.dismiss();
+  offer = undefined;
+}
