@@ -49,7 +49,7 @@ async function afterCall(kind: keyof typeof restarts, goOn: () => unknown): Prom
     if (PSP.isActiveCall()) LOG.d('App', `${kind} waits until the ongoing call is finished`);
     else callIsOver.resolve();
     await callIsOver.promise;
-    await within(FAREWELL, PSP.shutdown(true)).catch(nullFunc);
+    await within(FAREWELL, PSP.shutdown()).catch(nullFunc);
   }
   goOn();
 }

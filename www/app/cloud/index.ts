@@ -1,3 +1,4 @@
+import { deleteChatDatabase } from '../store/owner.ts';
 import { getMobileTransport } from './push/subscriptions.ts';
 import { isSubscribedToPush, subscribeToPush, unsubscribeFromPush } from './push/cloud-push.ts';
 import type { Token } from '../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
@@ -110,7 +111,7 @@ export const Ferrun = {
   setChatComponentHasInitialised: (): void => void (cloud.chatElement.hasInitialised = true),
   deleteComponentCacheDB(): void {
     LOG.i(TAG, 'deleteComponentCacheDB()');
-    globalThis.indexedDB?.deleteDatabase('WZComponentChatDatabase');
+    deleteChatDatabase();
   },
 
   // The channel of changes.

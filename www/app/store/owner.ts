@@ -42,3 +42,8 @@ export function storesToClear(
   const another = before && now && isAnotherOwner(before, now);
   return clean || another ? clearable(names, !another || before.server === now.server) : [];
 }
+
+/** The chat library has a database of its own, with the only copy of what is not sent yet. It goes with its user. */
+export function deleteChatDatabase(): void {
+  globalThis.indexedDB?.deleteDatabase('WZComponentChatDatabase');
+}

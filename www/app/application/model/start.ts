@@ -69,7 +69,7 @@ async function loadShortcuts(): Promise<void> {
 function connect(): void {
   if (build.browser && PSP.supported() && !PSP.isUsingWebPSP()) {
     run('softphone', async () => {
-      await PSP.shutdown(true);
+      await PSP.shutdown();
       PSP.startSoftphone(false);
     });
   }

@@ -3,6 +3,7 @@ import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { askView } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 import { statusOf } from './authentication.ts';
 import { INCOMPLETE } from './token.ts';
@@ -17,5 +18,6 @@ export function tellFailure(failure: unknown): void {
 /** Nobody waits any longer for a login that does not come. */
 export function stopSpinner(error: unknown): void {
   if (build.browser) Messenger.sendBroadcastMessage({ name: 'wzLoginFail', err: error });
+  else if (error === 'NoNetwork') askView({ message: 'showErrorPage' });
   else whatNext('error');
 }

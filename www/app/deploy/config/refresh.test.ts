@@ -88,6 +88,12 @@ test('after a refused login the same password is no news', async () => {
   expect(client.device.restarts).toEqual([]);
 });
 
+test('a configuration that is none leaves nobody waiting', async () => {
+  await refresh({ general: {} }, true);
+  expect(onNoChange).toHaveBeenCalledOnce();
+  expect(client.device.restarts).toEqual([]);
+});
+
 test("a cloud account keeps its token, which stands in the password's place", async () => {
   client.SETTINGS.setAuthProvider('Ferrun');
   client.SETTINGS.setAccountValue('password', 'access token');

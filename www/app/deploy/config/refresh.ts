@@ -55,6 +55,7 @@ export async function getConfig(onNoChange?: () => void, loginRefused = false): 
     ({ config } = verifyConfig({ config: answer, url: address }));
   } catch (error) {
     LOG.e('deployu', `getConfig() ${error}`);
+    onNoChange?.();
     return undefined;
   }
   settings.configDownloadDate = Date.now();

@@ -19,8 +19,8 @@ export async function checkUpdate(): Promise<void> {
     LOG.i('deployu', 'checkUpdate() the current configuration has expired - updating');
     return refresh();
   }
-  const day = await STORAGE.getAdminSettings().catch(() => '');
-  if (day === new Date().toDateString() || !(day || settings.settingsUnlocked)) return;
+  const day = await STORAGE.getAdminSettings().catch(() => null);
+  if (day === null || day === new Date().toDateString() || !(day || settings.settingsUnlocked)) return;
   LOG.i('deployu', 'checkUpdate() extended settings expired - re-downloading the configuration');
   await refresh();
 }

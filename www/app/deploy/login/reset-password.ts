@@ -1,3 +1,5 @@
+import { qd$ } from '../../core/bridge/promises.ts';
+import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -14,6 +16,10 @@ export async function offerPasswordReset(user: string, server: string): Promise<
   try {
     await answer.promise;
   } catch {
+    return;
+  }
+  if (build.browser && !(await qd$.getNetworkStatus())) {
+    DialogUtils.autoDismissToast(Locale.S.NoConnection);
     return;
   }
   try {

@@ -129,7 +129,7 @@ async function reconfigureSoftphone(newOwner: boolean): Promise<true> {
 async function restartClient(newOwner: boolean): Promise<void> {
   if (PSP.supported()) {
     if (newOwner) PSP.releaseClaim().catch(() => {});
-    await PSP.shutdown(true);
+    await PSP.shutdown();
   }
   markAuthenticated();
   if (newOwner) await kivo.app.cleanAndRestart();

@@ -60,7 +60,7 @@ async function endSoftphone(): Promise<void> {
   if (!PSP.supported()) return;
   PSP.releaseClaim().catch(() => {});
   PSP.factoryReset();
-  if (PSP.getStackState() !== PSP.PSP_Uninitialized) await PSP.shutdown(true);
+  if (PSP.getStackState() !== PSP.PSP_Uninitialized) await PSP.shutdown();
   LOG.d('settings', 'factoryReset -> PSP is shutdown');
 }
 

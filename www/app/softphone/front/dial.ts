@@ -17,7 +17,7 @@ import type { PSPCall } from './call-record.ts';
 import { cleanDialString } from './dial-string.ts';
 import { engine, type DialOptions } from './engine.ts';
 import { blockMeetingVoice, isMeetingVoiceActive } from './meeting.ts';
-import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported } from './state.ts';
+import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported, front } from './state.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { format } from '../../core/namespace.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
@@ -99,10 +99,11 @@ export function takeCallback(call: PSPCall): boolean {
   clearTimeout(callbackTimer);
   callbackTimer = undefined;
   LOG.i('PSP', 'CN_IncomingCall: Callback inbound. Answering automatically.');
-  setTimeout(
-    () => call.answer(answersWithVideo()),
-    build.browser ? ANSWER_DELAY.browser : ANSWER_DELAY.elsewhere,
-  );
+  const answer = () => {
+    // One that has ended meanwhile would open an empty call page.
+    if (front.allCalls[call.callId]) call.answer(answersWithVideo());
+  };
+  setTimeout(answer, build.browser ? ANSWER_DELAY.browser : ANSWER_DELAY.elsewhere);
   return true;
 }
 

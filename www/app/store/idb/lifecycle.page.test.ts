@@ -55,6 +55,22 @@ test("an earlier version's rows come in, without what is stored already; each ta
   expect(await store.getValue(2, 3)).toBe('v');
 });
 
+test("the chat library's database stays for its user, and goes when another comes", async () => {
+  const name = 'WZComponentChatDatabase';
+  // Deletions and openings take their turns. A new database has version 1.
+  const open = async (version?: number) => {
+    const database = await result(indexedDB.open(name, version));
+    database.close();
+    return database.version;
+  };
+  await open(4);
+  await store.onStart();
+  expect(await open()).toBe(4);
+  signIn('a.example', 'bob');
+  await store.onStart();
+  expect(await open()).toBe(1);
+});
+
 test('what cannot be emptied for another user goes with the whole database', async () => {
   signIn('a.example', 'ann');
   await store.onStart();

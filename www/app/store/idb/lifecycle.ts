@@ -5,7 +5,14 @@ import { save } from '../../server/settings/stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { showDatabaseError } from '../database-error.ts';
 import type { StoreLifecycle, StoreName } from '../datastore.ts';
-import { clearable, currentOwner, isAnotherOwner, storesToClear, type Owner } from '../owner.ts';
+import {
+  clearable,
+  currentOwner,
+  isAnotherOwner,
+  storesToClear,
+  type Owner,
+  deleteChatDatabase,
+} from '../owner.ts';
 import { startsInTurn } from '../starts.ts';
 import { clear, storedOwner, storeOwner, storesOf } from './clean.ts';
 import { dbMigrationDeferred, onMigrationData } from './migration.ts';
@@ -81,6 +88,7 @@ async function settleOwner(clean: boolean): Promise<void> {
   if (names.length) {
     // Nobody reads or writes while it still holds what is about to go.
     setDatabase(null);
+    deleteChatDatabase();
     if (await clear(database!, names)) return;
     database!.close();
     database = null;

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { storeNames, type StoreLifecycle, type StoreName } from '../datastore.ts';
-import { clearable, currentOwner, storesToClear, type Owner } from '../owner.ts';
+import { clearable, currentOwner, storesToClear, type Owner, deleteChatDatabase } from '../owner.ts';
 import { NO_STORAGE, startsInTurn } from '../starts.ts';
 import { readCounters, resetCounters } from './counters.ts';
 import { SQL_ERROR, type SqlError } from './platform.ts';
@@ -31,6 +31,7 @@ async function begin(isClean: boolean): Promise<void> {
   const names = storesToClear(storeNames, await open(), isClean);
   if (names.length) {
     setUsable(false);
+    deleteChatDatabase();
     await recreate(names);
   } else {
     await writeAnyTime(putOwner);

@@ -34,8 +34,6 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
   viewState.init = init;
   DEPLOYU.enableFullManualLogin(Boolean(init.changeCredentials));
   if (build.browser) {
-    // Whoever logs in next may be somebody else.
-    indexedDB.deleteDatabase('WZComponentChatDatabase');
     const { autoLogin } = init;
     view.loadSubView('login', { doLogin: DEPLOYU.doManualLogin, autoLogin }, view.container);
     return;

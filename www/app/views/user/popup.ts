@@ -8,6 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { imageBlock } from '../../items/person/image-block.ts';
 import { USER } from '../../server/user/index.ts';
+import { deleteChatDatabase } from '../../store/owner.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 import { Popup } from '../../widgets/menus/popup.ts';
 import { UserInteraction } from '../footer/user-interaction.ts';
@@ -128,5 +129,6 @@ export function showPage(pageName: 'settings' | 'ringgroup'): void {
 function logOut(): void {
   LOG.i(TAG, 'Logout option clicked.');
   WZAUTHMODEL.resetForNewLogin();
+  deleteChatDatabase();
   kivo.app.restart();
 }

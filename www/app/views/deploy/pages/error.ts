@@ -12,12 +12,13 @@ export class deployuError extends deployuPage {
 
   constructor(parent: HTMLElement) {
     super(parent);
-    this.message = ce('p', 'gate-message', '', this.container);
+    // For the failures that come without words of their own.
+    this.message = ce('p', 'gate-message', Locale.S.CommsFailed, this.container);
     this.message.tabIndex = -1;
     this.addRow(1).addButton(Locale.S.Retry, null, () => this.retry(), undefined, true);
   }
 
-  setMessage(text = ''): void {
+  setMessage(text: string): void {
     this.message.textContent = text;
   }
 
