@@ -31,10 +31,7 @@ async function publishedVersion(): Promise<unknown> {
   const request = COMMS.newRequest();
   const uncached = build.browser ? `?cacheoverride=${Math.random()}` : '';
   await COMMS.openXHR(request, 'GET', new URL(`version.json${uncached}`, location.href).href);
-  await new Promise((resolve) => {
-    request.onloadend = resolve;
-    request.send();
-  });
+  await COMMS.sendXHR(request);
   if (request.status !== 200) throw new Error(`status ${request.status}`);
   return JSON.parse(request.responseText)?.version;
 }

@@ -26,6 +26,17 @@ export const stackStates = {
   PSP_PushOnly: 300,
 } as const;
 
+/** In these the line is set up, whether or not the call server has taken it. */
+export const registrableStates: readonly number[] = [
+  stackStates.PSP_SlotConfigured,
+  stackStates.PSP_RegisteringSlot,
+  stackStates.PSP_RegistrationFailed,
+  stackStates.PSP_RegistrationLost,
+  stackStates.PSP_RegistrationStolen,
+  stackStates.PSP_Offline,
+  stackStates.PSP_Ready,
+];
+
 /** Second names of the stack's states. */
 const shortStackStates = {
   UNINITIALISED: stackStates.PSP_Uninitialized,

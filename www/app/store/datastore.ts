@@ -1,6 +1,7 @@
 import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 import type { Deferred } from '../core/deferred.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { ServiceToken } from '../meet/service/token.ts';
 import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';
 import type { ShortcutEntry } from '../shortcuts/entry.ts';
 
@@ -128,7 +129,7 @@ export interface KeyedRow<Value = any> {
 interface DavavaData {
   server?: OpenRecord;
   /** An access token. */
-  token?: any;
+  token?: ServiceToken;
 }
 
 /** The last answer to the softphone's registration claim, and 1 when the next claim is not to be asked for. */

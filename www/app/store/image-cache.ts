@@ -179,11 +179,8 @@ async function ask(
   if (since) request.setRequestHeader('If-Modified-Since', new Date(since).toUTCString());
   request.setRequestHeader('Cache-Control', 'no-cache');
   if (build.disableXhrCaching) request.setRequestHeader('Pragma', 'no-cache');
-  return new Promise((resolve) => {
-    request.onloadend = () => resolve(request);
-    signal.addEventListener('abort', () => request.abort());
-    request.send();
-  });
+  await COMMS.sendXHR(request, undefined, signal);
+  return request;
 }
 
 /** The empty text for what is no picture: a login page, say, that stands in its place. */

@@ -9,11 +9,11 @@ test('of the states that wait, only the newest is written, also after a save tha
   const replaceValueArray = async (_id: number, items: unknown[]) =>
     written.push(items) === 1 && first.promise;
   useDatastore({ getInitPromise: async () => {}, replaceValueArray } as never);
-  const failing = keep('Groups', [1, 2, 3]);
+  const failing = keep('OldSearches', ['a', 'b', 'c']);
   await expect.poll(() => written).toHaveLength(1);
-  const later = [keep('Groups', [1, 2]), keep('Groups', [1])];
+  const later = [keep('OldSearches', ['a', 'b']), keep('OldSearches', ['a'])];
   first.reject(new Error('full'));
   await expect(failing).rejects.toThrow('full');
   await Promise.all(later);
-  expect(written).toEqual([[1, 2, 3], [1]]);
+  expect(written).toEqual([['a', 'b', 'c'], ['a']]);
 });

@@ -15,17 +15,19 @@ test('what is absent has its default, and what was set comes back in its kind', 
   expect(await STORAGE.getStatuses()).toEqual([]);
   expect(await STORAGE.getHighestWspSeq(0)).toBe(0);
   await STORAGE.setHighestWspSeq(1234);
-  await STORAGE.setCorpLocations({ 3: { name: 'Rome' }, 7: { name: 'Oslo' } });
+  const place = (id: number, name: string) => ({ id, name, latitude: 0, longitude: 0 });
+  const places = { 3: place(3, 'Rome'), 7: place(7, 'Oslo') };
+  await STORAGE.setCorpLocations(places);
   expect(await STORAGE.getHighestWspSeq(0)).toBe(1234);
-  expect(await STORAGE.getCorpLocations()).toEqual({ 3: { name: 'Rome' }, 7: { name: 'Oslo' } });
+  expect(await STORAGE.getCorpLocations()).toEqual(places);
   await STORAGE.clearHighestWspSeq();
   expect(await STORAGE.getHighestWspSeq(5)).toBe(5);
 });
 
 test('credentials come back and cannot be read in the database', async () => {
   const account = { login: 'ann', vmPassword: 'secret-1' };
-  const phones = [{ zrgSipPassword: 'secret-2' }, { zrgSipPassword: 'secret-3' }];
-  const token = { access_token: 'secret-4' };
+  const phones = [2, 3].map((id) => ({ id, zrgSipPassword: `secret-${id}` }));
+  const token = { access_token: 'secret-4', refresh_token: 'secret-5', expires_in: 60, token_type: 'bearer' };
   await Promise.all([
     STORAGE.setAccountInfo(account),
     STORAGE.setDestinations(phones),

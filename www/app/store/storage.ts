@@ -1,6 +1,18 @@
+import type { DialRule } from '../calls/dial/rules.ts';
+import type { ActiveRoom } from '../chat/records.ts';
 import { LOG } from '../core/log.ts';
+import type { CloudToken } from '../deploy/cloud-sign-in/token.ts';
+import type { StatusLocation } from '../presence/places/geofences.ts';
+import type { Choice as PlaceChoice } from '../presence/places/locations.ts';
+import type { Schedule } from '../presence/schedules.ts';
+import type { CalCredentials } from '../presence/status/calendar.ts';
+import type { DynamicStatus } from '../presence/status/record.ts';
+import type { Account } from '../server/user/account-record.ts';
+import type { Destination } from '../server/user/numbers/destination-record.ts';
+import type { Features, OwnContact } from '../server/user/state.ts';
 import { newQueue, seal, unseal } from './at-rest.ts';
 import { DATASTORE } from './datastore.ts';
+import type { ContactGroup } from './groups/table.ts';
 
 const inTurn = newQueue();
 
@@ -16,7 +28,7 @@ interface Key<Get, Value> {
 }
 
 /** A record or list under one key; null when there is none. */
-function structure<Value = any>(id: number): Key<() => Promise<Value | null>, Value> {
+function structure<Value>(id: number): Key<() => Promise<Value | null>, Value> {
   return {
     reading: 'Get JSON value',
     writing: 'set value',
@@ -28,7 +40,7 @@ function structure<Value = any>(id: number): Key<() => Promise<Value | null>, Va
 
 /** A text; the empty one when there is none. */
 function text(id: number): Key<() => Promise<string>, string> {
-  return { ...structure(id), reading: 'Get value', get: () => DATASTORE.getValue(id) };
+  return { ...structure<string>(id), reading: 'Get value', get: () => DATASTORE.getValue(id) };
 }
 
 /** A whole number, stored as text. */
@@ -47,7 +59,7 @@ function integer(id: number): Key<(fallback: number) => Promise<number>, number>
 }
 
 /** A row for each element. Clear the list before setting a shorter one. */
-function list<Item = any>(id: number, parse = true): Key<() => Promise<Item[]>, readonly Item[]> {
+function list<Item>(id: number, parse = true): Key<() => Promise<Item[]>, readonly Item[]> {
   return {
     reading: 'Get array values',
     writing: 'set array values',
@@ -59,9 +71,9 @@ function list<Item = any>(id: number, parse = true): Key<() => Promise<Item[]>, 
 }
 
 /** As a list, by the numbers that the server gave. */
-function record<Item = any>(id: number): Key<() => Promise<Record<number, Item>>, Record<number, Item>> {
+function record<Item>(id: number): Key<() => Promise<Record<number, Item>>, Record<number, Item>> {
   return {
-    ...list(id),
+    ...list<Item>(id),
     get: () => DATASTORE.getAllValues(id, true, true),
     set: (items) => DATASTORE.setValueArray(id, items),
     replace: (items) => DATASTORE.replaceValueArray(id, items),
@@ -95,22 +107,22 @@ function sealedList<Item>(key: Key<() => Promise<Item[]>, readonly Item[]>): typ
 const keys = {
   /** Of the directory server's last answer. */
   ContactsTimestamp: text(1),
-  Features: structure(2),
-  UserContact: structure(3),
+  Features: structure<Features>(2),
+  UserContact: structure<OwnContact>(3),
   /** With the voicemail's PIN. */
-  AccountInfo: sealed(structure<Record<string, any>>(4)),
+  AccountInfo: sealed(structure<Account>(4)),
   /** With the softphone's password. */
-  Destinations: sealedList(list(5)),
-  Statuses: list(6),
-  CurrentStatus: structure(7),
-  Groups: list(8),
+  Destinations: sealedList(list<Destination>(5)),
+  Statuses: list<DynamicStatus>(6),
+  CurrentStatus: structure<DynamicStatus>(7),
+  Groups: list<ContactGroup>(8),
   Voicemails: list(9),
-  CorpLocations: record(10),
-  PersonalLocations: record(11),
-  Schedules: list(12),
-  CorpLocEnableList: list(13),
+  CorpLocations: record<StatusLocation>(10),
+  PersonalLocations: record<StatusLocation>(11),
+  Schedules: list<Schedule>(12),
+  CorpLocEnableList: list<PlaceChoice>(13),
   /** May hold the calendar's password. */
-  CalCredentials: sealed(structure<Record<string, any>>(14)),
+  CalCredentials: sealed(structure<CalCredentials>(14)),
   ServerVersion: text(15),
   /** Ids only, as earlier versions kept them. */
   OldSearches: list<string>(16, false),
@@ -120,18 +132,18 @@ const keys = {
   /** Received on the server's web socket. */
   HighestWspSeq: integer(19),
   /** By room id. */
-  ActiveChats: structure(20),
+  ActiveChats: structure<Record<string, Partial<ActiveRoom>>>(20),
   SearchLastQuery: text(21),
-  ActiveMeet: structure(22),
+  ActiveMeet: structure<{ meetId: string; call: boolean }>(22),
   Hotkeys: structure(23),
   FloaterLocation: list(24),
   /** Newest first. */
   Searches: list<{ type: string | number; id: string }>(25),
   /** The cloud sign-in's tokens. */
-  FerrunToken: sealed(structure<Record<string, any>>(26)),
+  FerrunToken: sealed(structure<CloudToken>(26)),
   ContactImageUrl: text(27),
   /** Rules for the digits of dialled numbers. */
-  RegexInfo: structure(28),
+  RegexInfo: structure<readonly DialRule[]>(28),
 };
 
 type Keys = typeof keys;

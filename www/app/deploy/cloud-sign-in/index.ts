@@ -1,5 +1,5 @@
 import { roof } from '../../core/roof.ts';
-import { settings } from '../../core/settings/tree.ts';
+import { isConfigFresh } from '../config/config.ts';
 import { base64URL, getWZURL } from './address.ts';
 import { logCorrelationId } from './authentication.ts';
 import * as constants from './constants.ts';
@@ -40,13 +40,10 @@ export const WZAUTHMODEL = {
   logCorrelationId,
 };
 
-/** A configuration younger than this, in ms, has nothing newer behind it. */
-const FRESH_MS = 40_000;
-
 /** Whether a token was refused that is too new for it: then the account itself may have changed. */
 function handle401ForNewToken(): boolean {
   const age = Date.now() - getLastSuccessRefreshTime();
   if (age >= constants.WZ_ANY_REQ_THROTTLE_DURATION * 1000) return false;
-  if (Date.now() - Number(settings.configDownloadDate ?? 0) > FRESH_MS) roof.MODEL.fetchConfigAndRestart(401);
+  if (!isConfigFresh()) roof.MODEL.fetchConfigAndRestart(401);
   return true;
 }

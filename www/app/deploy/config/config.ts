@@ -17,6 +17,13 @@ export interface ConfigAccess {
   configtoken: string;
 }
 
+/** A configuration younger than this, in ms, has nothing newer behind it. */
+const FRESH_MS = 40_000;
+
+export function isConfigFresh(): boolean {
+  return Date.now() - Number(settings.configDownloadDate ?? 0) < FRESH_MS;
+}
+
 export function requestConfig(url: string, token: string, signal?: AbortSignal): Promise<ServerReply> {
   return askConfigServer('getconfigforuser', url, token, signal);
 }

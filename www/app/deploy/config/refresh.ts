@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
+import { PROVIDER_WZ_AUTH } from '../cloud-sign-in/constants.ts';
 import { makePersistState } from '../cloud-sign-in/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
@@ -12,7 +13,6 @@ import { hostOf } from './xhr.ts';
 import { softphoneIdle } from '../softphone-idle.ts';
 
 const STORED_ADDRESS = /^(?:https?:\/\/)?([\w.:-]+)\/jxrapi\/v1\/getconfigforuser\/([a-z\d-]+)$/i;
-const CLOUD = 'Ferrun';
 
 const ACCOUNT = 'accounts.name_of_account.zam';
 const PASSWORD = `${ACCOUNT}.password`;
@@ -104,7 +104,7 @@ function changesOf(config: SettingsTree): Changes {
   const differs = (path: string) => valueAt(config, path) !== valueAt(settings, path);
   const provider = valueAt(config, PROVIDER);
   const changes = {
-    isCloud: provider === CLOUD,
+    isCloud: provider === PROVIDER_WZ_AUTH,
     provider: Boolean(provider) && differs(PROVIDER),
     email: Boolean(provider && valueAt(config, EMAIL)) && differs(EMAIL) && !differs(USER_NAME),
   };
@@ -116,7 +116,7 @@ function changesOf(config: SettingsTree): Changes {
 function keepOwnValues(config: SettingsTree, changed: Changes, oldPasswordWorks: boolean): void {
   const current = SETTINGS.zamPassword();
   const offered = valueAt(config, PASSWORD);
-  const wasCloud = valueAt(config, PROVIDER) && valueAt(settings, PROVIDER) === CLOUD;
+  const wasCloud = valueAt(config, PROVIDER) && valueAt(settings, PROVIDER) === PROVIDER_WZ_AUTH;
   if (!offered && !wasCloud) {
     LOG.i('deployu', 'getConfig() picking password from settings');
     put(config, PASSWORD, current);
@@ -152,7 +152,7 @@ function forgetTokens(): void {
 
 function signInAnew(email: string): void {
   forgetTokens();
-  SETTINGS.setAuthProvider(CLOUD);
+  SETTINGS.setAuthProvider(PROVIDER_WZ_AUTH);
   makePersistState('__wzun_', email);
   kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
 }

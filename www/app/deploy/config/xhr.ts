@@ -27,15 +27,10 @@ export async function configXhr(url: string, options: ConfigRequest = {}): Promi
   const request = COMMS.newRequest();
   try {
     await COMMS.openXHR(request, 'GET', build.browser ? uncached(url) : url);
-    signal?.throwIfAborted();
     request.timeout = TIMEOUT_MS;
     const auth = authorization(options);
     if (auth) request.setRequestHeader('Authorization', auth);
-    await new Promise<void>((resolve) => {
-      request.onloadend = () => resolve();
-      signal?.addEventListener('abort', () => request.abort());
-      request.send();
-    });
+    await COMMS.sendXHR(request, undefined, signal);
   } catch (error) {
     // An address from outside may be none, and the platform's proxy may not start.
     signal?.throwIfAborted();

@@ -36,10 +36,7 @@ export async function checkUserAuthorization(
     await COMMS.openXHR(request, 'POST', urlAt(server, `/kvt/v1/wzauthstatus${uncached}`));
     request.timeout = timeout;
     request.setRequestHeader('Content-Type', 'application/x-www-form-urlencoded');
-    await new Promise((resolve) => {
-      request.onloadend = resolve;
-      request.send(`username=${encodeURIComponent(convertUPN(user))}`);
-    });
+    await COMMS.sendXHR(request, `username=${encodeURIComponent(convertUPN(user))}`);
     return read(JSON.parse(request.responseText));
   } catch {
     LOG.w('deployu', `checkUserAuthorization: no answer that can be read, status ${request.status}`);

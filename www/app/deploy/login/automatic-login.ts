@@ -1,4 +1,5 @@
 import { roof } from '../../core/roof.ts';
+import { isConfigFresh } from '../config/config.ts';
 import { mayStartOffline, noteRefusal } from './stored-login.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -14,8 +15,6 @@ import { askView, viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 
 const RECONNECT_MS = 60_000;
-/** A configuration younger than this, in ms, has nothing newer behind it. */
-const FRESH_MS = 40_000;
 
 type Given = { [Name in keyof Credentials]?: Credentials[Name] | null | undefined };
 
@@ -52,8 +51,7 @@ function tellUnreachable(withoutInternet: boolean): void {
 
 /** The administrator may have given the user another password. A new configuration restarts the client. */
 function askForConfiguration(onNoChange: () => void): void {
-  const age = Date.now() - Number(settings.configDownloadDate ?? 0);
-  if (settings.applyingConfig && !settings.newPassword && age < FRESH_MS) {
+  if (settings.applyingConfig && !settings.newPassword && isConfigFresh()) {
     LOG.i('deployu', 'The login was refused with a configuration that has only just come');
     return onNoChange();
   }

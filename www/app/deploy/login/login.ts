@@ -8,6 +8,7 @@ import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { PROVIDER_WZ_AUTH, PROVIDER_ZAM_AUTH } from '../cloud-sign-in/constants.ts';
 import { checkUserAuthorization } from './auth-status.ts';
 import { logInAlone } from './automatic-login.ts';
 import { signInToCloud } from './cloud-login.ts';
@@ -27,8 +28,6 @@ import { PSP } from '../../softphone/index.ts';
 /** The configuration that came last. It is applied once the server has taken its credentials. */
 let held: SettingsTree | undefined;
 
-/** The provider of accounts that sign in through the cloud platform. */
-const CLOUD = 'Ferrun';
 const STATUS_TIMEOUT_MS = 7000;
 
 const accountOf = (config: SettingsTree): SettingsTree => config.accounts.name_of_account?.zam ?? {};
@@ -36,7 +35,7 @@ const accountOf = (config: SettingsTree): SettingsTree => config.accounts.name_o
 /** Takes a deployment's configuration. It names an account, or a user of the cloud platform. */
 export function gotConfig({ config }: DeploymentConfig, credentials?: { password?: string }): void {
   const account = accountOf(config);
-  const isCloud = account.auth_provider?.value === CLOUD && Boolean(account.email);
+  const isCloud = account.auth_provider?.value === PROVIDER_WZ_AUTH && Boolean(account.email);
   if (!isCloud && !(account.user_name?.value && account.server_ip?.value)) {
     LOG.e('deployu', 'gotConfig() error');
     held = undefined;
@@ -47,7 +46,7 @@ export function gotConfig({ config }: DeploymentConfig, credentials?: { password
   if (isCloud) return void signIn(account);
 
   for (const token of ['refresh_token', 'access_token']) SETTINGS.set(token, '');
-  SETTINGS.setAuthProvider('ZAM');
+  SETTINGS.setAuthProvider(PROVIDER_ZAM_AUTH);
   const provider = account.auth_provider?.value;
   settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
   const password = account.password?.value || credentials?.password;
@@ -72,7 +71,7 @@ export function doLogin(server?: string | null, user?: string | null, password?:
   if (!held) return logInAlone({ server, user, password });
   const config = held;
   const account = accountOf(config);
-  const isCloud = account.auth_provider?.value === CLOUD;
+  const isCloud = account.auth_provider?.value === PROVIDER_WZ_AUTH;
   const given = { server_ip: server, user_name: isCloud ? null : user, password };
   for (const [name, value] of Object.entries(given)) {
     if (value) account[name] = { ...account[name], value };

@@ -4,6 +4,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { PROVIDER_WZ_AUTH, PROVIDER_ZAM_AUTH } from '../cloud-sign-in/constants.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from './auth-status.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { deployByLogin } from '../import/typed-login.ts';
@@ -42,7 +43,7 @@ export async function checkManualWZLogin(
     if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
     if (accountId) SETTINGS.setAccountId(accountId);
     WZAUTHMODEL.setManualUser(loginid ? email : username);
-    SETTINGS.setAuthProvider('Ferrun');
+    SETTINGS.setAuthProvider(PROVIDER_WZ_AUTH);
     SETTINGS.setPrimaryEmail(email.toLowerCase());
     WZAUTHMODEL.resetForNewLogin();
     WZAUTHMODEL.setManualLogin(true);
@@ -51,7 +52,7 @@ export async function checkManualWZLogin(
     );
     return null;
   }
-  SETTINGS.setAuthProvider('ZAM');
+  SETTINGS.setAuthProvider(PROVIDER_ZAM_AUTH);
   WZAUTHMODEL.resetForNewLogin();
   const isOtherName = answer?.status === false && answer.error_code === 4 && answer.username;
   onServerLogin((isOtherName || user).toLowerCase());

@@ -8,7 +8,7 @@ import { service } from './state.ts';
 
 const TAG = 'davavaservice';
 
-interface ServiceToken {
+export interface ServiceToken {
   data?: { access_token?: unknown; expires_in?: number };
 }
 

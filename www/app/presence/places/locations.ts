@@ -19,7 +19,7 @@ import {
 import { requestPermissions } from './permission.ts';
 
 /** What the user has set for one of the company's places. The server knows nothing of it. */
-type Choice = Pick<StatusLocation, 'id' | 'enable' | 'entryStatus' | 'exitStatus'>;
+export type Choice = Pick<StatusLocation, 'id' | 'enable' | 'entryStatus' | 'exitStatus'>;
 
 interface Places {
   corporate: Record<number, StatusLocation>;

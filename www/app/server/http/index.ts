@@ -13,7 +13,7 @@ import {
   WebRequest,
   XhrRequest,
 } from './kinds.ts';
-import { newRequest, openXHR, restartProxyServer } from './open.ts';
+import { newRequest, openXHR, restartProxyServer, sendXHR } from './open.ts';
 import { passReset } from './password-reset.ts';
 import { checkServerConnection } from './probe.ts';
 import { clearQueues, post, type PostOptions } from './queue.ts';
@@ -42,6 +42,7 @@ export const COMMS = {
 
   newRequest,
   openXHR,
+  sendXHR,
   restartProxyServer,
   makeUrl,
   restUri: (): string => makeUrl(SERVLET),

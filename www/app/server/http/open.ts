@@ -23,6 +23,20 @@ export async function openXHR(
   request.open(method, address, async, user ?? null, password ?? null);
 }
 
+/** Settles when the request has ended in whatever way; status 0 stands for no answer. The signal aborts it. */
+export function sendXHR(request: XMLHttpRequest, body?: string, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    signal?.throwIfAborted();
+    const abort = () => request.abort();
+    signal?.addEventListener('abort', abort);
+    request.onloadend = () => {
+      signal?.removeEventListener('abort', abort);
+      resolve();
+    };
+    request.send(body);
+  });
+}
+
 export async function restartProxyServer(): Promise<string | undefined> {
   if (!build.useProxyServer) return undefined;
   const start = (proxy = Promise.resolve(slots.PLATFORM_PLUGIN?.startProxyServer()));

@@ -247,7 +247,7 @@ function withNumber(text: string, request: (dialled: string) => void): void {
   if (number) Promise.resolve(DIALER.transformNumber(number) ?? number).then(request, reportException);
 }
 
-function tellAudio(): void {
+export function tellAudio(): void {
   handlePspAudioStateChange(media.audioPath, media.micMuted, media.speakerMuted);
 }
 

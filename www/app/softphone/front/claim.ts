@@ -100,7 +100,7 @@ export async function claimForStart(force: boolean, isWanted: () => boolean): Pr
 }
 
 /** Once it is no longer wanted it sends nothing more: a late "START" would take the line from whoever has it now. */
-export async function claimRegistration(force: boolean, isWanted = () => true): Promise<ClaimResult> {
+async function claimRegistration(force: boolean, isWanted = () => true): Promise<ClaimResult> {
   if (!claimId) prepareClaim();
   let step = firstStep(front.claim, force);
   LOG.i('PSP', `claimRegistration(${force}) in claim state ${front.claim}: ${step}`);

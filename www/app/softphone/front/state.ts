@@ -5,7 +5,15 @@ import { LOG } from '../../core/log.ts';
 import { isACD } from '../../server/settings/account.ts';
 import { isBasicUser, isGuestUser } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
-import { busyStates, claimStates, EVideoStates, lineFlags, messages, stackStates } from '../constants.ts';
+import {
+  busyStates,
+  claimStates,
+  EVideoStates,
+  lineFlags,
+  messages,
+  stackStates,
+  registrableStates,
+} from '../constants.ts';
 import type { PSPCall } from './call-record.ts';
 
 /** Why the stack runs. Each purpose sets `started` with its own bit. */
@@ -56,17 +64,6 @@ export const allowed = { audio: true, videoByDevice: !build.browser, videoByServ
 
 const BROWSERS = ['firefox', 'chrome', 'safari'];
 
-/** In these the line is set up, whether or not the call server has taken it. */
-const ACTIVE_STATES: readonly number[] = [
-  stackStates.PSP_SlotConfigured,
-  stackStates.PSP_RegisteringSlot,
-  stackStates.PSP_RegistrationFailed,
-  stackStates.PSP_RegistrationLost,
-  stackStates.PSP_RegistrationStolen,
-  stackStates.PSP_Offline,
-  stackStates.PSP_Ready,
-];
-
 const { FLAG_RINGING, FLAG_ANSWERING, FLAG_CONNECTING, FLAG_CALLING, FLAG_ACTIVE, FLAG_TERMINATING } =
   lineFlags;
 const ANSWERED = FLAG_ACTIVE | FLAG_TERMINATING;
@@ -113,7 +110,7 @@ export function isPSPReady(): boolean {
 }
 
 export function isPSPActive(): boolean {
-  return isUsingLegacyPhone() ? hasLegacyPhone() : supported() && ACTIVE_STATES.includes(front.state);
+  return isUsingLegacyPhone() ? hasLegacyPhone() : supported() && registrableStates.includes(front.state);
 }
 
 export function isPspOn(): boolean {

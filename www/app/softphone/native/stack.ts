@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { constants as PSP } from '../constants.ts';
+import { constants as PSP, registrableStates } from '../constants.ts';
 import type { StackCall } from './call.ts';
 import { LINE_SLOT, PSP_IDS } from './ids.ts';
 import { messageText, type Properties, type PspCallback, type Request } from './message.ts';
@@ -13,18 +13,8 @@ import { StackNetwork } from './stack-network.ts';
 const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
 
-/** The line's slot exists. */
-const REGISTRABLE = [
-  PSP.PSP_SlotConfigured,
-  PSP.PSP_RegisteringSlot,
-  PSP.PSP_RegistrationFailed,
-  PSP.PSP_RegistrationLost,
-  PSP.PSP_RegistrationStolen,
-  PSP.PSP_Offline,
-  PSP.PSP_Ready,
-];
 const START_ENDING = [
-  ...REGISTRABLE.filter((state) => state !== PSP.PSP_SlotConfigured),
+  ...registrableStates.filter((state) => state !== PSP.PSP_SlotConfigured),
   PSP.PSP_GlobalConfigured,
   PSP.PSP_ConfigFailed,
   PSP.PSP_InitFailed,
@@ -98,7 +88,7 @@ export abstract class PspStack {
   }
 
   canRegister(): boolean {
-    return this.isInState(REGISTRABLE);
+    return this.isInState(registrableStates);
   }
 
   shuttingDown(): boolean {

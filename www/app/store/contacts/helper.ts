@@ -62,10 +62,6 @@ export const ContactHelper = {
   isObfuscatedNumber,
 
   sort,
-  instanceOfContact: (value: unknown): value is AnyContact => has(value, 'id'),
-  instanceOfContactLite: isLite,
-  instanceOfContactFull: isFull,
-  instanceOfContactArrayMap: (value: unknown): boolean => Array.isArray(value) && has(value[0], 'value'),
 };
 
 /** The prefix is what is dialled before the extensions of the contact's node. */

@@ -1,10 +1,14 @@
 /** Finds items by a key that several may share. Most don't: those stand in the map without a list around them. */
-export class Holders<Item extends object> {
+export class Holders<Item> {
   private readonly held = new Map<string, Item | Item[]>();
 
   get(key: string | undefined): readonly Item[] {
     const held = key ? this.held.get(key) : undefined;
     return held === undefined ? [] : Array.isArray(held) ? held : [held];
+  }
+
+  has(key: string): boolean {
+    return this.held.has(key);
   }
 
   add(key: string | undefined, item: Item): void {

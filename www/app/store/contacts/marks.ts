@@ -38,7 +38,7 @@ export function marksOf(entries: readonly ContactSearchEntry[], words: readonly 
 }
 
 /** In each part between blanks one mark, the longest; of equally long ones the first. */
-export function addMarks(marks: HighlightSection, key: string, value: string, word: string): void {
+function addMarks(marks: HighlightSection, key: string, value: string, word: string): void {
   for (const [number, part] of value.split(' ').entries()) {
     const within = part.indexOf(word);
     if (within < 0) continue;

@@ -1,8 +1,8 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
-import { addMarks, marksOf, searchableEntries } from './marks.ts';
+import { marksOf, searchableEntries } from './marks.ts';
 import { cardOf, rank, type Card, type Listed, type Reading } from './rank.ts';
-import type { ContactSearchEntry, HighlightSection } from './types.ts';
+import type { HighlightSection } from './types.ts';
 import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
 import { SearchIndex } from './search-index.ts';
 import { tellsDeviceClass } from './search-entries.ts';
@@ -81,16 +81,6 @@ export class ContactQuery {
   private mark(contact: Listed, isMatch: boolean): void {
     const entries = isMatch ? searchableEntries(contact._searchList) : [];
     contact.highlightSection = entries.length ? marksOf(entries, this.longestFirst) : NO_MARKS;
-  }
-
-  excludeUnpublished(entries: readonly ContactSearchEntry[]): ContactSearchEntry[] {
-    return searchableEntries(entries);
-  }
-
-  generateHighlightSection(entry: ContactSearchEntry, word: string, contact: Listed, key: string): void {
-    const marks = { ...contact.highlightSection };
-    addMarks(marks, key, entry[0], word);
-    contact.highlightSection = marks;
   }
 }
 

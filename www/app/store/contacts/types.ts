@@ -143,6 +143,3 @@ export interface ContactRow {
   value: ContactFull;
   liteContact: ContactLite;
 }
-
-/** The directory file holds such a list. */
-export type ContactArrayMap = ContactRow[];

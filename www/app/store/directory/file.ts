@@ -81,10 +81,7 @@ async function intDownload(url: string, authorization: string): Promise<Uint8Arr
   request.responseType = 'arraybuffer';
   if (authorization) request.setRequestHeader('Authorization', authorization);
   request.setRequestHeader('Accept', 'application/octet-stream');
-  await new Promise((resolve) => {
-    request.onloadend = resolve;
-    request.send();
-  });
+  await COMMS.sendXHR(request);
   // 0 stands for no answer, whatever the reason.
   if (!request.status) throw unreached('no answer');
   if (request.status !== 200) {

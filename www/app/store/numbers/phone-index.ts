@@ -1,5 +1,5 @@
-import { LOG } from '../../core/log.ts';
 import { USER } from '../../server/user/index.ts';
+import { Holders } from '../contacts/holders.ts';
 import type { ContactLite } from '../contacts/types.ts';
 import {
   isUnpublished,
@@ -7,8 +7,6 @@ import {
   unpublishedNumbers,
   withoutFormatting,
 } from '../../core/text/unpublished-numbers.ts';
-
-const TAG = 'ContactPhones';
 
 /** How the account's call server numbers its phones. */
 interface Numbering {
@@ -24,14 +22,11 @@ interface Indexed {
   numbers: readonly string[];
 }
 
-/** Most keys have one item: it stands there without a list around it, since there are some 100,000 of them. */
-type Holders<Item> = Map<string, Item | Item[]>;
-
 let numbering: Numbering = { extension: 6, prefix: '' };
 const indexed = new Map<string, Indexed>();
-const byNumber: Holders<ContactLite> = new Map();
+const byNumber = new Holders<ContactLite>();
 /** Numbers longer than an extension by their last digits, which are the same with and without country and area codes. */
-const byEnding: Holders<string> = new Map();
+const byEnding = new Holders<string>();
 
 /** Tells which contact is behind a number, in whatever form the number comes. */
 export const PHONE_CACHE = {
@@ -42,7 +37,6 @@ export const PHONE_CACHE = {
   setUnpublished,
   isUnpublished,
   unpublishedNumbers,
-  printStatistics,
 };
 
 /**
@@ -112,22 +106,12 @@ function getBestOfEqual(
   return group.length === 1 ? group[0]! : all && group.length ? group : null;
 }
 
-function printStatistics(): void {
-  const holders = [...byNumber.keys()].map((number) => itemsOf(byNumber, number).length);
-  const doubles = holders.filter((count) => count === 2).length;
-  const more = holders.filter((count) => count > 2).length;
-  LOG.i(
-    TAG,
-    `${byNumber.size} numbers of ${indexed.size} contacts; ${doubles} have two contacts, ${more} have more`,
-  );
-}
-
 function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
   followAccount();
   const number = normalised(text);
   if (!number || number === USER.account.voiceMailNumber) return null;
-  const holders = itemsOf(byNumber, number);
-  const contacts = holders.length ? holders : itemsOf(byNumber, withoutPrefix(number));
+  const holders = byNumber.get(number);
+  const contacts = holders.length ? holders : byNumber.get(withoutPrefix(number));
   if (!contacts.length) return findByEnding(number);
   if (contacts.length === 1) return contacts[0]!;
   return all ? [...contacts] : getBestOfEqual(contacts);
@@ -138,12 +122,12 @@ function findByEnding(number: string): ContactLite | null {
   if (number.length <= numbering.extension) return null;
   let furthest = 0;
   const contacts = new Set<ContactLite>();
-  for (const candidate of itemsOf(byEnding, endingOf(number))) {
+  for (const candidate of byEnding.get(endingOf(number))) {
     const length = commonEnding(number, candidate);
     if (length < furthest) continue;
     if (length > furthest) contacts.clear();
     furthest = length;
-    for (const contact of itemsOf(byNumber, candidate)) contacts.add(contact);
+    for (const contact of byNumber.get(candidate)) contacts.add(contact);
   }
   return getBestOfEqual([...contacts]);
 }
@@ -158,35 +142,17 @@ function putIn(entry: Indexed): void {
   const { contact, numbers } = entry;
   indexed.set(contact.id, entry);
   for (const number of numbers) {
-    if (number.length > numbering.extension && !byNumber.has(number)) add(byEnding, endingOf(number), number);
-    add(byNumber, number, contact);
+    if (number.length > numbering.extension && !byNumber.has(number)) byEnding.add(endingOf(number), number);
+    byNumber.add(number, contact);
   }
 }
 
 function takeOut({ contact, numbers }: Indexed): void {
   indexed.delete(contact.id);
   for (const number of numbers) {
-    remove(byNumber, number, contact);
-    if (!byNumber.has(number)) remove(byEnding, endingOf(number), number);
+    byNumber.remove(number, contact);
+    if (!byNumber.has(number)) byEnding.remove(endingOf(number), number);
   }
-}
-
-function itemsOf<Item>(holders: Holders<Item>, key: string): readonly Item[] {
-  const held = holders.get(key);
-  return held === undefined ? [] : Array.isArray(held) ? held : [held];
-}
-
-function add<Item>(holders: Holders<Item>, key: string, item: Item): void {
-  const held = holders.get(key);
-  if (held === undefined) holders.set(key, item);
-  else if (Array.isArray(held)) held.push(item);
-  else holders.set(key, [held, item]);
-}
-
-function remove<Item>(holders: Holders<Item>, key: string, item: Item): void {
-  const remaining = itemsOf(holders, key).filter((other) => other !== item);
-  if (remaining.length) holders.set(key, remaining);
-  else holders.delete(key);
 }
 
 /** The numbering may arrive or change after contacts came in: they are then indexed anew. */

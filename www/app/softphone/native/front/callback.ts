@@ -12,6 +12,7 @@ import { updateContactsFromZip } from '../../../store/directory/file-sync.ts';
 import { PHONE_CACHE } from '../../../store/numbers/phone-index.ts';
 import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import { constants as PSP } from '../../constants.ts';
+import { tellAudio } from '../../front/call-record.ts';
 import { checkClaim } from '../../front/claim.ts';
 import { cancelDialTimeout } from '../../front/dial.ts';
 import { broadcastState, setStackState } from '../../front/stack-state.ts';
@@ -39,7 +40,6 @@ export function pspCallback(envelope: PspCallback): void {
 }
 
 const numbersIn = (list: unknown): number[] => (String(list).match(/\d+/g) ?? []).map(Number);
-const tellAudio = () => calls.handlePspAudioStateChange(media.audioPath, media.micMuted, media.speakerMuted);
 
 const reports: Partial<Record<number, (msg: PspCallback['msg']) => void>> = {
   [PSP.HANDLER_STACK_STATE_CHANGED]({ state, busy, claim, stateArg }) {

@@ -57,10 +57,7 @@ async function requestReset(server: string, typed: string): Promise<number> {
   try {
     await COMMS.openXHR(request, 'POST', urlAt(server, resetPath(typed)));
     request.timeout = TIMEOUT_MS;
-    await new Promise((resolve) => {
-      request.onloadend = resolve;
-      request.send();
-    });
+    await COMMS.sendXHR(request);
   } catch {
     return 0;
   }

@@ -1,3 +1,4 @@
+import { Ferrun } from '../../../cloud/index.ts';
 import { isDesktopHost } from '../../../core/bridge/shell.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -25,9 +26,6 @@ interface PasswordUser {
   /** The server sends a link for another password. */
   canReset: boolean;
 }
-
-/** Where cloud accounts can be used, by the names that the host gives them. */
-const cloudBrowsers = ['chrome', 'safari', 'edge', 'firefox'];
 
 /** First the name, then the password of those who have one on this server. Others sign in at the cloud's page. */
 export class SignInForm extends LoginForm {
@@ -170,7 +168,7 @@ export class SignInForm extends LoginForm {
 
   private goToCloud({ email, loginid = '', accountId }: WzAuthStatus & { email: string }): void {
     const { FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported } = Locale.S;
-    if (!cloudBrowsers.includes(kivo.platformData?.BF?.toLowerCase() ?? '')) {
+    if (!Ferrun.supportedBrowsers.includes(kivo.platformData?.BF?.toLowerCase() ?? '')) {
       this.setWaiting(false);
       DialogUtils.showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
       return;

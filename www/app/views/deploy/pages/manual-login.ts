@@ -9,9 +9,7 @@ import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { ImportCredentials } from '../../../deploy/import/credentials.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
 import { showPage, type DeployuInit } from '../../../deploy/view-state.ts';
-import { deployuPage } from './page.ts';
-
-const MAX_LENGTH = 128;
+import { deployuPage, LONGEST_PASSWORD } from './page.ts';
 
 /** Logs in without a deployment: first the server and the name, then, if the user has one there, the password. */
 export class deployuManualLogin extends deployuPage {
@@ -80,7 +78,7 @@ export class deployuManualLogin extends deployuPage {
       DialogUtils.showToast(NoInternetLoginError, LoginError);
     } else if (!this.hasPassword) {
       await this.askServer();
-    } else if (this.password.getValue().length > MAX_LENGTH) {
+    } else if (this.password.getValue().length > LONGEST_PASSWORD) {
       DialogUtils.showToast(LoginFailed, LoginError);
     } else {
       DEPLOYU.applyManualLogin(this.server.getValue(), this.known.name, this.password.getValue());

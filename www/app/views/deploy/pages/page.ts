@@ -7,6 +7,9 @@ import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { ButtonName, ControlName, DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuInputField } from '../input-field.ts';
 
+/** No server takes a longer one: it is refused without asking. */
+export const LONGEST_PASSWORD = 128;
+
 interface ButtonOptions {
   /** There is nothing to go back to. */
   applyOnly?: boolean;

@@ -2,9 +2,7 @@ import { Locale } from '../../../core/locale.ts';
 import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { DeployuInit } from '../../../deploy/view-state.ts';
-import { deployuPage } from './page.ts';
-
-const MAX_LENGTH = 128;
+import { deployuPage, LONGEST_PASSWORD } from './page.ts';
 
 /** Asks for the password that a configuration lacks or the server has refused. */
 export class deployuPassword extends deployuPage {
@@ -29,7 +27,7 @@ export class deployuPassword extends deployuPage {
 
   override applyBtnClick(): void {
     const password = this.getPasswordInputValue();
-    if (password.length > MAX_LENGTH) DialogUtils.showToast(Locale.S.LoginFailed, Locale.S.LoginError);
+    if (password.length > LONGEST_PASSWORD) DialogUtils.showToast(Locale.S.LoginFailed, Locale.S.LoginError);
     else DEPLOYU.applyPassword(this.user.getValue(), password);
   }
 }
