@@ -125,7 +125,7 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await farid.log.waitFor({ state: 'detached' });
   await search.fill('elin');
   await expect.poll(() => farid.field.inputValue()).toBe('A draft');
-  await search.fill('');
+  await press(page.locator('.headermain .std-reset'));
   await press(page.locator('.headermain-blocker'));
   await farid.row('Second').waitFor();
 

@@ -56,6 +56,8 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   await expect
     .poll(ann.titles)
     .toEqual(titles.map((title) => title.replace('Greta Voss', 'Unknown Contact')));
+  // A network without the server changes nothing.
+  await page.evaluate('kivo.app.onNetworkStateChange(2)');
   await press(ann.row('No hurry'));
   await ann.message('No hurry').waitFor();
   await press(ann.tab('Streams'));

@@ -51,7 +51,7 @@ export const CHATMODEL = {
   },
   async findConversationByParticipants(
     people: People,
-    isGroupChat?: boolean,
+    isGroupChat: boolean,
   ): Promise<ServerChatConversation> {
     await loaded();
     return conversationOf(matchConversation(people, isGroupChat)?.id);

@@ -44,9 +44,8 @@ test.each<[ChatMessage, string]>([
   [{ _messageType: 'chat_conv_cleared' }, 'Chat history cleared'],
   [{ _messageType: 'chatFileLinkMessage', url: 'https://server/files/plan.pdf' }, 'plan.pdf'],
   [{ _messageType: 'other', message: 'x' }, 'Unknown message type'],
-  [{ body: '@17 hi', parsedBody: '@Anna hi' }, '@Anna hi'],
   [{ body: 'hi' }, 'hi'],
-  [{ parsedBody: 'x' }, ''],
+  [{}, ''],
 ])('the message %o says "%s"', (message, text) => {
   expect(chatMessageText(message)).toBe(text);
 });

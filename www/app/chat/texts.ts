@@ -39,17 +39,13 @@ export interface ChatMessage {
   message?: string;
   url?: string;
   body?: string;
-  /** The body with its mentions replaced. */
-  parsedBody?: string;
-  isFerrunStream?: boolean;
-  oldParsedBodyText?: string;
 }
 
 /** What a message says, as plain text. */
 export function chatMessageText(message: ChatMessage): string {
   switch (message._messageType) {
     case undefined:
-      return cloudMessageText(message);
+      return message.body ?? '';
     case 'chatMessage':
     case 'autoReplyChatMessage':
     case 'joined':
@@ -64,13 +60,6 @@ export function chatMessageText(message: ChatMessage): string {
     default:
       return 'Unknown message type';
   }
-}
-
-function cloudMessageText(message: ChatMessage): string {
-  const { body, parsedBody, isFerrunStream } = message;
-  if (!body) return '';
-  if (isFerrunStream && parsedBody) message.oldParsedBodyText = parsedBody;
-  return parsedBody || body;
 }
 
 export function chatMessageIsLink(message: Pick<ChatMessage, '_messageType'>): boolean {

@@ -73,8 +73,9 @@ export function getIsEnabled(): boolean {
   return Boolean(user.account.ferrunEnabledOnServer ?? cloud.enabledFlag);
 }
 
+/** A start without the server makes no clients, whatever network comes later. */
 export function isOffline(): boolean {
-  return kivo.app.launchedWithoutInternet || kivo.app.networkState <= 0;
+  return kivo.app.launchedWithoutServer || kivo.app.networkState <= 0;
 }
 
 /** The user's id on the platform. */

@@ -1,7 +1,7 @@
 import type { ConversationPostRequest } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
-import { loginsOf, withoutUser, type People } from '../../chat/participants.ts';
+import { loginsOf, withoutUser, withUser, type People } from '../../chat/participants.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -137,7 +137,8 @@ async function fallBackToServer(logins: string[]): Promise<string> {
     for (const login of withoutUser(logins)) if (!(await isAvailable(login))) return RecipientIsNotAvailable;
     void startChat(logins, null, null, false, { showMainPage: true });
   } else {
-    const history = await CHATMODEL.findConversationByParticipants(logins).catch(nullFunc);
+    const isGroup = withUser(logins).length > 2;
+    const history = await CHATMODEL.findConversationByParticipants(logins, isGroup).catch(nullFunc);
     if (!history) return NotProvisionedWithFerrun;
     void startChat(logins, null, history.id);
   }

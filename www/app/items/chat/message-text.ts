@@ -69,14 +69,13 @@ export function typedText(record: WordedMessage): string {
 }
 
 function describe(record: WordedMessage, sender: string): string {
-  const { contentType = '', fallbackText, parsedBody } = record;
+  const { contentType = '', fallbackText } = record;
   const kind = contentTypes.get(contentType);
   if (kind === 'location') return sender && format(Locale.S.XSharedLocation, sender);
   if (kind === 'attachment') return sender && format(Locale.S.XUploadedAFile, sender);
   if (kind === 'system' && fallbackText) return fallbackText;
   const text = record.message ?? record.body;
-  if (kind === 'response')
-    return parsedBody ?? answerIn(contentType === ACTION_CARD ? parsed(text)?.body : text);
+  if (kind === 'response') return answerIn(contentType === ACTION_CARD ? parsed(text)?.body : text);
   return parsed(text) ? '' : chatMessageText(record as ChatMessage);
 }
 

@@ -12,7 +12,7 @@ import { adhocState as state, knownMeet, meetState } from '../meets/state.ts';
 import { holdOffScreenSaver, storeActive } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { failing } from './errors.ts';
-import { announce, getMeetDetails, onMeetStarted, poll } from './list.ts';
+import { announce, getAdhocMeets, getMeetDetails, onMeetStarted, poll } from './list.ts';
 import { bringIn } from './taking-part.ts';
 
 /** In ms. The server also hands over invitations that have waited for the user. */
@@ -26,6 +26,7 @@ export async function startZeb(
   web = true,
 ): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
+  if (!state.isListed) await getAdhocMeets().catch(failing());
   const started = await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing());
   const meetId = idOf(started);
   await onMeetStarted(started).catch(failing(meetId));

@@ -56,7 +56,7 @@ beforeEach(async () => {
   Object.assign(kivo.app, { launchedWithoutServer: false });
   Object.assign(DAVAVA, { isEnabled: () => true });
   Object.assign(WSP, { getStatus: () => codes.WSP_Success });
-  Object.assign(NOTIFICATIONS, { clearMeetInvite() {} });
+  Object.assign(NOTIFICATIONS, { clearMeetInvite() {}, clearAdhocMeetInvite() {} });
   Object.assign(STORAGE, { setActiveMeet: done, clearActiveMeet: done });
   Object.assign(DAVAVASERVICE, {
     getMeets: async () => [record('1'), record('2'), { meetId: 3 }],
@@ -114,6 +114,15 @@ test('a conference’s poll tells of its failure once, until it has succeeded ag
   onStatus = fail;
   await ZEBCREATE_MODEL.getAdhocMeets(true);
   expect(told).toHaveLength(2);
+});
+
+test('a conference can be started although the first list has failed', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const { adhocState } = await import('../meets/state.ts');
+  Object.assign(DAVAVASERVICE, { startMeet: async () => record('8') });
+  expect(adhocState.isListed).toBe(false);
+  await ZEBCREATE_MODEL.startZeb();
+  expect(adhocState.active?.meetId).toBe('8');
 });
 
 test('joins under way: one is shared, another refused, and a meet that ends meanwhile leaves nothing', async () => {

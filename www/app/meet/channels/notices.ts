@@ -20,7 +20,7 @@ export function showNotice(kind: 'invitation' | 'activity', channel: ChannelReco
     kind === 'invitation'
       ? { text: DavavaYouHaveBeenInvited, goText: Accept, callback: () => join(channel) }
       : { text: parseLastFeed(channel) ?? '', goText: Open, callback: () => openListed(binder.id) };
-  if (!offer.text) return LOG.e('Davava', `No text for the activity ${JSON.stringify(binder.last_feed)}`);
+  if (!offer.text) return LOG.e('Davava', `No text for the activity ${binder.last_feed?.verb}`);
   createNotificationDialog({ ...offer, title: binder.name, imgSrc: LOGO, dismissButton: true });
 }
 

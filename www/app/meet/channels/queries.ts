@@ -6,7 +6,7 @@ export interface ItemQuery<Item> {
 }
 
 interface Marked {
-  highlightSection?: Range[];
+  highlightSection?: readonly Range[];
 }
 
 /** Takes a record, or its row's content. */

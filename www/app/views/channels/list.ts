@@ -208,7 +208,7 @@ class ChannelList {
       case 'zeb-change':
         return type === MEET_MODEL.MEET_INVITE ? this.putFirst(message.meet) : void this.load();
       case 'searchAllQuery':
-        return typeof message.query === 'string' ? this.search(message.query) : undefined;
+        return this.search(message.query ?? '');
       case 'showHideTab':
         return this.show(message.show);
       case 'categoriesOpen':
@@ -227,9 +227,9 @@ class ChannelList {
         this.fillPane();
         return send('noSubPageComplete');
       case 'findElement':
-        return type === 'stream'
-          ? message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId)))
-          : undefined;
+        // The list that the question is for answers first.
+        if (type !== 'stream') return void setTimeout(() => message.defer.resolve(null));
+        return message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId)));
       case 'unload':
         this.stopWaiting();
         return send('setUIFloatRegion', { showing: false });

@@ -38,6 +38,15 @@ interface Tab {
   count(): number;
 }
 
+const channelsTab: Tab = {
+  key: 'davavahome',
+  page: 'davavahome',
+  flag: 'isDavavaStreamEnabled',
+  label: () => Locale.S.ClassicStreams,
+  isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
+  count: () => DAVAVA.getUnreadChannelCount() + MEET_MODEL.getNumberOfMeets(),
+};
+
 const tabs: readonly Tab[] = [
   {
     key: 'wzchat',
@@ -65,14 +74,7 @@ const tabs: readonly Tab[] = [
     isAskedFor: ({ showTab, ferrun }) => showTab === 'chat' && !ferrun,
     count: () => CHATMODEL.getUnreadChatCount(),
   },
-  {
-    key: 'davavahome',
-    page: 'davavahome',
-    flag: 'isDavavaStreamEnabled',
-    label: () => Locale.S.ClassicStreams,
-    isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
-    count: () => DAVAVA.getUnreadChannelCount() + MEET_MODEL.getNumberOfMeets(),
-  },
+  channelsTab,
 ];
 
 /** Every kind of message that the user has, each behind a tab. */
@@ -100,16 +102,26 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
   });
   const showCompose = () => (compose.hidden = !composers.has(current?.key ?? ''));
   const count = () => present.forEach((tab, index) => page.tabs.updateBadgeCount(index, tab.count()));
+  const load = (tab: Tab) =>
+    page.addSubView(view, tab.label(views), tab.page, { ...(tab === askedFor && init), ferrun: tab.ferrun });
+
+  function addChannels(): void {
+    if (present.includes(channelsTab)) return;
+    present.push(channelsTab);
+    load(channelsTab);
+    page.tabs.show();
+    page.tabs.chooser.multiselect((index) => present[index] === current);
+    count();
+  }
 
   view.handleMessage(({ name, viewName }) => {
     if (name === 'messageBadgeUpdated') count();
+    if (name === 'channelsAvailable') addChannels();
     if (name !== 'showComposeMessage') return;
     composers.add(viewName);
     showCompose();
   });
-  for (const tab of present) {
-    page.addSubView(view, tab.label(views), tab.page, { ...(tab === askedFor && init), ferrun: tab.ferrun });
-  }
+  present.forEach(load);
   page.tabs.show(current && present.indexOf(current));
   count();
 }

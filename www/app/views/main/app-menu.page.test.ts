@@ -1,9 +1,10 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { CHATMODEL } from '../../chat/index.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { useDatastore, type DataStore } from '../../store/datastore.ts';
 import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';
@@ -41,6 +42,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   main.unload();
+  vi.restoreAllMocks();
   USER.account = {};
   delete settings.currentServerVersion;
 });
@@ -80,6 +82,19 @@ test('messages that change stay one entry, and lead home from their page', async
   expect([shown(), kivo.app.pages.currentPage]).toEqual(['Home Meetings Messages Contacts', 'notifications']);
   const badges = [...main.container.querySelectorAll<HTMLElement>('.nav-badge')];
   expect(badges.map(({ hidden, textContent }) => !hidden && textContent)).toEqual(['2', false, '5', false]);
+});
+
+test('team channels that start late get their tab, and the page of messages stays', async () => {
+  chats.resolve({});
+  main = await openFrame();
+  await moments(3);
+  send({ name: 'showPage', pageName: 'quillo', initMsg: { views: main.menu.messaging } });
+  await moments();
+  vi.spyOn(DAVAVA, 'isAccessible').mockReturnValue(true);
+  await main.menu.insertChatMenuItem();
+  const tabs = () => [...main.container.querySelectorAll('.tabs-header [role=tab]')];
+  await expect.poll(() => tabs().map(({ ariaSelected }) => ariaSelected === 'true')).toEqual([true, false]);
+  expect(kivo.app.pages.currentPage).toBe('quillo');
 });
 
 test('a guest has no menu', async () => {

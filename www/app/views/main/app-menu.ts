@@ -137,9 +137,10 @@ export class AppMenu {
     if (place < 0) this.drawerList.splice(2, 0, entry);
     else this.drawerList[place] = entry;
     this.setOptions();
-    if (place >= 0 && !isEqual(before, this.messaging) && this.view.currentPage === 'quillo') {
-      Messenger.postBroadcastMessage(page('notifications'));
-    }
+    if (place < 0 || isEqual(before, this.messaging) || this.view.currentPage !== 'quillo') return;
+    // Team channels start late. They take nobody away from a conversation.
+    const isOnlyChannels = isEqual({ ...before, isDavavaStreamEnabled: true }, this.messaging);
+    Messenger.postBroadcastMessage(isOnlyChannels ? { name: 'channelsAvailable' } : page('notifications'));
   });
 
   /** The meetings app, conferences, or neither: as account and server have it. */

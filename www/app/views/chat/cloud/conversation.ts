@@ -170,7 +170,7 @@ class ConversationPage {
     if (target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea')))
       return;
     event.preventDefault();
-    const disabled = kivo.app.setViewDisabled();
+    const disabled = Ferrun.is_clientoffline();
     this.menu.setUpContextMenu(this.actions().map((action) => ({ ...action, disabled })));
     this.menu.show(event);
   }

@@ -165,6 +165,7 @@ class ChatListPage {
 
   private search(query: string): void {
     const { list } = this;
+    if (query === this.query) return;
     this.query = query;
     this.editing.cancel();
     this.editing.redraw();
@@ -199,7 +200,7 @@ class ChatListPage {
       case 'reloadFerrunStreams':
         return this.source.kind === 'ferrun-stream' ? this.reload() : undefined;
       case 'searchAllQuery':
-        return typeof message.query === 'string' ? this.search(message.query) : undefined;
+        return this.search(message.query ?? '');
       case 'showHideTab':
         return this.show(message.show);
       case 'setBackButton':
