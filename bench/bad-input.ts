@@ -3,7 +3,13 @@ import { isWished, type Change } from '../dev/servers/cloud/changes.ts';
 import { pick, randomRow } from '../dev/servers/company/random.ts';
 import type { Bench } from '../tools/bench.ts';
 import { comesTrue, faults, signIn, until, withDesk, type App, type Desk } from '../tools/stress/desk.ts';
-import { changeSamples, frameSamples, overhearFrames, stackSamples } from '../tools/stress/samples.ts';
+import {
+  changeSamples,
+  frameSamples,
+  isEnding,
+  overhearFrames,
+  stackSamples,
+} from '../tools/stress/samples.ts';
 import { spoil, spoiltText } from '../tools/stress/spoil.ts';
 
 declare const app: App;
@@ -34,8 +40,13 @@ function sendChanges({ servers: { company }, ann }: Desk, samples: Change[]): vo
   }
 }
 
+function spoilEvent(sample: object): unknown {
+  const event = spoil(next, sample, ['type', 'code', 'messageId']);
+  return isEnding(event) && !isEnding(sample) ? spoilEvent(sample) : event;
+}
+
 async function sendStackEvents({ page }: Desk, samples: object[]): Promise<void> {
-  const events = round(samples).map((sample) => spoil(next, sample, ['type', 'code', 'messageId']));
+  const events = round(samples).map(spoilEvent);
   await page.evaluate(async (text) => {
     // Each in a turn of its own, as the native part calls.
     const turns = (JSON.parse(text) as never[]).map((event) =>

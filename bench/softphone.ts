@@ -9,6 +9,8 @@ const TALK_MS = 3000;
 const OUTAGE_MS = 8000;
 
 const until = (page: Page, question: string) => page.waitForFunction(question, null, { polling: 5 });
+/** The first login's configuration restarts the softphone as soon as it has no call. */
+const callEcho = (page: Page) => until(page, `PSP.isPSPReady() && (PSP.makeCall('1000'), true)`);
 const udpSockets = () => process.getActiveResourcesInfo().filter((kind) => kind === 'UDPWrap').length;
 
 /** From the login to the first word, what a call costs the server, and what many calls leave behind. */
@@ -18,7 +20,7 @@ const bench: Bench = () =>
     await page.getByLabel('Password').press('Enter');
     const registered = await registering;
 
-    await page.evaluate(`PSP.makeCall('1000')`);
+    await callEcho(page);
     await until(page, 'PSP.isAnsweredCall()');
     const answered = performance.now();
     while (!(await heard(page)).includes('ann') && performance.now() - answered < 10_000);
@@ -29,7 +31,7 @@ const bench: Bench = () =>
     const { user, system } = process.cpuUsage(before);
 
     for (let call = 0; call < CALLS; call++) {
-      if (call) await page.evaluate(`PSP.makeCall('1000')`);
+      if (call) await callEcho(page);
       await until(page, 'PSP.isAnsweredCall()');
       await page.evaluate('Object.values(PSP.allCalls)[0].hangup()');
     }

@@ -109,6 +109,15 @@ const endings: number[] = [
   Events.HotdeskStatusChanged,
 ];
 
+/** Spoiling can make a sound one of these out of any event: 0 is the number of the stack's end. */
+export function isEnding(callback: unknown): boolean {
+  try {
+    return endings.includes(JSON.parse((callback as { msg: string }).msg).messageId);
+  } catch {
+    return false;
+  }
+}
+
 /** The native stack's callbacks: those of a running stack, and those of its end. */
 export function stackSamples(): { running: object[]; ending: object[] } {
   const call = { [P.ConfigSlotId]: '50', [P.CallId]: '900', [P.CallNumber]: '2002', [P.CallState]: '2' };

@@ -148,6 +148,8 @@ export class Connection {
 
   /** Makes the socket's next attempt at once. */
   retryNow(): void {
+    // A shaky network makes short links too, and may be back before the link's end is known.
+    this.shortLinks = 0;
     if (this.state === 'loggedIn') return LOG.d('comms', 'Already logged in, no need to reconnect');
     if (this.state === 'connecting') {
       return LOG.d('comms', 'Connection/reconnection already in progress, terminating');

@@ -260,3 +260,15 @@ test('two windows of a browser don’t drive each other out for ever', async () 
   expect(frames('proxy attach').length).toBeLessThan(30);
   other.WSP.reset();
 });
+
+test('links that a shaky network has cut don’t slow down the next one', async () => {
+  await client.login();
+  for (let links = 1; links < 6; links++) {
+    client.WSP.reconnect();
+    for (const { link } of servers.company.sessions) link!.close();
+    await until(() => !client.WSP.isLoggedIn());
+    await vi.advanceTimersByTimeAsync(1);
+    await until(() => client.WSP.isLoggedIn());
+  }
+  expect(frames('proxy attach')).toHaveLength(6);
+});

@@ -4,16 +4,10 @@ import { LOG } from '../../core/log.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { USER } from '../../server/user/index.ts';
 import { busyStates, stackStates } from '../constants.ts';
+import { hasCalls } from '../front/call-end.ts';
 import { endpointName } from '../front/sip-config.ts';
 import { onLineGone, setStackState } from '../front/stack-state.ts';
-import {
-  chooseWebPSP,
-  front,
-  hasLegacyPhone,
-  isActiveCall,
-  isPSPActive,
-  isUsingWebPSP,
-} from '../front/state.ts';
+import { chooseWebPSP, front, hasLegacyPhone, isPSPActive, isUsingWebPSP } from '../front/state.ts';
 import { onStartupFailed } from '../front/uses.ts';
 import { SoftPhone } from '../sip/sip-phone.ts';
 import { LoggingSeverities, type PhoneListeners } from '../sip/types.ts';
@@ -103,8 +97,9 @@ function userAgent(version: string): string {
   return `${endpointName()} (${version.replace(/^(.*)(WebRTC\/)/, '$2$1')}/${BF} ${majVer})`;
 }
 
+/** Waits also for a call that is only being dialled: a new configuration restarts the phone unasked. */
 export function stop(): void {
-  web.isStopPending = isActiveCall();
+  web.isStopPending = hasCalls();
   if (web.isStopPending) return;
   setStackState(stackStates.PSP_ShuttingDown, busyStates.PSP_Busy_ShuttingDown);
   if (web.phone) web.phone.unregister();

@@ -117,6 +117,16 @@ test.each([
   expect(call!.state).toBe(failed ? 6 : 0);
 });
 
+test('a stop waits for a call that is still being dialled', async () => {
+  const { stop } = await import('./front.ts');
+  const { web } = await import('./state.ts');
+  const unregister = vi.fn();
+  app.report('Connecting');
+  web.phone!.unregister = unregister;
+  stop();
+  expect([unregister.mock.calls, web.isStopPending]).toEqual([[], true]);
+});
+
 test('a call shows whom the call server names, and no name of somebody else', () => {
   const shown = (fields: Partial<SipCall>) => {
     const { displayNumber, displayLabel } = app.report('Connected', { remotePartyName: 'Bob', ...fields });
