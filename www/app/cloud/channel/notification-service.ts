@@ -2,6 +2,7 @@ import { within } from '../../core/utils/waiting.ts';
 import { onResubscribed } from '../push/cloud-push.ts';
 import { getMobileNotify, handOverToken } from '../push/adapters.ts';
 import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
+import { connectivityIn } from '../../../libs/ferrun-sdk.bundle/runtime/diagnostics.ts';
 import type { NotificationsService } from '../../../libs/ferrun-sdk.bundle/runtime/notifications.ts';
 import type { TopicFocusedNotify } from '../../../libs/ferrun-sdk.bundle/runtime/topic.ts';
 import type { MqttClient as Client } from '../../../libs/mqtt/mqtt-client.ts';
@@ -57,10 +58,11 @@ export class FerrunNotificationService implements Channel {
     };
     this.notify = cloudSdk().createNotify({ websocket, ...getMobileNotify() });
     handOverToken();
-    this.notify.asDiagnosticsObservable().subscribe(({ category, type, data }) => {
-      if (category === 'MobileNotify' && type === 'Resubscribe') onResubscribed();
-      if (category === 'MqttSocket' && data?.type === 'connected') this.onConnected();
-      if (category === 'MqttSocket' && data?.type === 'disconnected') this.onDisconnected();
+    this.notify.asDiagnosticsObservable().subscribe((event) => {
+      const connectivity = connectivityIn(event);
+      if (event.type === 'Resubscribe') onResubscribed();
+      if (connectivity === 'connected') this.onConnected();
+      if (connectivity === 'disconnected') this.onDisconnected();
     });
   }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AuthenticationService, type Token } from './authentication.ts';
 import { HttpService } from './http-service.ts';
 import { Http } from './http.ts';
@@ -114,6 +114,37 @@ test('only a refused token signs out, and only those who hold it', async () => {
   platform.refresh.clear();
   await expect(authentication.refresh()).rejects.toMatchObject({ statusCode: 401 });
   expect(entries.size).toBe(0);
+});
+
+test.each(['nobody', 'another user', 'the same user'])(
+  'a renewal ends after a logout, and %s has signed in since',
+  async (who) => {
+    const [transport, login] = [service(), service()];
+    const first = await login.setToken(platform.issue());
+    const next = { 'another user': platform.issue(), 'the same user': first }[who];
+    const renewed = platform.issue();
+    vi.spyOn(transport, 'createToken').mockImplementation(async () => {
+      await login.logout();
+      if (next) await login.setToken(next);
+      return renewed;
+    });
+    await transport.refresh();
+    expect(await login.getToken()).toEqual(next === first ? renewed : next);
+  },
+);
+
+test('a renewal that is never answered does not hold up the next', async () => {
+  const authentication = service();
+  await authentication.setToken(platform.issue());
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const lost = vi.spyOn(authentication, 'createToken').mockReturnValueOnce(new Promise(() => {}));
+  const outcome = authentication.refresh().catch((failure: unknown) => failure);
+  await vi.waitFor(() => expect(lost).toHaveBeenCalled(), 20_000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await outcome).toMatchObject({ name: 'TimeoutError' });
+  vi.useRealTimers();
+  expect(platform.live).toContain((await authentication.refresh()).access_token);
 });
 
 test('a token of the caller goes out as it is and is not renewed', async () => {

@@ -9,6 +9,7 @@ import type {
 import { client } from './client.ts';
 import { Config } from './config.ts';
 import type { HttpResponse } from './http.ts';
+import { inTime } from './in-time.ts';
 import { newestOf, renew } from './refresh.ts';
 import { HostCache, ServiceRequester, type CallOptions, type RequesterParams } from './requester.ts';
 import type { StorageAsync } from './storage.ts';
@@ -36,6 +37,9 @@ const noStorage =
   'No storage provider is set. You must specify a storage provider to hand in the token yourself';
 const noToken =
   'No token passed and no token could be found in localstorage. Please login and / or pass a valid token';
+
+/** Counted for the whole module: one service may sign out while another renews. */
+let logouts = 0;
 
 /**
  * Signs in, keeps the token and renews it. Its own requests go out without the transport's bearer header,
@@ -72,7 +76,12 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     return this.setToken(await this.createGuestToken(params));
   }
 
-  async logout(): Promise<void> {
+  logout(): Promise<void> {
+    logouts++;
+    return this.#forget();
+  }
+
+  async #forget(): Promise<void> {
     const names = ['access_token', 'refresh_token', 'token_type', 'original_token', ''];
     await Promise.all(names.map((name) => this.store?.removeItem(keyOf(name))));
   }
@@ -101,6 +110,7 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
   }
 
   async refresh(token?: Token): Promise<Token> {
+    const logoutsBefore = logouts;
     const held = await this.getToken(token);
     if (!held) throw new Error(noToken);
     const exchange = async (newest: Token) => {
@@ -108,10 +118,17 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
       const replaced = token ? undefined : await this.#storedSince(held);
       return replaced ?? this.#exchange(newest, !token);
     };
-    return renew(held, exchange, (renewed) => {
+    return renew(held, exchange, async (renewed) => {
       AuthenticationService.onRenewal?.(renewed);
-      return this.setToken(renewed);
+      // An answer that comes after a logout must neither undo it nor replace the next user's token.
+      const isWanted = logouts === logoutsBefore || (await this.#holdsLineOf(held));
+      return isWanted ? this.setToken(renewed) : renewed;
     });
+  }
+
+  async #holdsLineOf(token: Token): Promise<boolean> {
+    const stored = await this.getToken().catch(() => undefined);
+    return stored !== undefined && newestOf(stored).refresh_token === newestOf(token).refresh_token;
   }
 
   /** The stored token, if another call or window has put it in the place of the one that was read before. */
@@ -122,14 +139,15 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
 
   async #exchange({ refresh_token: refreshToken, scope }: Token, isStored: boolean): Promise<Token> {
     try {
-      return await this.createToken({ grantType: 'refresh_token', refreshToken, scope });
+      // Every window's requests wait for this one.
+      return await inTime(this.createToken({ grantType: 'refresh_token', refreshToken, scope }));
     } catch (failure) {
       if (!isStatus(failure, 401, 403)) throw failure;
       // Another token may lie in the store by now. A refused copy must not take that along.
       const stored = await this.getToken().catch(() => undefined);
       const isOther = stored && newestOf(stored).refresh_token !== refreshToken;
       if (isOther && isStored) return stored;
-      if (!isOther) await this.logout().catch(() => undefined);
+      if (!isOther) await this.#forget().catch(() => undefined);
       throw failure;
     }
   }

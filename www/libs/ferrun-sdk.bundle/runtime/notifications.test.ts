@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Publication } from '../notifications/records.ts';
 import { Service } from './channel.fixture.ts';
-import type { DiagnosticsEvent, NotificationsService } from './notifications.ts';
+import type { DiagnosticsEvent } from './diagnostics.ts';
+import type { NotificationsService } from './notifications.ts';
 import type { AndroidNotifications, PushMessage } from './push.ts';
 
 let service: Service;
@@ -123,7 +124,7 @@ test('under a new push token everything is subscribed anew, as it was', async ()
   device.changeToken('p2');
   const { data } = await moved;
   expect(data).toEqual([
-    { ...wish, deviceId: 'p2', applicationId: 'app', subscriptionId: data[0].subscriptionId },
+    { ...wish, deviceId: 'p2', applicationId: 'app', subscriptionId: expect.any(String) },
   ]);
   expect(service.subscriptions.has(old.subscriptionId)).toBe(false);
   expect(service.subscriptions.size).toBe(2);

@@ -3,6 +3,7 @@ import type { NotificationsCalls, Publication, Subscription } from '../notificat
 import type { Token } from './authentication.ts';
 import { client, type ClientParams } from './client.ts';
 import { Config } from './config.ts';
+import type { DiagnosticsEvent } from './diagnostics.ts';
 import type { HttpResponse } from './http.ts';
 import { inTime } from './in-time.ts';
 import type { MqttSocket } from './mqtt-socket.ts';
@@ -19,13 +20,6 @@ export interface NotificationsParams extends ClientParams {
   getAuthToken?: () => Promise<Token | undefined>;
 }
 
-/** What happens in the channel. The app and the chat library steer by some of these events. */
-export interface DiagnosticsEvent {
-  category: 'Notify' | 'MqttSocket' | 'MobileNotify';
-  type: 'Message' | 'Connectivity' | 'Websocket' | 'TokenChange' | 'Resubscribe';
-  isError: boolean;
-  data: any;
-}
 type Category = DiagnosticsEvent['category'];
 
 const pushTransports = ['fcm', 'apns', 'apns-voip'];
@@ -168,8 +162,10 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     this.#wanted.abort();
     this.#wanted = new AbortController();
     this.#connecting = undefined;
+    // No attempt may begin while the connection is slow to close.
+    this.reconnectLoop?.reset();
     await this.mqttSocket?.disconnect();
-    // After the event of the lost connection, on which the loop starts.
+    // The event of the lost connection has started the loop again.
     this.reconnectLoop?.reset();
   }
 

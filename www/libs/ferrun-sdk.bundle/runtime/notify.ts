@@ -1,6 +1,7 @@
 import { Config } from './config.ts';
+import { connectivityIn } from './diagnostics.ts';
 import { MqttSocket, type MqttClientFactory } from './mqtt-socket.ts';
-import { NotificationsService, type DiagnosticsEvent, type NotificationsParams } from './notifications.ts';
+import { NotificationsService, type NotificationsParams } from './notifications.ts';
 import {
   AndroidNotifyWrapper,
   FirebaseMessagingWrapper,
@@ -87,7 +88,7 @@ function keepConnected(notify: NotificationsService): void {
   });
   notify.reconnectLoop = loop;
   void loop.startNow();
-  notify.asDiagnosticsObservable().subscribe(({ category, data }: DiagnosticsEvent) => {
-    if (category === 'MqttSocket' && data?.type === 'disconnected') void loop.start();
+  notify.asDiagnosticsObservable().subscribe((event) => {
+    if (connectivityIn(event) === 'disconnected') void loop.start();
   });
 }

@@ -43,12 +43,12 @@ export const patch: RowMaker<'PATCH'> = (...rest) => row('PATCH', ...rest);
 /* @__NO_SIDE_EFFECTS__ */
 export const del: RowMaker<'DELETE'> = (...rest) => row('DELETE', ...rest);
 
-const row = (
-  method: string,
-  path: string,
-  required: readonly string[] = [],
-  query: readonly string[] = [],
-): any => ({ method, path, required, query });
+const row = <M extends string, P extends string, R extends readonly string[], Q extends readonly string[]>(
+  method: M,
+  path: P,
+  required?: R,
+  query?: Q,
+) => ({ method, path, required: (required ?? []) as R, query: (query ?? []) as Q });
 
 /** A POST whose parameters travel as a web form. */
 export const form = <

@@ -1,9 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 import type { CloudUser } from '../../../ferrun-sdk.bundle/admin/records.ts';
-import type {
-  DiagnosticsEvent,
-  NotificationsService,
-} from '../../../ferrun-sdk.bundle/runtime/notifications.ts';
+import { connectivityIn, type DiagnosticsEvent } from '../../../ferrun-sdk.bundle/runtime/diagnostics.ts';
+import type { NotificationsService } from '../../../ferrun-sdk.bundle/runtime/notifications.ts';
 import type { Listening } from '../../../ferrun-sdk.bundle/runtime/stream.ts';
 import { detectBrowser, getIosVersion } from '../../helpers/device.ts';
 import type {
@@ -197,7 +195,7 @@ export class ChatFerrunService extends OnlineState {
   #watch(event: DiagnosticsEvent): void {
     if (event.isError)
       log.error('chat-ferrun.service.initalize notify.asDiagnosticsObservable() error', event);
-    const state: unknown = event.category === 'MqttSocket' && event.type !== 'Message' && event.data?.type;
+    const state = connectivityIn(event);
     if (state !== 'connected' && state !== 'disconnected') return;
     this.isDisconnected = state === 'disconnected';
     this.#listeningSince = Date.now();
