@@ -1921,6 +1921,7 @@ export const texts = translation({
     MeetSpeaking: 'Taler',
     PickerHint: 'Skriv et navn for at finde en person.',
     ShortcutNotSaved: 'Genvejen kunne ikke gemmes. Prøv igen.',
+    ShortcutNotRemoved: 'Genvejen kunne ikke fjernes. Prøv igen.',
     AddShortcut: 'Tilføj genvej',
     NoShortcutsText: 'Hav de personer, numre og sider, du bruger mest, lige ved hånden.',
     ShortcutsEditHint: 'Træk felterne i den rækkefølge, du ønsker.',

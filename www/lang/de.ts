@@ -2046,6 +2046,7 @@ export const texts = translation({
     None: 'KEINE',
     PickerHint: 'Geben Sie einen Namen ein, um jemanden zu finden.',
     ShortcutNotSaved: 'Die Verknüpfung konnte nicht gespeichert werden. Bitte versuchen Sie es erneut.',
+    ShortcutNotRemoved: 'Die Verknüpfung konnte nicht entfernt werden. Bitte versuchen Sie es erneut.',
     AddShortcut: 'Verknüpfung hinzufügen',
     NoShortcutsText:
       'So sind die Personen, Nummern und Seiten, die Sie am meisten brauchen, nur einen Fingertipp entfernt.',

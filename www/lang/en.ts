@@ -13,6 +13,7 @@ const further = {
   MeetSpeaking: 'Speaking',
   PickerHint: 'Type a name to find somebody.',
   ShortcutNotSaved: 'The shortcut could not be saved. Please try again.',
+  ShortcutNotRemoved: 'The shortcut could not be removed. Please try again.',
   AddShortcut: 'Add shortcut',
   NoShortcutsText: 'Keep the people, numbers and pages that you use most one tap away.',
   ShortcutsEditHint: 'Drag the tiles into the order you like.',

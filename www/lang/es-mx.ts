@@ -1954,6 +1954,7 @@ export const texts = translation({
     MeetSpeaking: 'Hablando',
     PickerHint: 'Escriba un nombre para encontrar a alguien.',
     ShortcutNotSaved: 'No se pudo guardar el acceso directo. Intente de nuevo.',
+    ShortcutNotRemoved: 'No se pudo quitar el acceso directo. Intente de nuevo.',
     AddShortcut: 'Agregar acceso directo',
     NoShortcutsText: 'Tenga a un toque las personas, los números y las páginas que más usa.',
     ShortcutsEditHint: 'Arrastre los mosaicos para ordenarlos a su gusto.',

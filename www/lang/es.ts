@@ -1974,6 +1974,7 @@ export const texts = translation({
     MeetSpeaking: 'Hablando',
     PickerHint: 'Escriba un nombre para buscar a alguien.',
     ShortcutNotSaved: 'No se ha podido guardar el acceso directo. Inténtelo de nuevo.',
+    ShortcutNotRemoved: 'No se ha podido quitar el acceso directo. Inténtelo de nuevo.',
     AddShortcut: 'Añadir acceso directo',
     NoShortcutsText: 'Tenga a un toque las personas, los números y las páginas que más usa.',
     ShortcutsEditHint: 'Arrastre los iconos para ordenarlos a su gusto.',

@@ -1946,6 +1946,7 @@ export const texts = translation({
     MeetSpeaking: 'Puhuu',
     PickerHint: 'Etsi henkilö kirjoittamalla nimi.',
     ShortcutNotSaved: 'Pikakuvaketta ei voitu tallentaa. Yritä uudelleen.',
+    ShortcutNotRemoved: 'Pikakuvaketta ei voitu poistaa. Yritä uudelleen.',
     AddShortcut: 'Lisää pikakuvake',
     NoShortcutsText: 'Pidä tärkeimmät henkilöt, numerot ja sivut yhden napautuksen päässä.',
     ShortcutsEditHint: 'Vedä ruudut haluamaasi järjestykseen.',

@@ -2001,6 +2001,7 @@ export const texts = translation({
     MeetSpeaking: 'A la parole',
     PickerHint: 'Entrez un nom pour trouver quelqu’un.',
     ShortcutNotSaved: 'Le raccourci n’a pas pu être enregistré. Veuillez réessayer.',
+    ShortcutNotRemoved: 'Le raccourci n’a pas pu être retiré. Veuillez réessayer.',
     AddShortcut: 'Ajouter un raccourci',
     NoShortcutsText:
       'Gardez à portée de main les personnes, les numéros et les pages qui vous servent le plus.',

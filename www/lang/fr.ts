@@ -1998,6 +1998,7 @@ export const texts = translation({
     MeetSpeaking: 'Parle',
     PickerHint: "Saisissez un nom pour trouver quelqu'un.",
     ShortcutNotSaved: "Impossible d'enregistrer le raccourci. Veuillez réessayer.",
+    ShortcutNotRemoved: 'Impossible de supprimer le raccourci. Veuillez réessayer.',
     AddShortcut: 'Ajouter un raccourci',
     NoShortcutsText: 'Gardez à portée de main les personnes, numéros et pages que vous utilisez le plus.',
     ShortcutsEditHint: "Faites glisser les vignettes dans l'ordre souhaité.",

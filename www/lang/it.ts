@@ -1953,6 +1953,7 @@ export const texts = translation({
     MeetSpeaking: 'Sta parlando',
     PickerHint: 'Digita un nome per trovare qualcuno.',
     ShortcutNotSaved: 'Impossibile salvare il collegamento. Riprova.',
+    ShortcutNotRemoved: 'Impossibile rimuovere il collegamento. Riprova.',
     AddShortcut: 'Aggiungi collegamento',
     NoShortcutsText: 'Tieni a portata di tocco le persone, i numeri e le pagine che usi di più.',
     ShortcutsEditHint: "Trascina i riquadri nell'ordine che preferisci.",

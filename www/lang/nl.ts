@@ -1963,6 +1963,7 @@ export const texts = translation({
     MeetSpeaking: 'Aan het woord',
     PickerHint: 'Typ een naam om iemand te vinden.',
     ShortcutNotSaved: 'De snelkoppeling kon niet worden opgeslagen. Probeer het opnieuw.',
+    ShortcutNotRemoved: 'De snelkoppeling kon niet worden verwijderd. Probeer het opnieuw.',
     AddShortcut: 'Snelkoppeling toevoegen',
     NoShortcutsText: 'Houd de personen, nummers en pagina’s die u het meest gebruikt binnen handbereik.',
     ShortcutsEditHint: 'Sleep de tegels in de gewenste volgorde.',

@@ -1909,6 +1909,7 @@ export const texts = translation({
     MeetSpeaking: 'Snakker',
     PickerHint: 'Skriv et navn for å finne noen.',
     ShortcutNotSaved: 'Kunne ikke lagre snarveien. Prøv igjen.',
+    ShortcutNotRemoved: 'Kunne ikke fjerne snarveien. Prøv igjen.',
     AddShortcut: 'Legg til snarvei',
     NoShortcutsText: 'Ha personene, numrene og sidene du bruker mest, ett trykk unna.',
     ShortcutsEditHint: 'Dra flisene i den rekkefølgen du vil ha.',

@@ -1933,6 +1933,7 @@ export const texts = translation({
     MeetSpeaking: 'Mówi',
     PickerHint: 'Wpisz nazwisko, aby kogoś znaleźć.',
     ShortcutNotSaved: 'Nie udało się zapisać skrótu. Spróbuj ponownie.',
+    ShortcutNotRemoved: 'Nie udało się usunąć skrótu. Spróbuj ponownie.',
     AddShortcut: 'Dodaj skrót',
     NoShortcutsText: 'Miej pod ręką osoby, numery i strony, z których korzystasz najczęściej.',
     ShortcutsEditHint: 'Przeciągnij kafelki, aby ułożyć je po swojemu.',

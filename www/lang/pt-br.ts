@@ -1956,6 +1956,7 @@ export const texts = translation({
     MeetSpeaking: 'Falando',
     PickerHint: 'Digite um nome para encontrar alguém.',
     ShortcutNotSaved: 'Não foi possível salvar o atalho. Tente novamente.',
+    ShortcutNotRemoved: 'Não foi possível remover o atalho. Tente novamente.',
     AddShortcut: 'Adicionar atalho',
     NoShortcutsText: 'Tenha a um toque as pessoas, os números e as páginas que você mais usa.',
     ShortcutsEditHint: 'Arraste os blocos para a ordem que preferir.',

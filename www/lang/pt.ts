@@ -1955,6 +1955,7 @@ export const texts = translation({
     MeetSpeaking: 'A falar',
     PickerHint: 'Escreva um nome para encontrar alguém.',
     ShortcutNotSaved: 'Não foi possível guardar o atalho. Tente novamente.',
+    ShortcutNotRemoved: 'Não foi possível remover o atalho. Tente novamente.',
     AddShortcut: 'Adicionar atalho',
     NoShortcutsText: 'Tenha à distância de um toque as pessoas, os números e as páginas que mais utiliza.',
     ShortcutsEditHint: 'Arraste os mosaicos para a ordem que preferir.',

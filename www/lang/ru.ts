@@ -1938,6 +1938,7 @@ export const texts = translation({
     None: 'НЕТ',
     PickerHint: 'Введите имя, чтобы найти человека.',
     ShortcutNotSaved: 'Не удалось сохранить ярлык. Повторите попытку.',
+    ShortcutNotRemoved: 'Не удалось удалить ярлык. Повторите попытку.',
     AddShortcut: 'Добавить ярлык',
     NoShortcutsText: 'Держите самых нужных людей, номера и страницы под рукой.',
     ShortcutsEditHint: 'Перетащите плитки в нужном порядке.',

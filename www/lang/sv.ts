@@ -1919,6 +1919,7 @@ export const texts = translation({
     MeetSpeaking: 'Talar',
     PickerHint: 'Skriv ett namn för att hitta någon.',
     ShortcutNotSaved: 'Genvägen kunde inte sparas. Försök igen.',
+    ShortcutNotRemoved: 'Genvägen kunde inte tas bort. Försök igen.',
     AddShortcut: 'Lägg till genväg',
     NoShortcutsText: 'Ha de personer, nummer och sidor som du använder mest ett tryck bort.',
     ShortcutsEditHint: 'Dra rutorna till den ordning du vill ha.',

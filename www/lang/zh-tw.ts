@@ -1824,6 +1824,7 @@ export const texts = translation({
     None: '無',
     PickerHint: '輸入姓名即可找人。',
     ShortcutNotSaved: '無法儲存捷徑，請再試一次。',
+    ShortcutNotRemoved: '無法移除捷徑，請再試一次。',
     AddShortcut: '新增捷徑',
     NoShortcutsText: '最常用的連絡人、號碼和網頁，點一下就到。',
     ShortcutsEditHint: '拖曳方塊，排成您喜歡的順序。',

@@ -1804,6 +1804,7 @@ export const texts = translation({
     None: '无',
     PickerHint: '输入姓名以查找联系人。',
     ShortcutNotSaved: '无法保存快捷方式，请重试。',
+    ShortcutNotRemoved: '无法移除快捷方式，请重试。',
     AddShortcut: '添加快捷方式',
     NoShortcutsText: '让最常用的联系人、号码和网页一点即达。',
     ShortcutsEditHint: '拖动磁贴，按喜好排序。',

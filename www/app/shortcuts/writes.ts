@@ -118,11 +118,18 @@ export function deleteShortcut(which: ShortcutEntry | { updated: ShortcutEntry }
   return change(() => remove('updated' in which ? which.updated : which)).catch(logFailure);
 }
 
-export function deleteShortcutsAndUpdateIndices(entries: readonly ShortcutEntry[]): Promise<void> {
-  return change(async () => {
-    await Promise.all(entries.map((entry) => remove(entry).catch(logFailure)));
+/** Says whether none of them was refused. A failure is only logged. */
+export async function deleteShortcutsAndUpdateIndices(entries: readonly ShortcutEntry[]): Promise<boolean> {
+  let areGone = true;
+  const refused = (error: unknown) => {
+    areGone = false;
+    logFailure(error);
+  };
+  await change(async () => {
+    await Promise.all(entries.map((entry) => remove(entry).catch(refused)));
     await all(closingGaps(state.list).map(update));
   }).catch(logFailure);
+  return areGone;
 }
 
 export function deleteAllShortcuts(): void {

@@ -29,6 +29,7 @@ import type {
   SwipeAction,
 } from '../records.ts';
 import * as menus from './stream-menus.ts';
+import { removeShortcut } from '../shortcut/remove.ts';
 
 /** In ms: input rests while a meeting's page comes, and a native view takes a moment before one can lie over it. */
 const INPUT_PAUSE = 1000;
@@ -221,8 +222,7 @@ export class StreamContent extends BaseContentInterface {
     return SHORTCUTS.addChannelShortcuts([this.binder], true);
   }
   override removeFromHome(): unknown {
-    const shortcut = this.existsOnHome();
-    return shortcut && SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
+    return removeShortcut(this.existsOnHome());
   }
 
   /** Tells whether the channel is open now. */

@@ -86,9 +86,7 @@ export async function removeFromHome(group: ContactGroup): Promise<void> {
   const shortcut = shortcutOf(group);
   if (!shortcut) return;
   const { GroupRemovedFromHomeScreen, FailedToRemoveGroupShortcut } = Locale.S;
-  await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
-  // The model only logs a failure.
-  const isStillThere = shortcutOf(group) !== undefined;
+  const isStillThere = !(await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]));
   if (isStillThere) LOG.i('GroupContent', `Failed to delete group shortcut for ${group.name}`);
   autoDismissToast(
     format(isStillThere ? FailedToRemoveGroupShortcut : GroupRemovedFromHomeScreen, group.name),

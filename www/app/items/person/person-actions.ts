@@ -16,6 +16,7 @@ import type { ContactRelatedContent } from './contact-related-content.ts';
 import { callContact, mailContact, showContact } from './contact-actions.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { tellNotSaved, UpdateShortcutDialog } from '../shortcut/update-dialog.ts';
+import { removeShortcut } from '../shortcut/remove.ts';
 
 /** The element from which a page opens; nothing when the list doesn't show it. */
 type Origin = { el?: HTMLElement } | HTMLElement | null;
@@ -116,9 +117,8 @@ export async function addToHome({ person }: ContactRelatedContent): Promise<void
   );
 }
 
-export async function removeFromHome(self: ContactRelatedContent): Promise<void> {
-  const shortcut = shortcutOf(self);
-  if (shortcut) await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
+export function removeFromHome(self: ContactRelatedContent): Promise<void> {
+  return removeShortcut(shortcutOf(self));
 }
 
 export function deleteSwipe(fn: SwipeAction['fn']): SwipeAction {

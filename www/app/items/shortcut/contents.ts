@@ -3,12 +3,12 @@ import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { openUrl } from '../../core/utils/addresses.ts';
 import type { ShortcutEntry, ShortcutValue } from '../../shortcuts/entry.ts';
-import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { BaseContentInterface } from '../base.ts';
 import type { ContextAction, ItemImage, SelectInfo } from '../records.ts';
 import { UpdateShortcutDialog } from './update-dialog.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
+import { removeShortcut } from './remove.ts';
 
 const noteUse = () => kivo.logCheckpoint(alt.checkpoint.ShortcutUsed);
 
@@ -55,7 +55,7 @@ abstract class NamedShortcut extends BaseContentInterface {
     return new UpdateShortcutDialog(this.item);
   }
   override deleteItem(): unknown {
-    return SHORTCUTS.deleteShortcutsAndUpdateIndices([this.item]);
+    return removeShortcut(this.item);
   }
 }
 

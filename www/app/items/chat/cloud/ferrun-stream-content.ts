@@ -14,6 +14,7 @@ import type { ContextAction, ItemImage, QuickLaunchOption, SearchLine, SelectInf
 import { CloudContent } from './cloud-content.ts';
 import { confirmLeave, leaveAction } from './questions.ts';
 import * as menus from './stream-menus.ts';
+import { removeShortcut } from '../../shortcut/remove.ts';
 
 /** In ms: the lists come first. */
 const MEMBERS_DELAY = 5000;
@@ -130,8 +131,7 @@ export class FerrunStreamContent extends CloudContent {
   override addToHome(): void {
     SHORTCUTS.addWZStreamShortcuts([this], true);
   }
-  override async removeFromHome(): Promise<void> {
-    const shortcut = this.existsOnHome();
-    if (shortcut) await SHORTCUTS.deleteShortcutsAndUpdateIndices([shortcut]);
+  override removeFromHome(): Promise<void> {
+    return removeShortcut(this.existsOnHome());
   }
 }
