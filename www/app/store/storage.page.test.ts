@@ -28,19 +28,22 @@ test('credentials come back and cannot be read in the database', async () => {
   const account = { login: 'ann', vmPassword: 'secret-1' };
   const phones = [2, 3].map((id) => ({ id, zrgSipPassword: `secret-${id}` }));
   const token = { access_token: 'secret-4', refresh_token: 'secret-5', expires_in: 60, token_type: 'bearer' };
+  const searches = [{ type: 'number', id: '2800,,secret-6#' }];
   await Promise.all([
     STORAGE.setAccountInfo(account),
     STORAGE.setDestinations(phones),
     STORAGE.setFerrunToken(token),
+    STORAGE.setSearches(searches),
   ]);
   expect(await STORAGE.getAccountInfo()).toEqual(account);
   expect(await STORAGE.getDestinations()).toEqual(phones);
   expect(await STORAGE.getFerrunToken()).toEqual(token);
+  expect(await STORAGE.getSearches()).toEqual(searches);
 
   const database = await result(indexedDB.open('vorlund'));
   const rows = await result(database.transaction('general_store').objectStore('general_store').getAll());
   database.close();
-  expect(rows).toHaveLength(4);
+  expect(rows).toHaveLength(5);
   expect(JSON.stringify(rows)).not.toMatch(/secret|ann/);
 });
 

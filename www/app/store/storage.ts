@@ -137,8 +137,8 @@ const keys = {
   ActiveMeet: structure<{ meetId: string; call: boolean }>(22),
   Hotkeys: structure(23),
   FloaterLocation: list(24),
-  /** Newest first. */
-  Searches: list<{ type: string | number; id: string }>(25),
+  /** Newest first. A number may go on with pauses and a PIN. */
+  Searches: sealedList(list<{ type: string | number; id: string }>(25)),
   /** The cloud sign-in's tokens. */
   FerrunToken: sealed(structure<CloudToken>(26)),
   ContactImageUrl: text(27),
@@ -171,11 +171,11 @@ export async function replaceStored<Name extends keyof Keys>(
   await whenOpen(replace, `${writing} failed for ${name}`)(value);
 }
 
-function whenOpen(operation: (value: any) => Promise<unknown>, failure: string) {
+function whenOpen(operation: (value: never) => Promise<unknown>, failure: string) {
   return async (value?: unknown): Promise<unknown> => {
     try {
       await DATASTORE.getInitPromise();
-      return await operation(value);
+      return await operation(value as never);
     } catch (error) {
       LOG.e('database', `STORAGE: ${failure}`);
       throw error;

@@ -85,7 +85,9 @@ export function updateRayBaumData(): void {
   if (!build.win10 && !build.osx && !isUsingWebPSP()) return;
   const location = locationReference() ?? '';
   const organisation = USER.account.heldOrdId ?? '';
-  LOG.i('RayBaum', `updateRayBaumData() location: ${location}, organisation: ${organisation}`);
+  // Whoever has the reference can ask the provider where the user is.
+  const shown = location && LOG.getPwLogHash(location);
+  LOG.i('RayBaum', `updateRayBaumData() geolocation: ${shown}, orgId: ${organisation}`);
   if (isPSPActive()) engine()?.sendLocation(location, organisation);
 }
 
