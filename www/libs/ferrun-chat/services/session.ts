@@ -121,6 +121,11 @@ export class ChatAuthService {
     return this.ready$.value === 'ready' && !this.offlineLogin && Boolean(this.#hub.chat);
   }
 
+  /** Not signed in yet, and nothing has failed. */
+  get isSigningIn(): boolean {
+    return !this.isSignedIn && this.ready$.value !== 'failed' && this.#hub.ready$.value !== 'failed';
+  }
+
   /** Waits for a start that is under way, and says whether the user is known then. */
   async knowsUser(): Promise<boolean> {
     const starts$ = merge(

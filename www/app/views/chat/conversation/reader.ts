@@ -5,8 +5,11 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import type { View } from '../../../core/view/view.ts';
 
-/** After these the user may see the page again. "setBackButton" follows every change of the page stack. */
-const chances = ['clearNotifications', 'appForegrounded', 'appResumed', 'setBackButton'];
+/**
+ * After these the user may see the page again. "setBackButton" follows every change of the page stack, and
+ * "nativeUiChange" the coming and going of a call's or a meeting's screen.
+ */
+const chances = ['clearNotifications', 'appForegrounded', 'appResumed', 'setBackButton', 'nativeUiChange'];
 
 /** Marks a page's messages as read, once somebody can have seen them. */
 export class Reader {
@@ -22,7 +25,8 @@ export class Reader {
   }
 
   private get isSeen(): boolean {
-    return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view);
+    const isBehindCall = this.view.container.closest('[inert], .behind-call') !== null;
+    return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view) && !isBehindCall;
   }
 
   add(messages: readonly ServerChatMessage[]): void {

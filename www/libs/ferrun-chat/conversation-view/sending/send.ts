@@ -29,7 +29,10 @@ const keywords = new Map<string, (view: View) => void>([
 /** A message that fails says so itself, and offers to try again. */
 const shownOnMessage = () => {};
 
-const waitsOffline = (view: View) => ({ isPending: view.isOffline && view.offlineSendingEnabled });
+/** After a start without the network, its return is not enough: the sign-in has to follow. */
+function waitsOffline({ isOffline, offlineSendingEnabled, indexDbEnabled, services }: View) {
+  return { isPending: isOffline ? offlineSendingEnabled : indexDbEnabled && services.session.isSigningIn };
+}
 
 /** Every road out of the view. Rejects when the message stays behind as failed. */
 export async function sendMessage(view: View, content: Content, conversationId = view.id): Promise<void> {
