@@ -5,6 +5,7 @@ import type { globals } from '../www/app/globals.ts';
 import type { DataStore } from '../www/app/store/datastore.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { letPass, roundTrip } from './page-time.ts';
 
 type App = typeof globals & { DATASTORE: DataStore };
 
@@ -85,6 +86,7 @@ test('another kind of call server lists devices in place of the desk phones', as
 test('a name that the user gives a phone is shown, and then there is quiet', async () => {
   const { actions, arrivals } = company.servers;
   actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
+  await page.clock.install();
   await start(true);
   await page.evaluate(async () => {
     const { MODEL, SETTINGS, USER } = globalThis as unknown as App;
@@ -96,7 +98,8 @@ test('a name that the user gives a phone is shown, and then there is quiet', asy
     page.evaluate(() => (globalThis as unknown as App).USER.destinations!.map(({ label }) => label));
   await expect.poll(phones).toEqual(['Mobile', 'Voicemail', 'Corner desk', 'RemoteExt 1']);
   const before = arrivals.all.length;
-  await page.waitForTimeout(500);
+  await letPass(page, 500);
+  await roundTrip(page);
   expect(arrivals.all.slice(before).map(({ name }) => name)).toEqual([]);
 });
 

@@ -7,6 +7,7 @@ import type { MqttClient as Client } from '../www/libs/mqtt/mqtt-client.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { startPhone } from './phone.ts';
+import { letPass, roundTrip, stopClock } from './page-time.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
@@ -105,7 +106,7 @@ test('a message shows in the other window at once, also after the process cut al
   await bob.clock.install();
   await openWindow('bob', { page: Promise.resolve(bob) });
   // Time stands still in Bob's window: what waits for nothing shows all the same.
-  await bob.clock.pauseAt(Date.now() + 1000);
+  await stopClock(bob);
   for (const text of ['One', 'Two', 'Three']) {
     await write(ann, text);
     await bob.getByText(text, { exact: true }).waitFor();
@@ -169,14 +170,17 @@ test('a phone whose page is closed gets pushes, also under a new token, until it
   await expect.poll(() => renewed.pushes.map(({ content }) => content.body)).toEqual(['And now?']);
   expect(phone.pushes).toHaveLength(1);
 
+  await bob.clock.install();
   await bob.evaluate(async () => {
     await notify.unsubscribeDevice();
     await notify.disconnect();
   });
+  const listings = () => company.servers.arrivals.of('notifications GET /subscriptions').length;
+  const before = listings();
   expect(subscriptionsOf('bob')).toEqual([]);
-  const closed = Date.now();
-  await bob.waitForTimeout(1800);
-  expect(askedSince(closed, 'notifications GET /subscriptions')).toEqual([]);
+  await letPass(bob, 1800);
+  await roundTrip(bob);
+  expect(listings()).toBe(before);
   phone.switchOff();
   renewed.switchOff();
 });

@@ -22,7 +22,7 @@ const person = (firstName: string, lastName: string): Person => ({
 const [ann, bob] = [person('Ann', 'Reed'), person('Bob', 'Hale')];
 
 const cloud = await startCloud({ people: [ann, bob], domain: buildSettings.apiDomain });
-const { rooms, tokens, troubles } = cloud.platform;
+const { arrivals, rooms, tokens, troubles } = cloud.platform;
 const browser = useBrowser(cloud.browserArgs);
 let server: Awaited<ReturnType<typeof servePage>>;
 
@@ -119,16 +119,19 @@ test('access tokens revoked under running calls cost one refresh, and every call
   const page = await signedIn();
   rooms.chatOf([bob.userId], grantFor(ann));
   tokens.exchanged = [];
-  const endTrouble = troubles.make({ at: 'chat', delay: 300 });
+  const endTrouble = troubles.make({ at: 'chat', hold: true });
+  const before = arrivals.all.length;
   const calls = page.evaluate(async () => {
     const chat = new (globalThis as unknown as Scripts).ferrun.ChatService();
     const ask = (_: unknown, at: number) => chat.getUserConversations({ userId: 'me', $Top: at + 1 });
     return Promise.all(Array.from({ length: 20 }, ask));
   });
-  await new Promise((resolve) => setTimeout(resolve, 150));
+  await expect
+    .poll(() => arrivals.all.slice(before).some(({ name }) => name.startsWith('chat GET')))
+    .toBe(true);
   tokens.revokeAccess();
-  expect((await calls).map(({ count }) => count)).toEqual(Array(20).fill(1));
   endTrouble();
+  expect((await calls).map(({ count }) => count)).toEqual(Array(20).fill(1));
   expect(tokens.exchanged).toHaveLength(1);
 });
 

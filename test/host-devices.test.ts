@@ -35,6 +35,11 @@ test('sounds that the browser refuses start when the user first touches the page
         super(file);
         sounds.push(this);
       }
+      override play() {
+        const playing = super.play();
+        void Promise.allSettled([playing]).then(() => console.debug('play() has answered'));
+        return playing;
+      }
     }
     const header = [
       0x46464952, 16036, 0x45564157, 0x20746d66, 16, 65537, 8000, 16000, 1048578, 0x61746164, 16000,
@@ -60,8 +65,10 @@ test('sounds that the browser refuses start when the user first touches the page
         played.length ? (paused ? 'played' : 'plays') : 'silent',
       ),
     );
+  let answers = 0;
+  page.on('console', (line) => line.text() === 'play() has answered' && answers++);
   await page.goto(server.url);
-  await page.waitForTimeout(300);
+  await expect.poll(() => answers).toBe(4);
   expect(await sounds()).toEqual(['silent', 'silent', 'silent', 'silent']);
   await page.mouse.click(5, 5);
   await expect.poll(sounds, { timeout: 5000 }).toEqual(['plays', 'silent', 'silent', 'played']);

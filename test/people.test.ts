@@ -5,6 +5,7 @@ import type { Person } from '../dev/servers/company/people.ts';
 import { presenceRecord, statusOf } from '../dev/servers/company/presence.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { letPass, stopClock } from './page-time.ts';
 
 const company = useCompany({ people: 600 });
 const browser = useBrowser(company.browserArgs);
@@ -115,7 +116,7 @@ test('whoever is on the screen is shown as they are: while scrolling, and after 
   company.servers.company.presenceDelay = 600;
   for (const place of [0.5, 0, 0.9, 0.5]) {
     await scrollTo(place);
-    await page.waitForTimeout(350);
+    await letPass(page, 350);
   }
   await expectTruth();
   await changeThoseOnScreen(2);
@@ -151,7 +152,14 @@ test('the server is told of whom the list shows, once it rests', async () => {
         return `${increment ? '+' : '='}${added} -${removed}`;
       });
   /** Long enough for a frame that nobody should have sent. */
-  const rest = () => page.waitForTimeout(700);
+  async function rest(): Promise<void> {
+    await letPass(page, 700);
+    // Frames keep their order: when this one is there, so are all before it.
+    const marks = () => company.servers.arrivals.of('callNotif subscribeForCallNotifications').length;
+    const before = marks();
+    await page.evaluate('WSP.registerPhoneEvents()');
+    await expect.poll(marks).toBeGreaterThan(before);
+  }
   // Who stood beside the list before is let go.
   const { name: first } = (await visibleRows())[1]!;
   await row(first).first().click();
@@ -166,7 +174,7 @@ test('the server is told of whom the list shows, once it rests', async () => {
   expect(told()).toEqual([]);
 
   // The page's clock stands still between the steps, however long they take.
-  await page.clock.pauseAt(Date.now() + 1000);
+  await stopClock(page);
   for (let step = 1; step < 20; step++) {
     await scrollTo(step / 20);
     await page.clock.runFor(16);

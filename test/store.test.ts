@@ -124,21 +124,24 @@ test('a refused account asks for no more pictures until its password is taken ag
 test('whoever leaves stops waiting for a picture; the others get it', async () => {
   const { arrivals, troubles } = company.servers;
   const release = troubles.make({ at: PICTURE, hold: true });
-  const before = arrivals.of(PICTURE).length;
-  const waitInTwoViews = (staying: boolean) =>
-    page.evaluate(async (stays) => {
+  /** Two views ask for the picture; those named leave once its download has reached the server. */
+  async function waitInTwoViews(leaving: number[]) {
+    const before = arrivals.of(PICTURE).length;
+    const waiting = await page.evaluateHandle(() => {
       const { IMAGE_CACHE } = globalThis as unknown as Globals;
       const views = [new AbortController(), new AbortController()];
       const address = 'https://uc.test/kvt/fs/contact/c100/image';
       const pictures = views.map(({ signal }) => IMAGE_CACHE.get(address, { signal }));
-      setTimeout(() => views.slice(stays ? 1 : 0).forEach((view) => view.abort()), 300);
-      return (await Promise.allSettled(pictures)).map(({ status }) => status);
-    }, staying);
-  expect(await waitInTwoViews(false)).toEqual(['rejected', 'rejected']);
-  const outcomes = waitInTwoViews(true);
+      return { views, outcomes: Promise.allSettled(pictures) };
+    });
+    await expect.poll(() => arrivals.of(PICTURE).length).toBe(before + 1);
+    await waiting.evaluate(({ views }, places) => places.forEach((place) => views[place]!.abort()), leaving);
+    return () => waiting.evaluate(async ({ outcomes }) => (await outcomes).map(({ status }) => status));
+  }
+  const ofBoth = await waitInTwoViews([0, 1]);
+  expect(await ofBoth()).toEqual(['rejected', 'rejected']);
   // The first download was broken off: this is a new one.
-  await expect.poll(() => arrivals.of(PICTURE).length).toBe(before + 2);
-  await page.waitForTimeout(500);
+  const ofOne = await waitInTwoViews([1]);
   release();
-  expect(await outcomes).toEqual(['fulfilled', 'rejected']);
+  expect(await ofOne()).toEqual(['fulfilled', 'rejected']);
 });
