@@ -1,7 +1,9 @@
 import { contactRecord } from '../dev/servers/company/directory.ts';
 import { makePeople } from '../dev/servers/company/people.ts';
 import type { Bench, Measurement } from '../tools/bench.ts';
-import type { stage } from './directory.page.ts';
+import type { stage as Stage } from './directory.page.ts';
+
+declare const stage: typeof Stage;
 
 /** What people type. Each key asks for a text that is longer by one character. */
 const typed = ['anna sm', 'e a i', '+49 30 555', '20 01', 'sales', 'uc.test', 'zzz'];
@@ -17,16 +19,12 @@ const bench: Bench = async ({ openPage }) => {
     [50_000, 50],
   ] as const) {
     const page = await openPage('bench/directory.page.ts');
-    const run = <Name extends keyof typeof stage>(name: Name, ...values: Parameters<(typeof stage)[Name]>) =>
-      page.evaluate(([operation, given]) => (globalThis as any).stage[operation](...given), [
-        name,
-        values,
-      ] as const);
     const records = makePeople(people).map(contactRecord);
-    if ((await run('fill', JSON.stringify(records))) !== people) throw new Error('Somebody is missing');
+    if ((await page.evaluate((all) => stage.fill(all), JSON.stringify(records))) !== people)
+      throw new Error('Somebody is missing');
 
     const texts = typed.flatMap((text) => [...text].map((_, end) => text.slice(0, end + 1)));
-    const times: number[] = await run('answer', texts);
+    const times = await page.evaluate((keys) => stage.answer(keys), texts);
     const took = Math.max(...times);
     const slowest = texts[times.indexOf(took)];
     results.push({ what: `${people} contacts: a key in the search, at worst "${slowest}"`, took, target });
@@ -34,7 +32,7 @@ const bench: Bench = async ({ openPage }) => {
     const chunk = JSON.stringify(records.slice(0, CHUNK));
     results.push({
       what: `${people} contacts: the first key after ${CHUNK} have changed`,
-      took: await run('answerAfter', chunk, 'ann'),
+      took: await page.evaluate((more) => stage.answerAfter(more, 'ann'), chunk),
       target,
     });
     await page.close();

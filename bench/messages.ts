@@ -1,4 +1,7 @@
 import type { Bench, Measurement } from '../tools/bench.ts';
+import type { stage as Stage } from './messages.page.ts';
+
+declare const stage: typeof Stage;
 
 /** 32 KB each, of what makes careless patterns slow. */
 const longBodies = {
@@ -12,19 +15,23 @@ const longBodies = {
 /** The items of a cloud conversation. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/messages.page.ts');
-  const run = (name: string, value?: string) =>
-    page.evaluate(([operation, given]) => (globalThis as any).stage[operation!](given), [name, value]);
 
-  const results: Measurement[] = [{ what: 'messages: a page of 40', took: await run('page'), target: 50 }];
+  const results: Measurement[] = [
+    { what: 'messages: a page of 40', took: await page.evaluate(() => stage.page()), target: 50 },
+  ];
   for (const [kind, body] of Object.entries(longBodies))
     results.push({
       what: `messages: a body of 32 KB, ${kind}`,
-      took: await run('longBody', body),
+      took: await page.evaluate((text) => stage.longBody(text), body),
       target: 50,
     });
-  for (const [change, took] of Object.entries<number>(await run('among2000')))
+  for (const [change, took] of Object.entries<number>(await page.evaluate(() => stage.among2000())))
     results.push({ what: `2000 messages, 500 members: ${change}`, took, target: 16 });
-  results.push({ what: 'the waveform of five minutes', took: await run('waveform'), target: 50 });
+  results.push({
+    what: 'the waveform of five minutes',
+    took: await page.evaluate(() => stage.waveform()),
+    target: 50,
+  });
   await page.close();
   return results;
 };

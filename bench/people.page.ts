@@ -27,7 +27,7 @@ async function time(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-const open = (name: string, init: object) => (view = View.loadView(name, init, frame));
+const open = (name: string, init: Record<string, unknown>) => (view = View.loadView(name, init, frame));
 const type = (name: string, query: string) => Messenger.sendBroadcastMessage({ name, query });
 const never = () => new Promise(() => {});
 

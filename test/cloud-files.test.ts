@@ -10,6 +10,8 @@ import { assign, chatLibrary, raised, write } from './chat-library.ts';
 import { useCompany } from './company.ts';
 import { button } from './visit.ts';
 
+type ChatElement = HTMLElement & { showFileFullScreen(id: string | undefined, kind: string): void };
+
 const company = useCompany();
 company.browserArgs.push('--use-fake-device-for-media-stream');
 const browser = useBrowser(company.browserArgs, { whole: true });
@@ -89,7 +91,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   await page.locator('chat-item').getByText('<b>notes').waitFor();
   await page
     .locator('ferrun-chat')
-    .evaluate((chat: any, id) => chat.showFileFullScreen(id, 'pdf'), room.messages[3]!.body);
+    .evaluate((chat: ChatElement, id) => chat.showFileFullScreen(id, 'pdf'), room.messages[3]!.body);
   const viewer = page.getByRole('dialog', { name: '50% #1?.pdf' });
   const download = page.waitForEvent('download');
   await viewer.getByRole('button', { name: 'Download' }).click();
@@ -141,7 +143,7 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
   const show = async () => {
     await page
       .locator('ferrun-chat')
-      .evaluate((chat: any, id) => chat.showFileFullScreen(id, 'image'), [...room.files.keys()][0]);
+      .evaluate((chat: ChatElement, id) => chat.showFileFullScreen(id, 'image'), [...room.files.keys()][0]);
     return viewer.count();
   };
   await expect.poll(show).toBe(1);

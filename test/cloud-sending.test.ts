@@ -87,7 +87,7 @@ test('while the lists lag, a miss is no reason to send again; nor is another mem
     await page
       .locator('chat-item')
       .last()
-      .evaluate((item: any) => item.item.createdOn),
+      .evaluate((item: HTMLElement & { item: { createdOn: string } }) => item.item.createdOn),
   );
   await page.clock.setFixedTime(tried + 1000);
   const endCut = company.servers.troubles.make({ at: 'notifications socket', cut: true });

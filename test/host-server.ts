@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { buildScript } from '../tools/build.ts';
 
-export interface Received {
+interface Received {
   headers: IncomingHttpHeaders;
   body: Buffer;
 }

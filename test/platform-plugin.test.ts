@@ -99,7 +99,10 @@ function phone() {
   Object.assign(window, {
     calls,
     Quendar: object({
-      onModelLoaded: () => later(() => (window as any).onStdLoad('', ['en'], '', '', '')),
+      onModelLoaded: () =>
+        later(() =>
+          (window as unknown as { onStdLoad(...given: unknown[]): void }).onStdLoad('', ['en'], '', '', ''),
+        ),
       getPlatformData: () => later(() => kivo.platformDataCallback({ LL: 'en', UI: 'device-1', OJ: 14 })),
       getText: () => later(() => kivo.getTextCallback('')),
       setText: () => later(() => kivo.setTextCallback(true)),

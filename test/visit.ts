@@ -62,6 +62,19 @@ export async function skipTour(page: Page): Promise<void> {
   await page.evaluate('SETTINGS.save()');
 }
 
+/** The browser's sign-in page, past the terms. With `clock`, the page's time is the journey's to move. */
+export async function openSignIn(
+  company: ReturnType<typeof useCompany>,
+  browser: ReturnType<typeof useBrowser>,
+  clock = false,
+): Promise<Page> {
+  const page = await browser.newPage();
+  if (clock) await page.clock.install();
+  await page.goto(company.address);
+  await page.getByRole('button', { name: 'Accept' }).click();
+  return page;
+}
+
 /** On the browser's sign-in page. */
 export async function logIn(page: Page, user: string, password = 'pw1', S = en.S): Promise<void> {
   const name = page.getByLabel(S.EnterEmailLoginId);

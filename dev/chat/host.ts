@@ -53,11 +53,11 @@ const element = Object.assign(document.createElement('ferrun-chat'), {
 });
 
 /** What a shell would do natively. Here each says that it was asked, and the recorder hands over a second of buzz. */
-const overrides: Record<string, (value: any) => unknown> = {
-  downloadAttachmentOverride: (file) => note(`download ${JSON.stringify(file)}`),
-  fullScreenPdfOverride: (file) => note(`PDF ${JSON.stringify(file)}`),
+const overrides: Record<string, (value: never) => unknown> = {
+  downloadAttachmentOverride: (file: object) => note(`download ${JSON.stringify(file)}`),
+  fullScreenPdfOverride: (file: object) => note(`PDF ${JSON.stringify(file)}`),
   recordStartOverride: () => note('recording'),
-  recordEndOverride: (take) =>
+  recordEndOverride: (take: (recording: ReturnType<typeof wavOf>) => void) =>
     take(wavOf([Int16Array.from({ length: 8000 }, (_, at) => (at % 40) * 100)], 8000)),
 };
 

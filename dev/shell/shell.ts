@@ -16,7 +16,7 @@ export interface Facility {
 }
 
 /** What the app asked of a native object. */
-export interface Call {
+interface Call {
   /** Object and member: "Quendar.setWindowState". */
   name: string;
   args: unknown[];

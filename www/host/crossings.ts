@@ -15,7 +15,7 @@ const JITTER = 30;
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
 /** In metres. */
-export function distance(from: Fix, to: Fix): number {
+function distance(from: Fix, to: Fix): number {
   const north = Math.sin(radians(to.latitude - from.latitude) / 2) ** 2;
   const east = Math.sin(radians(to.longitude - from.longitude) / 2) ** 2;
   const chord = north + east * Math.cos(radians(from.latitude)) * Math.cos(radians(to.latitude));

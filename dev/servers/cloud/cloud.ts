@@ -25,7 +25,7 @@ import { findRoute, Refusal, Reply, type Call, type Routes } from './wire.ts';
 /** The host that the request being answered has named. */
 const askedHost = new AsyncLocalStorage<string | undefined>();
 
-export interface Media {
+interface Media {
   type: string;
   bytes: Buffer;
 }

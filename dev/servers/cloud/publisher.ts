@@ -5,7 +5,7 @@ import { Broker } from './broker.ts';
 import { isWished, type Change, type Wish } from './changes.ts';
 import { Passes, type Grant } from './tokens.ts';
 
-export interface Subscription extends Wish {
+interface Subscription extends Wish {
   subscriptionId: string;
   /** The MQTT client's id, or the phone's push token. */
   deviceId: string;

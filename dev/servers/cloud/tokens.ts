@@ -19,7 +19,7 @@ export interface TokenPair {
 }
 
 /** A code that a signed-in user's app, or its sign-in page, exchanges for tokens. */
-export interface Code {
+interface Code {
   grant: Grant;
   clientId: string;
   redirectUri?: string;

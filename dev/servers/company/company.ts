@@ -28,7 +28,7 @@ export type CallServer = (typeof callServers)[number];
 export const chatModes = ['server', 'cloud', 'both'] as const;
 type ChatMode = (typeof chatModes)[number];
 
-export interface Mail {
+interface Mail {
   to: string;
   subject: string;
   text: string;
@@ -51,7 +51,7 @@ export interface Configured {
  * Who gets links for their devices: nobody, or everybody. "varied" gives Ann a second softphone, Farid none, and
  * leaves Lena undeployed.
  */
-export type SelfDeployment = 'nobody' | 'everybody' | 'varied';
+type SelfDeployment = 'nobody' | 'everybody' | 'varied';
 
 /** Everything that the servers know. It lives in memory and begins anew with each start. */
 export interface Company {

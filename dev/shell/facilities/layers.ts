@@ -5,7 +5,7 @@ import { provide, shell, type Facility } from '../shell.ts';
 type Area = { left: number; top: number; right: number; bottom: number };
 
 /** A view of a native part. It is seen once the page has added it. */
-export interface NativeView {
+interface NativeView {
   readonly element: HTMLElement;
   /** The page has removed it. */
   onRemoved(): void;

@@ -151,14 +151,14 @@ export const screens = {
 };
 
 /** Fills the container of its view and wires it up. */
-export type Screen = (view: JSView, initMsg: any) => void;
+export type Screen = (view: JSView, initMsg: never) => void;
 
 /** A page's first record. Pages that only a host or a test knows take any. */
 export type InitOf<Name extends string> = `view${Name}` extends keyof typeof screens
   ? (typeof screens)[`view${Name}`] extends (
       view: JSView,
-      initMsg: infer Init extends Record<string, any> | undefined,
+      initMsg: infer Init extends object | undefined,
     ) => void
     ? Init
     : never
-  : Record<string, any>;
+  : Record<string, unknown>;

@@ -16,7 +16,7 @@ import { loginsOf, withUser, type People } from './participants.ts';
 import type { CorrId } from './records.ts';
 import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 
-export interface ChatOptions {
+interface ChatOptions {
   /** On the cloud platform, not on the company's server. */
   ferrun?: boolean | undefined;
   isStream?: boolean;

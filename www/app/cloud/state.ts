@@ -8,7 +8,7 @@ import { user } from '../server/user/state.ts';
 import type { FerrunNotificationService } from './channel/notification-service.ts';
 import { constants } from './constants.ts';
 
-export type ChatService = InstanceType<Sdk['ChatService']>;
+type ChatService = InstanceType<Sdk['ChatService']>;
 
 /** A gate may be shut for good while nobody waits at it. */
 function newGate(): Deferred {

@@ -7,8 +7,6 @@ import { logFailure, statusOf } from './failures.ts';
 import { cloudSdk } from './sdk.ts';
 import { isOffline } from './state.ts';
 
-export type { CloudUser };
-
 const IDS_IN_A_REQUEST = 100;
 
 const usersById = new Map<string, CloudUser>();

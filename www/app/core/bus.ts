@@ -1,6 +1,9 @@
 import { LOG } from './log.ts';
 
-/** Receivers switch on `name`; models add a `type` for the kind of change, and any further fields. */
+/**
+ * Receivers switch on `name`; models add a `type` for the kind of change, and any further fields. Those are open:
+ * the host shell and embedded pages send on this bus too, so a receiver says what it expects.
+ */
 export interface Message {
   name: string;
   type?: string;

@@ -56,8 +56,8 @@ interface ContainerClasses {
   SHORTCUT: ShortcutContainer;
 }
 
-type ContentClass = new (record: any, options?: ItemOptions) => BaseContentInterface;
-type ContainerClass = new (content: any, options?: ItemOptions) => object;
+type ContentClass = new (record: never, options?: ItemOptions) => BaseContentInterface;
+type ContainerClass = new (content: never, options?: ItemOptions) => object;
 
 const contents = new Map<string, ContentClass>();
 const containers = new Map<string, ContainerClass>();
@@ -91,5 +91,7 @@ export function makeContent<Key extends keyof ContentRecords, Container extends 
   const Content = contents.get(key);
   const Drawn = containers.get(container);
   if (!Content || !Drawn) return undefined;
-  return new Drawn(new Content(record, options), options) as ContainerClasses[Container];
+  // The tables above say which record goes with which class; the maps can't.
+  const content = new Content(record as never, options);
+  return new Drawn(content as never, options) as ContainerClasses[Container];
 }

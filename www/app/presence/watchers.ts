@@ -1,5 +1,5 @@
 /** Who is to be watched in addition, and who no longer. */
-export interface Change {
+interface Change {
   added: string[];
   dropped: string[];
 }

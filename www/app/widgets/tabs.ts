@@ -5,7 +5,7 @@ import type { JSView, View } from '../core/view/view.ts';
 import { Chooser } from './dialogs/chooser.ts';
 
 /** One tab of a row. */
-export class Tab<Data = unknown> {
+class Tab<Data = unknown> {
   /** What the tab shows: a text, or something drawn already. */
   readonly name: string | Node;
   readonly data: Data;

@@ -2,7 +2,7 @@
 
 export { reportAfresh } from './afresh.ts';
 export { dialIn, requestCallThrough, type CallThrough } from './call-through.ts';
-export { blindTransfer, conference, consult, transfer } from './consult.ts';
+export { blindTransfer, conference, transfer } from './consult.ts';
 export { nameOf, referenceOf } from './events.ts';
 export { makeCall, phoneOf, pickUp, prepareFeature } from './features.ts';
 export * from './numbers.ts';
@@ -10,4 +10,4 @@ export * from './phone.ts';
 export { hasPickupGroups, pickupCode } from './pickup-group.ts';
 export * from './records.ts';
 export { inviteDelay, releaseReports } from './report-order.ts';
-export { answer, callIn, deflect, dial, handOff, hangUp, hold, retrieve, sendDigits } from './switch.ts';
+export { answer, callIn, deflect, dial, hangUp, hold, retrieve, sendDigits } from './switch.ts';

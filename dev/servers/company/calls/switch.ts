@@ -19,7 +19,7 @@ const NO_ANSWER = 20_000;
 /** So long a hunt group rings each member. */
 const HUNTING = 10_000;
 
-export interface Dialling {
+interface Dialling {
   /** The leg that was put aside for this call. */
   source?: Leg;
   group?: Call['group'];

@@ -1,6 +1,6 @@
 import { registerView } from '../layers.ts';
 
-export type Handlers = Record<string, (event: Record<string, unknown>) => void>;
+type Handlers = Record<string, (event: Record<string, unknown>) => void>;
 
 /** A native view of the service's SDK, played by one of the service's own pages. */
 export class ServiceView {

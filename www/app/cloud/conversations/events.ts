@@ -18,7 +18,7 @@ const GREETING_DELAY = 2000;
 const DELETION_LAG = 15_000;
 
 /** What the platform is to tell of, and who hears it. */
-export function webSocketSubscriptions(): Wish[] {
+function webSocketSubscriptions(): Wish[] {
   const conversation = { type: 'conversations' };
   return [
     { resources: [conversation], changed: conversationChanged, deleted: conversationDeleted },

@@ -10,7 +10,7 @@ function fractions([x, y, width, height]: Rectangle): Rectangle {
 }
 
 /** Says where the page keeps its touches from the native layers, or leaves them to those. */
-export class UiResponseMap {
+class UiResponseMap {
   private readonly areas: number[];
 
   /** `pageTakes`: whether the page takes touches outside every area. */

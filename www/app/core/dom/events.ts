@@ -84,5 +84,3 @@ function pointOf(event: Event & Partial<GestureEventMap['tap']>): { x: number; y
   const touch = touches?.[0] ?? changedTouches?.[0];
   return touch ? { x: touch.clientX, y: touch.clientY } : { x: pageX!, y: pageY! };
 }
-
-export const EventUtils = { handleEvent, unhandleEvent, handleClick, evCoords };

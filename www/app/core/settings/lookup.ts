@@ -11,17 +11,17 @@ export function getSettingsFromDottedString(
   path: string,
   existingOnly?: false,
   root?: SettingsTree,
-): SettingRecord<any>;
+): SettingRecord;
 export function getSettingsFromDottedString(
   path: string,
   existingOnly: boolean,
   root?: SettingsTree,
-): SettingRecord<any> | undefined;
+): SettingRecord | undefined;
 export function getSettingsFromDottedString(
   path: string,
   existingOnly = false,
   root: SettingsTree = settings,
-): SettingRecord<any> | undefined {
+): SettingRecord | undefined {
   if (typeof path !== 'string') return { value: undefined };
   let record = root;
   for (const name of path.split('.')) {
@@ -33,10 +33,10 @@ export function getSettingsFromDottedString(
     record = next;
   }
   record.access ??= ALL_ACCESS;
-  return record as SettingRecord<any>;
+  return record as SettingRecord;
 }
 
-/** The value of the setting at a dotted path. */
+/** The value of the setting at a dotted path: whatever the saved file or the configuration server has put there. */
 export function get(path: string): any {
   return getSettingsFromDottedString(path, true)?.value;
 }

@@ -27,9 +27,9 @@ describe('diff', () => {
 });
 
 test('names that reach every object are neither copied nor applied', () => {
-  const target: Record<string, any> = { safe: {} };
+  const target: Record<string, unknown> = { safe: {} };
   applyDiff(target, hostile());
-  applyDiff(target, diff({}, hostile())!);
+  applyDiff(target, diff({}, hostile() as object)!);
   const copy = deepCopy(hostile());
   for (const record of [target, copy, {} as Record<string, unknown>]) {
     expect(record.polluted).toBeUndefined();

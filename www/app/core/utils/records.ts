@@ -1,4 +1,4 @@
-type Bag = Record<string, any>;
+type Bag = Record<string, unknown>;
 
 /** Names that reach what every object shares. A key from outside never carries them into a record. */
 const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype']);

@@ -5,10 +5,10 @@ import { tryCall } from '../namespace.ts';
 export interface Step {
   /** For the reader of the list. */
   name?: string;
-  method: (...params: any[]) => PromiseLike<unknown>;
+  method: (...params: never[]) => PromiseLike<unknown>;
   params?: readonly unknown[];
   /** Called when `method` has succeeded; nobody waits for it. */
-  secondaryMethod?: (...params: any[]) => unknown;
+  secondaryMethod?: (...params: never[]) => unknown;
   secondaryParams?: readonly unknown[];
 }
 
@@ -40,10 +40,10 @@ async function oneByOne(steps: readonly Step[], continueOnFailure: boolean): Pro
 }
 
 function run({ method, params = [], secondaryMethod, secondaryParams = [] }: Step): PromiseLike<unknown> {
-  const outcome = method(...params);
+  const outcome = method(...(params as never[]));
   if (!secondaryMethod) return outcome;
   return outcome.then(() => {
-    tryCall(secondaryMethod, ...secondaryParams);
+    tryCall(secondaryMethod, ...(secondaryParams as never[]));
   });
 }
 

@@ -16,13 +16,33 @@ export const SubViewName = {
   Campaign: 'campaign',
 } as const;
 
-type PageRecord = Record<string, any>;
+/** What a page is made with, as far as others than the page read it: by these fields two pages are told apart. */
+export interface PageRecord {
+  name?: string;
+  /** The page belongs to a dialog. */
+  type?: string | number;
+  /** The record proper, where it came wrapped in a message. */
+  msg?: PageRecord | null;
+  payload?: unknown;
+  contact?: { id?: string } | null;
+  call?: { type?: unknown; id?: unknown } | null;
+  group?: { id?: unknown } | null;
+  conversation?: { id: string; isFerrun?: boolean } | null;
+  chatConvId?: string | number | null;
+  chatCorrId?: number | null;
+  channelid?: string;
+  streamId?: string;
+  /** Voicemails, and the place of the one that is shown. */
+  list?: readonly { message?: { callerID?: unknown; recordingID?: unknown } }[];
+  index?: number;
+  /** Takes the page's answer. */
+  defer?: unknown;
+  [field: string]: unknown;
+}
 
 /** A page asked for: its record stands in `msg`, or beside `view`. */
-export interface PageRequest {
+export interface PageRequest extends PageRecord {
   view?: string;
-  msg?: PageRecord | null;
-  [field: string]: any;
 }
 
 /** A page on a page stack, as far as matching reads it. */
@@ -32,7 +52,7 @@ interface StackedPage {
 }
 
 type MakeView = (
-  initMsg: PageRecord | undefined,
+  initMsg: object | undefined,
   container: HTMLElement,
   parent: View | undefined,
   tag: string | undefined,
@@ -48,7 +68,7 @@ export const ViewFactory = {
 
   createView(
     name: string,
-    initMsg: PageRecord | undefined,
+    initMsg: object | undefined,
     container: HTMLElement,
     parent?: View,
     tag?: string,
@@ -81,7 +101,7 @@ const matchers = new Map<string, Matcher>([
   [
     SubViewName.Voicemail,
     (asked, shown) => {
-      const [a, b] = [asked, shown].map(({ list, index }) => list?.[index]?.message);
+      const [a, b] = [asked, shown].map(({ list, index = -1 }) => list?.[index]?.message);
       return same(a?.callerID, b?.callerID) && same(a?.recordingID, b?.recordingID);
     },
   ],

@@ -29,7 +29,7 @@ export class View {
   static rootViews: readonly View[] = [];
 
   readonly name: string;
-  readonly initMsg: Record<string, any>;
+  readonly initMsg: object;
   readonly container: HTMLElement;
   readonly parent: View | undefined;
   /** Tells apart several sub-views of one name. */
@@ -54,7 +54,7 @@ export class View {
 
   constructor(
     name: string,
-    initMsg: Record<string, any> | null | undefined,
+    initMsg: object | null | undefined,
     container: HTMLElement,
     parent?: View,
     tag?: string,
@@ -271,7 +271,7 @@ export class JSView extends View {
 
   constructor(
     name: string,
-    initMsg: Record<string, any> | null | undefined,
+    initMsg: object | null | undefined,
     container: HTMLElement,
     parent?: View,
     tag?: string,
@@ -288,7 +288,7 @@ export class JSView extends View {
   /** A screen that fails leaves an empty view, and its neighbours go on. */
   private run(screen: Screen): void {
     try {
-      screen(this, this.initMsg);
+      screen(this, this.initMsg as never);
     } catch (error) {
       LOG.trace(error);
       LOG.e('View', `view${this.name}() error: ${error}`);

@@ -21,7 +21,8 @@ let hasFailed = true;
 
 /** What the app signs in with; the fields are empty when there is none. */
 export function fetchWZAuthToken(): CloudToken {
-  const field = (name: string) => SETTINGS.getToken(name) ?? '';
+  const field = <Name extends keyof CloudToken>(name: Name) =>
+    (SETTINGS.getToken<CloudToken[Name]>(name) ?? '') as CloudToken[Name];
   return {
     access_token: field('access_token'),
     refresh_token: field('refresh_token'),

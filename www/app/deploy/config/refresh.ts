@@ -11,6 +11,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { requestConfig, verifyConfig } from './config.ts';
 import { hostOf } from './xhr.ts';
 import { softphoneIdle } from '../softphone-idle.ts';
+import { asText } from '../../core/utils/records.ts';
 
 const STORED_ADDRESS = /^(?:https?:\/\/)?([\w.:-]+)\/jxrapi\/v1\/getconfigforuser\/([a-z\d-]+)$/i;
 
@@ -90,7 +91,7 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
   // The one that was chosen above, also where the user has changed theirs on this device.
   if (!changed.isCloud && !changed.provider) put(merged, PASSWORD, valueAt(config, PASSWORD) || current);
   await SETTINGS.applyConfig(merged, true);
-  if (changed.isCloud && (changed.email || changed.provider)) signInAnew(valueAt(config, EMAIL));
+  if (changed.isCloud && (changed.email || changed.provider)) signInAnew(asText(valueAt(config, EMAIL)));
 }
 
 interface Changes {
@@ -134,7 +135,7 @@ function keepOwnValues(config: SettingsTree, changed: Changes, oldPasswordWorks:
   }
   const userName = valueAt(config, USER_NAME);
   if (SETTINGS.getUPN() && userName && userName !== valueAt(settings, USER_NAME)) {
-    SETTINGS.setUPN(convertUPN(userName));
+    SETTINGS.setUPN(convertUPN(asText(userName)));
   }
 }
 
@@ -157,7 +158,7 @@ function signInAnew(email: string): void {
   kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
 }
 
-function valueAt(tree: SettingsTree, path: string): any {
+function valueAt(tree: SettingsTree, path: string): unknown {
   return SETTINGS.getSettingsFromDottedString(path, true, tree)?.value;
 }
 

@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 
-export const INDEX_ALPHABET = {
+const INDEX_ALPHABET = {
   long: ['#', ...LETTERS],
   short: ['#AB', 'CDE', 'FGH', 'IJK', 'LMN', 'OPQ', 'RST', 'UVW', 'XYZ'],
 } as const;

@@ -182,7 +182,7 @@ export function meetAppOption(self: ContactRelatedContent): QuickLaunchOption {
 }
 
 /** What becomes of a call that waits, once somebody is chosen. */
-export type ConsultType = 'transfer' | 'blindTransfer' | 'conference';
+type ConsultType = 'transfer' | 'blindTransfer' | 'conference';
 
 const consultIcons: Record<ConsultType, IconName> = {
   transfer: 'consult',

@@ -20,7 +20,7 @@ import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 const TAG = 'davavaservice';
 
 /** What the service's native SDK reports. */
-export interface NativeSdkEvent {
+interface NativeSdkEvent {
   messageId?: number;
   data?: EventData | null;
 }

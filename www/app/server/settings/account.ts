@@ -4,6 +4,7 @@ import { user } from '../user/state.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { save } from './stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { asText } from '../../core/utils/records.ts';
 
 /** Where the tree holds the account on the client service server. */
 const ACCOUNT = 'accounts.name_of_account.zam';
@@ -27,7 +28,7 @@ export function isWZAuthEnable(): boolean {
 
 /** Creates the record. */
 export function zamServer(): string {
-  return getSettingsFromDottedString(`${ACCOUNT}.server_ip`).value || '';
+  return asText(getSettingsFromDottedString(`${ACCOUNT}.server_ip`).value);
 }
 
 /** The login name; for a cloud account, if preferred, the e-mail address. */
@@ -46,7 +47,7 @@ export function zamUsername(preferEmail = false): string {
 
 /** The password, or a cloud account's access token. Creates the record. */
 export function zamPassword(): string {
-  return getSettingsFromDottedString(`${ACCOUNT}.password`).value || '';
+  return asText(getSettingsFromDottedString(`${ACCOUNT}.password`).value);
 }
 
 export function setAccountValue(name: string, value: unknown): void {
@@ -86,7 +87,7 @@ export function setAccountId(id?: string): void {
   keep('accountId', id || undefined);
 }
 
-export function getToken(key: string): any {
+export function getToken<Value = string>(key: string): Value | undefined {
   return get(key);
 }
 

@@ -22,7 +22,7 @@ function rowWith(additional: number, value: unknown): ValueRow {
   return JSON.parse(JSON.stringify({ additional, value }));
 }
 
-async function valueOf(id: number, additionalId?: number): Promise<any> {
+async function valueOf(id: number, additionalId?: number): Promise<unknown> {
   const row = await read('general_store', (rows) => result<ValueRow>(rows.get(valueKey(id, additionalId))));
   return row?.value;
 }

@@ -14,7 +14,7 @@ export type Statement = readonly [sql: string, ...parameters: SqlValue[]];
 export type Exec = (statement: Statement, then?: (rows: SqlRow[], changed: number) => void) => void;
 
 /** A write's may run twice: it counts nothing and tells nobody. */
-export type Body = (exec: Exec) => void;
+type Body = (exec: Exec) => void;
 
 let database: SqlDatabase | undefined;
 /** False until a start has settled whose data these are, and again while it empties them. */

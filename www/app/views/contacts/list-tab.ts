@@ -32,7 +32,7 @@ export interface Found {
 }
 
 /** Where a tab has its people from. */
-export interface Source {
+interface Source {
   /** The tab's name in the messages "corporateOpened", "corporateClosed" and their like. */
   name: 'corporate' | 'personal' | 'externals';
   /** What screen readers call the list. */

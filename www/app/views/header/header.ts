@@ -21,7 +21,7 @@ import { ownUser } from '../user/own-user.ts';
 import { showChatUpdateOnNetwork } from './reconnect-notice.ts';
 
 /** Something that a page offers in its header. */
-export interface HeaderFunction {
+interface HeaderFunction {
   label: string;
   icon?: Icon;
   fn?: () => void;

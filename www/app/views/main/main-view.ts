@@ -11,7 +11,6 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import type { View } from '../../core/view/view.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
@@ -29,8 +28,8 @@ import { rememberPage } from './pages/history.ts';
 import { takesMeetingApp } from './meeting-app.ts';
 import { messageHandlers, type Handlers } from './messages.ts';
 import { NativeLayers } from './native/native-layers.ts';
-import { PageHost, tellPageShown } from './pages/page-host.ts';
-import type { PageRecord, SubPageRequest } from './pages/page-stack.ts';
+import { PageHost, tellPageShown, type Closing } from './pages/page-host.ts';
+import type { SubPageRequest } from './pages/page-stack.ts';
 import { titleOf } from './pages/pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
@@ -40,7 +39,7 @@ import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { MeetingScreen } from './meeting-screen.ts';
 
 /** What may stand in a request for a page beside its name. */
-interface PageRequest extends PageMessage {
+export interface PageRequest extends PageMessage {
   /** Only the first page is wanted. */
   soft?: boolean;
   /** The page belongs to a dialog. */
@@ -65,7 +64,7 @@ export class MainView extends PageHost {
   private readonly handlers: Handlers;
   private readonly nativeLayers = new NativeLayers(this);
 
-  constructor(initMsg: PageRecord, container: HTMLElement) {
+  constructor(initMsg: object, container: HTMLElement) {
     super('main', initMsg, container);
     setClass(container, 'static-layout', METRICS.STATIC_LAYOUT);
     this.streamPage = new StreamPage(this);
@@ -134,7 +133,7 @@ export class MainView extends PageHost {
   override onMessage(message: Message): void {
     if (message.name === 'callUiEvent') this.inboundCallFlashing = true;
     this.nativeLayers.onMessage(message);
-    if (Object.hasOwn(this.handlers, message.name)) this.handlers[message.name]!(message);
+    if (Object.hasOwn(this.handlers, message.name)) this.handlers[message.name]!(message as never);
   }
 
   showPage(request: PageRequest): void {
@@ -194,7 +193,7 @@ export class MainView extends PageHost {
     this.preferencesWindow.dismiss();
   }
 
-  private showPreferences(initMsg?: PageRecord): void {
+  private showPreferences(initMsg?: Record<string, unknown>): void {
     if (!this.preferencesWindow) {
       const look = () => ['reverseNameOrdering', 'general.time_format'].map(getSetting).join();
       const before = look();
@@ -232,7 +231,7 @@ export class MainView extends PageHost {
     if (MEET_MODEL.isActiveMeet()) kivo.app.meetView?.toggleMinimise(true, options?.keepKeyboardOpen);
   }
 
-  override removePage(message: { view?: View; transition?: boolean }): void {
+  override removePage(message: Closing): void {
     if (!this.preferencesWindow) super.removePage(message);
   }
 
@@ -241,7 +240,7 @@ export class MainView extends PageHost {
     Messenger.sendBroadcastMessage({ name: 'hideVoicemail', remove: false });
   }
 
-  override clearPageStack({ includingPhone }: PageRecord = {}): void {
+  override clearPageStack({ includingPhone }: { includingPhone?: boolean } = {}): void {
     if (includingPhone && !METRICS.STATIC_LAYOUT) this.makeWay();
     super.clearPageStack();
   }

@@ -23,7 +23,7 @@ export const TAG = 'UserContainer';
 type OnPicture = (dataUrl: string) => void;
 
 /** A phone's choice of where a picture comes from. */
-export class ImageSelectMob {
+class ImageSelectMob {
   constructor(onPicture: OnPicture) {
     const { ChoosePictureMob, PhotoLibraryMob, TakePhotoMob, Cancel } = Locale.S;
     const ways = [PHOTO.select, PHOTO.take];

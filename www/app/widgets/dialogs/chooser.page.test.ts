@@ -3,12 +3,12 @@ import { userEvent } from 'vitest/browser';
 import { ce } from '../../core/dom/elements.ts';
 import { Chooser } from './chooser.ts';
 
-let chooser: Chooser<any>;
+let chooser: Chooser<string>;
 let heard: string[];
 
 /** What is on the screen, with the selected rows in brackets. */
-const rows = () =>
-  Array.from(chooser.el.children, (row) =>
+const rows = ({ el }: { el: Element } = chooser) =>
+  Array.from(el.children, (row) =>
     row.classList.contains('selected') ? `[${row.textContent}]` : row.textContent,
   ).join(' ');
 
@@ -84,7 +84,8 @@ test('rows come and go with their items, and the selection stays on its own', ()
 });
 
 test('an update in order keeps the rows that stay, and draws only what changed', () => {
-  chooser.list = ['a', 'b', 'c'].map((id) => ({ id, text: id }));
+  const records = ['a', 'b', 'c'].map((id) => ({ id, text: id }));
+  const chooser = new Chooser(ce('ul', '', '', document.body), records);
   chooser.itemRenderFunc = (row, { id, text }) => {
     heard.push(id);
     row.textContent = text;
@@ -98,7 +99,7 @@ test('an update in order keeps the rows that stay, and draws only what changed',
     { id: 'c', text: 'changed' },
   ];
   chooser.updateOrderedList(next, ({ id }) => id);
-  expect([rows(), heard]).toEqual(['b new changed', ['n', 'c']]);
+  expect([rows(chooser), heard]).toEqual(['b new changed', ['n', 'c']]);
   expect(chooser.elements[0]).toBe(second);
   expect(chooser.list).toEqual(next);
 });

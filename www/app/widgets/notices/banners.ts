@@ -159,7 +159,7 @@ export class NotificationDialog {
 }
 
 /** Stays as long as the call can be picked up. */
-export class PickupCallNotificationDialog extends NotificationDialog {
+class PickupCallNotificationDialog extends NotificationDialog {
   protected override logName = 'NotifiDialogPickupCall';
 
   override show(): void {

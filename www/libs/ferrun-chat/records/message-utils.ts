@@ -10,7 +10,6 @@ export const errorString = 'errormsg::';
 const isOfType = (type: string) => (message: Given) => message?.contentType === type;
 
 export const isAttachment = isOfType(contentTypes.ATTACHMENT);
-export const isVoicemail = isOfType(contentTypes.VOICEMAIL);
 export const isSystemMessage = isOfType(contentTypes.SYSTEMMESSAGE);
 export const isWhisperMessage = isOfType(contentTypes.WHISPER);
 export const isQuoteMessage = (message: Given) => Boolean(message?.contentType.includes(contentTypes.QUOTED));

@@ -3,7 +3,7 @@ import { log } from '../log.ts';
 import { HttpStatus } from '../model/constants.ts';
 import { HttpFailure } from './request.ts';
 
-export interface Retry {
+interface Retry {
   /** The statuses that are worth another try. */
   statuses: readonly number[];
   /** In ms, without the jitter. */

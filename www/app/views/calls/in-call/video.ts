@@ -35,7 +35,7 @@ interface Marks {
   enableVideoOnForeground?: boolean;
 }
 
-export interface Camera {
+interface Camera {
   ID: string;
   Name: string;
   updateDefaultCameraRequired?: boolean;

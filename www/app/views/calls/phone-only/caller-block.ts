@@ -9,12 +9,12 @@ import { setContactColor } from '../../../core/utils/names.ts';
 import { hidesCallee, shownLabel } from '../../../items/calls/call-party.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
 import { groupTextOf } from '../../../server/user/numbers/call-texts.ts';
-import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import { CallTimer } from '../../../widgets/call-timer.ts';
 import { iconElement } from '../../../widgets/icon.ts';
 import { DynamicWidthTooltip } from '../../../widgets/notices/tooltip.ts';
 import { describeCaller, type Caller } from './caller.ts';
+import { CallerPhoto } from '../parts/caller-photo.ts';
 
 export type PhoneFrame = PartsOf<typeof templates.inCallTO>;
 
@@ -27,7 +27,7 @@ export class CallerBlock {
   private readonly timers: CallTimer[];
   private readonly setName: (text: string) => void;
   private readonly setOrganisation: (text: string) => void;
-  private contact: ContactLite | null | undefined;
+  private readonly photo = new CallerPhoto((photo) => this.showPhoto(photo));
 
   constructor(frame: PhoneFrame) {
     this.frame = frame;
@@ -57,7 +57,7 @@ export class CallerBlock {
   }
 
   clear(): void {
-    this.contact = undefined;
+    this.photo.forget();
     for (const timer of this.timers) timer.stop();
   }
 
@@ -66,11 +66,7 @@ export class CallerBlock {
       avatar.setInitialsBackgroundColor(contact ? setContactColor(contact.id) : '');
       avatar.initials.replaceChildren('icon' in face ? iconElement(face.icon) : face.initials);
     }
-    if (contact === this.contact) return;
-    this.contact = contact;
-    this.showPhoto(null);
-    if (!contact?.pictureUrl && !contact?.devicePictureUrl) return;
-    void CONTACTS.getImage(contact).then((photo) => contact === this.contact && this.showPhoto(photo));
+    this.photo.follow(contact);
   }
 
   private showPhoto(photo: string | null): void {

@@ -1,7 +1,7 @@
 import { CALL_STATE } from '../../../calls/model/constants.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 
-export interface FloaterState {
+interface FloaterState {
   isOpen: boolean;
   showsIncoming: boolean;
   showsOutgoing: boolean;
@@ -52,7 +52,7 @@ export const KEEP = -1;
 const TWO_ROWS = 144;
 const CONFERENCE_HEADER = 71;
 
-export type Bounds = [left: number, top: number, width: number, height: number];
+type Bounds = [left: number, top: number, width: number, height: number];
 
 interface Calls {
   count: number;

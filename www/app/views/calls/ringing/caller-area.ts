@@ -3,12 +3,11 @@ import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { setContactColor } from '../../../core/utils/names.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
-import { CONTACTS } from '../../../store/contacts/index.ts';
-import type { ContactLite } from '../../../store/contacts/types.ts';
 import { iconElement } from '../../../widgets/icon.ts';
 import { nameBy } from '../../../widgets/layers.ts';
 import { DeviceLine } from '../parts/device-line.ts';
 import type { Caller } from './caller.ts';
+import { CallerPhoto } from '../parts/caller-photo.ts';
 
 /** The picture, name and number of whoever calls or is called. */
 export class CallerArea {
@@ -17,7 +16,7 @@ export class CallerArea {
   private readonly avatar: imageBlock;
   private readonly backdrop: HTMLImageElement;
   private readonly texts: Record<'name' | 'number' | 'group', HTMLElement>;
-  private contact: ContactLite | null | undefined;
+  private readonly photo = new CallerPhoto((photo) => this.showPhoto(photo));
 
   /** Screen readers call the dialog by what stands here. */
   constructor(area: HTMLElement, backdrop: HTMLImageElement, dialog: HTMLElement) {
@@ -45,11 +44,7 @@ export class CallerArea {
     avatar.setInitialsBackgroundColor(contact ? setContactColor(contact.id) : '');
     avatar.initials.replaceChildren(initials || iconElement('person'));
     setClass(avatar.initials, 'anon-icon', !initials);
-    if (contact === this.contact) return;
-    this.contact = contact;
-    this.showPhoto(null);
-    if (!contact?.pictureUrl && !contact?.devicePictureUrl) return;
-    void CONTACTS.getImage(contact).then((photo) => contact === this.contact && this.showPhoto(photo));
+    this.photo.follow(contact);
   }
 
   private showPhoto(photo: string | null): void {

@@ -1,6 +1,6 @@
 import type { TextKey } from '../../../core/locale.ts';
 
-export type Availability = 'available' | 'loading' | 'unavailable';
+type Availability = 'available' | 'loading' | 'unavailable';
 
 /** For each of the others: whether they can be written to, or that nobody knows yet. One is enough. */
 export function availabilityOf(others: readonly (boolean | undefined)[]): Availability {

@@ -49,7 +49,7 @@ test('a page that is there already comes to the top, and is not made again', asy
     msg: { title: `p${id}`, contact: { id } },
     ...atOnce,
   });
-  Object.assign(globalThis, { viewcontactedit: (globalThis as any).viewprobe });
+  Object.assign(globalThis, { viewcontactedit: Reflect.get(globalThis, 'viewprobe') });
   push('', person(1));
   push('', person(2));
   heard.length = 0;

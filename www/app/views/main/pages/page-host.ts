@@ -11,7 +11,7 @@ import type { PartsOf } from '../../../core/markup.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { activeOverlays } from '../../../core/view/overlays.ts';
-import { ViewFactory } from '../../../core/view/view-factory.ts';
+import { ViewFactory, type PageRecord } from '../../../core/view/view-factory.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import { JSView, View } from '../../../core/view/view.ts';
 import { Ferrun } from '../../../cloud/index.ts';
@@ -24,7 +24,6 @@ import {
   keepsOrigin,
   replacesTop,
   slidesIn,
-  type PageRecord,
   type PageStackEntry,
   type SubPageOptions,
   type SubPageRequest,
@@ -33,6 +32,25 @@ import { holdInput, PageTransition, slide } from './page-transition.ts';
 
 /** What is on the screen now, or nothing. */
 type Shown = Partial<Pick<PageStackEntry, 'page' | 'subView'>>;
+
+/** A host in a dialog has a type; the main view has none. */
+export interface HostRecord {
+  type?: number;
+}
+
+/** Asks that this one page goes. */
+export interface Closing {
+  view?: View;
+  transition?: boolean;
+}
+
+/** Asks that all pages of one name go. */
+export interface Removal {
+  view?: string;
+  /** They stay for a moment unless this is false. */
+  delay?: boolean;
+  transition?: boolean;
+}
 
 /** In ms. What others close stays to be seen for a moment. */
 const REMOVAL_DELAY = 1000;
@@ -52,7 +70,7 @@ export abstract class PageHost extends View {
   /** Pages that the way back leads over. */
   private steps = 0;
 
-  constructor(name: string, initMsg: PageRecord, container: HTMLElement, parent?: View) {
+  constructor(name: string, initMsg: HostRecord, container: HTMLElement, parent?: View) {
     super(name, initMsg, container, parent);
     this.type = initMsg.type ?? 0;
     this.controls = ViewUtils.initElement(container, templates.mainView);
@@ -70,7 +88,7 @@ export abstract class PageHost extends View {
   protected makeWay(_request: SubPageRequest): void {}
 
   /** A page that cannot be drawn is none. */
-  private makeView(name: string, initMsg: PageRecord | undefined, container: HTMLElement): View {
+  private makeView(name: string, initMsg: object | undefined, container: HTMLElement): View {
     const view = ViewFactory.createView(name, initMsg, container, this);
     if (!(view instanceof JSView && view.failed)) return view;
     this.removeSubView(view);
@@ -78,7 +96,7 @@ export abstract class PageHost extends View {
   }
 
   /** Draws a page in the main area, in place of the one before. One that fails leaves it empty. */
-  protected makePage(name: string, initMsg?: PageRecord): View | undefined {
+  protected makePage(name: string, initMsg?: object): View | undefined {
     try {
       return this.makeView(name, initMsg, this.mainDiv);
     } catch (error) {
@@ -179,7 +197,7 @@ export abstract class PageHost extends View {
     return this.pageStack.find((entry) => ViewFactory.messageMatchesPage(request, entry));
   }
 
-  removePage({ view, transition }: { view?: View; transition?: boolean }): void {
+  removePage({ view, transition }: Closing): void {
     const index = this.pageStack.findLastIndex(({ subView }) => subView === view);
     if (index >= 0) {
       this.removePageFromStack(index, transition ?? index === this.pageStack.length - 1);
@@ -189,7 +207,7 @@ export abstract class PageHost extends View {
     }
   }
 
-  removePageByType({ view, delay, transition = false }: PageRecord): void {
+  removePageByType({ view, delay, transition = false }: Removal): void {
     const leaving = this.pageStack.filter(
       ({ subView, removePending }) => subView.name === view && !removePending,
     );
@@ -250,7 +268,7 @@ export abstract class PageHost extends View {
     return Promise.resolve();
   }
 
-  clearPageStack(_message?: PageRecord): void {
+  clearPageStack(_message?: object): void {
     void this.popPages();
   }
 

@@ -1,12 +1,9 @@
 import { build } from '../../../core/build.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
-import { SubViewName, type PageRequest } from '../../../core/view/view-factory.ts';
+import { SubViewName, type PageRecord, type PageRequest } from '../../../core/view/view-factory.ts';
 import type { View } from '../../../core/view/view.ts';
 import type { OriginElement } from './origin.ts';
 import type { PageTransition } from './page-transition.ts';
-
-/** What a page is made with. */
-export type PageRecord = Record<string, any>;
 
 export interface SubPageOptions {
   /** Whether the page slides in. Without a word, it does unless it takes an empty place beside the list. */

@@ -5,8 +5,8 @@ import { kivo } from '../../../core/kivo.ts';
 import { easeIntoPlaceX } from '../../../core/dom/transitions.ts';
 import type { View } from '../../../core/view/view.ts';
 
-export const PAGE_TRANSFORM_IN = 'translate3d(100%, 0px, 0px)';
-export const PAGE_TRANSFORM_OUT = 'translate3d(0px, 0px, 0px)';
+const PAGE_TRANSFORM_IN = 'translate3d(100%, 0px, 0px)';
+const PAGE_TRANSFORM_OUT = 'translate3d(0px, 0px, 0px)';
 
 /** In ms. A slide whose end the browser doesn't report is over after the second. */
 const SLIDE = 500;

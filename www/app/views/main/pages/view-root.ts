@@ -8,15 +8,15 @@ import type { View } from '../../../core/view/view.ts';
 import { isGuestUser } from '../../../server/user/rights.ts';
 import { nameBy } from '../../../widgets/layers.ts';
 import { leaveByEscape } from './back.ts';
+import type { PageRequest } from '../main-view.ts';
 import { hasMeetingApp, openMeetingApp } from '../meeting-app.ts';
-import { PageHost, tellPageShown } from './page-host.ts';
-import type { PageRecord } from './page-stack.ts';
+import { PageHost, tellPageShown, type Closing, type HostRecord, type Removal } from './page-host.ts';
 
 /** Hosts a page and its sub-pages in a dialog, as the main view does in the window. */
 export class ViewRoot extends PageHost {
   override currentPage: string | undefined = undefined;
 
-  constructor(initMsg: PageRecord, container: HTMLElement, parent: View) {
+  constructor(initMsg: HostRecord, container: HTMLElement, parent: View) {
     super('root', initMsg, container, parent);
     setClass(container, 'page-root', true);
     const dialog = container.closest('dialog');
@@ -26,16 +26,17 @@ export class ViewRoot extends PageHost {
   }
 
   override onMessage(message: Message): void {
-    if (message.name === 'showPage') this.showPage(message);
+    if (message.name === 'showPage') this.showPage(message as PageRequest);
     else if (message.name === 'showSubPage') this.showSubPage(message);
-    else if (message.name === 'removeSubPage') this.removePage(message as PageRecord);
-    else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT) this.removePageByType(message);
+    else if (message.name === 'removeSubPage') this.removePage(message as Closing);
+    else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT)
+      this.removePageByType(message as Removal);
     else if (message.name === 'clearPageStack') this.clearPageStack();
     else if (message.name === 'resize') this.onSize(message.fromBanner);
   }
 
   /** Without a type, the page is for the app itself. */
-  showPage({ type, pageName, initMsg, title, soft }: PageRecord): void {
+  showPage({ type, pageName, initMsg, title, soft }: PageRequest & { title?: string }): void {
     if (!type) return;
     if (['zebcreate', 'conference'].includes(pageName) && hasMeetingApp()) return openMeetingApp();
     if (soft && this.currentPage) return tellPageShown();
@@ -46,7 +47,7 @@ export class ViewRoot extends PageHost {
       .catch(reportException);
   }
 
-  private openPage(name: string, initMsg?: PageRecord, title?: string): void {
+  private openPage(name: string, initMsg?: object, title?: string): void {
     this.header.sendMessage({ name: 'setContextMenuFunctions' });
     this.currentPage = name;
     LOG.d('ViewRoot', `Loading subview ${name}`);

@@ -18,7 +18,7 @@ import {
 } from './rules.ts';
 import type { Entries, Exchange } from './rules.ts';
 
-export interface Edit {
+interface Edit {
   /** The model's: it changes when the server tells of the change. */
   record: Destination;
   all: readonly Destination[];

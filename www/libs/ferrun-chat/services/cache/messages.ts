@@ -4,7 +4,7 @@ import { convertMessageToDb, isUnsent, type ChatDbMessage, type Transaction } fr
 /** Of the service's messages, for each conversation. Unsent ones don't count, and never fall to a limit. */
 const messageLimit = 40;
 
-export const keyOf = ({ accountId, messageId }: ChatDbMessage) => [accountId, messageId];
+const keyOf = ({ accountId, messageId }: ChatDbMessage) => [accountId, messageId];
 
 /** Oldest first. */
 export async function rowsOf(

@@ -1,5 +1,5 @@
 /** Where a link of somebody else's leads: into a meeting, out of the app, or nowhere. */
-export type Destination = { joinLink: string } | { outside: string } | undefined;
+type Destination = { joinLink: string } | { outside: string } | undefined;
 
 const outsideSchemes = ['http:', 'https:', 'mailto:', 'tel:'];
 
