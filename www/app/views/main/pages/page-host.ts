@@ -119,6 +119,7 @@ export abstract class PageHost extends View {
     if (shown?.page.matches('.behind-call')) {
       shown.page.classList.remove('behind-call');
       this.cover();
+      Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
     }
     if (shown && shown === this.activePage()) {
       if (origin) setOriginElement(origin);
