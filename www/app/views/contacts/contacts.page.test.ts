@@ -162,6 +162,6 @@ test('other companies’ people are looked for once their tab is open', async ()
     expect(texts()).toBe(text);
   }
   expect([shown(), await opened()]).toEqual(['Ann Outside', expect.stringMatching(/Ann Outside$/)]);
-  send({ name: 'searchAllQuery', query: '' });
+  send({ name: 'searchAllQuery', query: null });
   expect(texts()).toBe('Enter a name to start a search.');
 });

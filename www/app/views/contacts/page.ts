@@ -49,7 +49,7 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
   kivo.logCheckpoint(alt.checkpoint.ViewContacts);
   LOG.d('App', 'User navigated to Contacts Page.');
   const { query = '', preSelectedContact, search = false } = init;
-  const ofHeader = (text = '') => ({ text, isFromHeader: true });
+  const ofHeader = (text: string) => ({ text, isFromHeader: true });
   let filter = changeFilter(ofBox(query), ofHeader(SEARCHES.getFilterQuery()));
   const apply = (typed: Filter, reset?: boolean) => {
     const before = filter;
@@ -82,7 +82,7 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
   page.tabs.show(existing.indexOf(first));
 
   view.handleMessage((message) => {
-    if (message.name === 'searchAllQuery') apply(ofHeader(message.query), message.reset);
+    if (message.name === 'searchAllQuery') apply(ofHeader(message.query ?? ''), message.reset);
     if (message.name === 'groupsEditMode') setClass(root, 'group-edit-mode', message.value);
     if (message.name !== 'findElement') return;
     const { type, contact, defer } = message;

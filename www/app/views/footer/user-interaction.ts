@@ -121,7 +121,8 @@ export class UserInteraction {
 
 function maySwitch(): boolean {
   const isFree = !PSP.isBusy() && !PSP.isActiveCall();
-  const isAllowed = PSP.isAudioSupported() && SETTINGS.getIsConfigurableFromSetting(USE_SOFTPHONE);
+  const canSound = PSP.supported() && PSP.isAudioSupported();
+  const isAllowed = canSound && SETTINGS.getIsConfigurableFromSetting(USE_SOFTPHONE);
   const canRegister = !kivo.app.launchedWithoutServer || SETTINGS.isACD();
   return Boolean(isFree && isAllowed && canRegister && PSP.hasValidConfiguration());
 }

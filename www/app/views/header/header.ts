@@ -12,7 +12,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays } from '../../core/view/overlays.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { View } from '../../core/view/view.ts';
-import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
+import { isGuestUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
 import { iconElement, type Icon } from '../../widgets/icon.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
@@ -195,7 +195,7 @@ export class Header extends View {
     if (!keepsMenu || moreFns.length === 0) this.hideMenu();
     this.controls.customRight.hidden = true;
     this.setBackButton();
-    this.controls.search.hidden = METRICS.STATIC_LAYOUT || this.parent.name !== 'main';
+    this.controls.search.hidden = METRICS.STATIC_LAYOUT || this.parent.name !== 'main' || isGuestUser();
     this.moreFunctions = moreFns;
     this.headerFunctions = headerFns;
     this.hiddenFunctions = hiddenFns;

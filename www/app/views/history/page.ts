@@ -144,7 +144,7 @@ class HistoryPage {
         if (message.isIdle && message.view === CALL_VIEW.MAIN) this.afterCall.delay(AFTER_CALL);
         return this.showBadges();
       case 'searchAllQuery':
-        return this.search(message.query);
+        return this.search(message.query ?? '');
       case 'showCallLogsSpinner':
         this.waiting.hidden = !message.value;
         return;
@@ -173,7 +173,7 @@ class HistoryPage {
     this.list?.deleteMode.redraw();
   }
 
-  private search(text = ''): void {
+  private search(text: string): void {
     if (text === this.query) return;
     this.query = text;
     if (this.box) this.box.input.value = text;

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { CHATMODEL } from '../../chat/index.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
@@ -97,8 +98,13 @@ test('team channels that start late get their tab, and the page of messages stay
   expect(kivo.app.pages.currentPage).toBe('quillo');
 });
 
-test('a guest has no menu', async () => {
+test('a guest has no menu, and on a phone no button for the search that guests lack', async () => {
   USER.account = { addressSubType: 'GUESTADDR' };
   main = await openFrame();
   expect([shown(), kivo.app.pages.currentPage]).toEqual(['', 'davavahome']);
+  const { STATIC_LAYOUT } = METRICS;
+  METRICS.STATIC_LAYOUT = false;
+  main.header.setFunctions({});
+  METRICS.STATIC_LAYOUT = STATIC_LAYOUT;
+  expect(main.container.querySelector<HTMLElement>('.header-search')!.hidden).toBe(true);
 });

@@ -87,7 +87,7 @@ export class VoicemailList {
       case 'showHideTab':
         return void (show || this.close());
       case 'searchAllQuery':
-        return this.search(query);
+        return this.search(query ?? '');
       case 'vmListUpdated':
         if (!msg) this.hasFailed = false;
         this.deleteMode.redraw();
@@ -126,7 +126,7 @@ export class VoicemailList {
     this.menu.hide();
   }
 
-  private search(text = ''): void {
+  private search(text: string): void {
     if (text === this.query) return;
     this.query = text;
     this.deleteMode.cancel();

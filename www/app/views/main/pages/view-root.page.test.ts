@@ -1,7 +1,9 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { kivo } from '../../../core/kivo.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
+import { LOG } from '../../../core/log.ts';
+import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { moments, openFrame, prepareFrame, push, send } from '../frame.fixture.ts';
 import type { MainView } from '../main-view.ts';
 import type { PageHost } from './page-host.ts';
@@ -55,4 +57,16 @@ test('in a layout without such a window, the settings move into the app', async 
   send({ name: 'modeChanged', newMode: METRICS.currentMode });
   await moments();
   expect([document.querySelector('dialog[open]'), kivo.app.pages.currentPage]).toEqual([null, 'settings']);
+});
+
+test('a screen’s own dialog gives the way back to the app when it closes', async () => {
+  send({ name: 'closePreferenceWindow' });
+  const errors = vi.spyOn(LOG, 'e');
+  const dialog = new dialogBase('Meeting', 0, '', null, {});
+  dialog.addView('probe', main.pageStack[0]!.subView);
+  await moments(2);
+  const setBackAction = vi.spyOn(main, 'setBackAction');
+  dialog.dismiss();
+  expect([setBackAction.mock.calls.length, errors.mock.calls]).toEqual([1, []]);
+  errors.mockRestore();
 });

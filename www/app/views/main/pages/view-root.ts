@@ -75,7 +75,9 @@ export class ViewRoot extends PageHost {
     super.onSize(fromBanner);
   }
 
+  /** The way back is the window's again. The dialog may be a screen's, as in a call. */
   override onUnload(): void {
-    (this.parent as PageHost).setBackAction();
+    const host = this.getContainerView();
+    if (host instanceof PageHost) host.setBackAction();
   }
 }
