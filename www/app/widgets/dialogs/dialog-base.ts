@@ -181,8 +181,10 @@ export class dialogBase extends DialogLists {
 
   /** Hosts a page, which finds its own header and page stack in the box. */
   addView(pageName: string, parentView: View, initMsg?: Record<string, unknown>): void {
-    const root = ViewFactory.createView('root', { type: 1 }, this.controls.outer, parentView);
-    this.viewCleanup = () => parentView.removeSubView(root);
+    // The window's own stack takes no pages while one of its sub-views is such a host.
+    const owner = parentView.getContainerView();
+    const root = ViewFactory.createView('root', { type: 1 }, this.controls.outer, owner);
+    this.viewCleanup = () => owner.removeSubView(root);
     addClass(this.controls.outer, pageName);
     // The caller may still be busy with the dialog.
     setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', pageName, initMsg }), 0);

@@ -59,12 +59,14 @@ test('in a layout without such a window, the settings move into the app', async 
   expect([document.querySelector('dialog[open]'), kivo.app.pages.currentPage]).toEqual([null, 'settings']);
 });
 
-test('a screen’s own dialog gives the way back to the app when it closes', async () => {
+test('a screen’s dialog takes its pages alone, and gives the way back to the app when it closes', async () => {
   send({ name: 'closePreferenceWindow' });
   const errors = vi.spyOn(LOG, 'e');
   const dialog = new dialogBase('Meeting', 0, '', null, {});
   dialog.addView('probe', main.pageStack[0]!.subView);
   await moments(2);
+  push('in the dialog', atOnce);
+  expect([titles(main), titles(root())]).toEqual([['below'], ['in the dialog']]);
   const setBackAction = vi.spyOn(main, 'setBackAction');
   dialog.dismiss();
   expect([setBackAction.mock.calls.length, errors.mock.calls]).toEqual([1, []]);

@@ -75,9 +75,8 @@ export class ViewRoot extends PageHost {
     super.onSize(fromBanner);
   }
 
-  /** The way back is the window's again. The dialog may be a screen's, as in a call. */
+  /** The way back is the window's again. */
   override onUnload(): void {
-    const host = this.getContainerView();
-    if (host instanceof PageHost) host.setBackAction();
+    if (this.parent instanceof PageHost) this.parent.setBackAction();
   }
 }
