@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { pick, randomRow } from '../dev/servers/company/random.ts';
 import type { Bench } from '../tools/bench.ts';
 import { faults, showPage, signIn, until, withDesk, type Desk } from '../tools/stress/desk.ts';
+import { compiledBytes } from '../tools/stress/heap.ts';
 
 const next = randomRow(2);
 const CALLS = 200;
@@ -34,6 +35,8 @@ async function openCloudChat(page: Page, login: string, name: string): Promise<v
   await page.locator('ferrun-chat').getByRole('heading', { name }).first().waitFor();
 }
 
+const inKB = (bytes: number) => Math.round(bytes / 1000);
+
 /** Always on the same page, at rest, and after a collection. */
 async function holdings(page: Page) {
   // The conversation that was open last keeps all its messages, until another takes its place.
@@ -46,9 +49,12 @@ async function holdings(page: Page) {
   for (let times = 0; times < 2; times++) await devtools.send('HeapProfiler.collectGarbage');
   const { jsEventListeners: listeners, nodes: elements } = await devtools.send('Memory.getDOMCounters');
   const { usedSize } = await devtools.send('Runtime.getHeapUsage');
+  // The engine goes on compiling what runs often for hours. That is nothing the app holds, and would hide what it does.
+  const compiled = await compiledBytes(devtools);
+  console.log(`a long day: ${inKB(usedSize)} kB of heap, of which ${inKB(compiled)} are compiled code`);
   await devtools.detach();
   const timers = await page.evaluate<number>('runningTimers.size');
-  return { 'kB of heap': Math.round(usedSize / 1000), listeners, timers, elements };
+  return { 'kB of heap without code': inKB(usedSize - compiled), listeners, timers, elements };
 }
 
 /** In turn: missed, taken at the desk, taken on the softphone, and made with it. */

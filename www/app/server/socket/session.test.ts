@@ -266,7 +266,7 @@ test('links that a shaky network has cut don’t slow down the next one', async 
   for (let links = 1; links < 6; links++) {
     client.WSP.reconnect();
     for (const { link } of servers.company.sessions) link!.close();
-    await until(() => !client.WSP.isLoggedIn());
+    await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
     await vi.advanceTimersByTimeAsync(1);
     await until(() => client.WSP.isLoggedIn());
   }
