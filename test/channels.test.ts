@@ -129,7 +129,8 @@ test('two people work in channels, from creating one to deleting it', async () =
   await ann.done(drawer);
   await ann.editingEnded();
   await expect.poll(() => ann.names(drawer)).toEqual(['Customers', 'Team']);
-  await press(drawer.getByRole('button', { name: 'Categories' }));
+  await drawer.getByRole('button', { name: 'Categories' }).press('Escape');
+  await drawer.getByRole('button', { name: 'Categories', expanded: false }).waitFor();
   const deleteParty = async () => {
     await ann.fromListMenu('Delete');
     await ann.mark(ann.area, 'Party');

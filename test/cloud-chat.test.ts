@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import type { Deed } from '../dev/servers/control/conversation-actions.ts';
+import { barriersOn } from './accessibility.ts';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
@@ -77,7 +78,10 @@ test('two people write, hide a conversation and get it back; make a stream, edit
 
   await ann.choose('Design', 'Edit');
   await ann.page.getByLabel('Stream Name').fill('<b>Look</b>');
-  await press(ann.page.getByRole('button', { name: /Remove\s*Dev Patel/ }));
+  const cross = ann.page.getByRole('button', { name: /Remove\s*Dev Patel/ });
+  await cross.waitFor();
+  expect((await barriersOn(ann.page)).filter((barrier) => barrier.startsWith('nested'))).toEqual([]);
+  await press(cross);
   await press(ann.button('Done'));
   await bob.heading('<b>Look</b>').waitFor();
   await bob.row('Dev Patel has left').waitFor();

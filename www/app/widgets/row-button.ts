@@ -1,5 +1,7 @@
 import { ce } from '../core/dom/elements.ts';
-import { handleEvent } from '../core/dom/events.ts';
+import { handleClick, handleEvent } from '../core/dom/events.ts';
+import { Locale } from '../core/locale.ts';
+import { iconElement } from './icon.ts';
 
 /**
  * A button inside a list's option. To a screen reader an option is one thing, and a real button in it would be a stop
@@ -16,6 +18,20 @@ export function rowButton(className: string): HTMLElement {
     button.click();
   });
   return button;
+}
+
+/** Takes somebody out of a list that is being put together. The focus stays in the list. */
+export function rowCross(name: string | null, remove: () => void): HTMLElement {
+  const cross = rowButton('header-btn');
+  cross.ariaLabel = `${Locale.S.Remove.trim()} ${name ?? ''}`;
+  cross.append(iconElement('close'));
+  handleClick(cross, () => {
+    const row = cross.closest('[role=option]');
+    const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+    if (row?.matches(':focus-within') && neighbour instanceof HTMLElement) neighbour.focus();
+    remove();
+  });
+  return cross;
 }
 
 /** Tab and the side arrows lead from a row through its buttons and back. Says whether the key has led anywhere. */

@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { setClass } from '../../core/dom/elements.ts';
-import { handleClick } from '../../core/dom/events.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -66,6 +66,7 @@ class Drawer {
     const contextActions = () => (this.editing.isActive ? [] : actions());
     this.actions = new PageActions(view, { actions, contextActions, area: content });
     handleClick(bar, () => this.setOpen(!this.isOpen));
+    handleEvent(view.container, 'keydown', (event) => this.takeEscape(event));
     view.handleMessage((message) => this.onMessage(message));
     void this.load();
   }
@@ -99,6 +100,13 @@ class Drawer {
       view: 'davavaCategories',
     });
     if (isOpen) actions.show();
+  }
+
+  private takeEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || !this.isOpen || this.editing.isActive) return;
+    event.preventDefault();
+    this.frame.bar.focus({ preventScroll: true });
+    this.setOpen(false);
   }
 
   private offers(): ContextAction[] {

@@ -1,8 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { Messenger } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
-import { ce } from '../../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -18,9 +17,10 @@ import type { Person } from '../../items/records.ts';
 import type { ServerError } from '../../server/errors.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { button, buttonTable } from '../../widgets/button.ts';
-import { icon } from '../../widgets/icon.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
+import { rowCross } from '../../widgets/row-button.ts';
 import { stdHeader } from '../header/std-header.ts';
+import { returnFocus } from '../main/pages/focus.ts';
 import { RowList } from '../parts/row-list.ts';
 
 /** A name, and who belongs to it. `defer` gets the new group, or is rejected when the page goes without one. */
@@ -56,6 +56,7 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
     };
     choose((await pickPeople({ title: S.AddParticipants, ...wishes })) ?? chosen);
     add.enable(true);
+    returnFocus(add.wrapper);
   });
 
   const close = () => Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
@@ -121,9 +122,6 @@ class ParticipantRow extends LineContainer {
 
   override createUI(element: HTMLElement): void {
     super.createUI(element);
-    const cross = ce('button', 'cancel-btn', '', this.place('buttons'));
-    cross.ariaLabel = `${Locale.S.Remove}${this.contentObject.getFirstLinePrimaryContent()}`;
-    ce('span', icon('close'), '', cross);
-    handleClick(cross, this.remove);
+    this.place('buttons').append(rowCross(this.contentObject.getFirstLinePrimaryContent(), this.remove));
   }
 }

@@ -1,6 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { ce } from '../../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
@@ -13,8 +12,7 @@ import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 import type { Invitee } from '../../meet/meets/record.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
-import { icon } from '../../widgets/icon.ts';
-import { rowButton } from '../../widgets/row-button.ts';
+import { rowCross } from '../../widgets/row-button.ts';
 import { RowList } from '../parts/row-list.ts';
 import { addressOf, isSameAddress, pickParticipants } from './pick-people.ts';
 
@@ -121,10 +119,6 @@ class InviteeRow extends LineContainer {
   override createUI(element: HTMLElement): void {
     super.createUI(element);
     if (!this.remove) return;
-    const cross = rowButton('header-btn');
-    this.place('buttons').append(cross);
-    cross.ariaLabel = `${Locale.S.Remove.trim()} ${this.contentObject.getFirstLinePrimaryContent()}`;
-    ce('span', icon('close'), '', cross);
-    handleClick(cross, this.remove);
+    this.place('buttons').append(rowCross(this.contentObject.getFirstLinePrimaryContent(), this.remove));
   }
 }

@@ -53,5 +53,7 @@ export class ListButtons {
 /** Beside Manage Status one editor takes the place of another. In the settings the list is on that stack itself. */
 export function openEditor(view: string, msg: object, more: object = {}): void {
   const flushSubPageStack = kivo.app.pages.currentPage === 'manageStatus';
-  Messenger.sendBroadcastMessage({ name: 'showSubPage', view, msg, flushSubPageStack, ...more });
+  // Among the settings, its section stays marked.
+  const options = { maintainOriginHighlighting: true };
+  Messenger.sendBroadcastMessage({ name: 'showSubPage', view, msg, flushSubPageStack, options, ...more });
 }

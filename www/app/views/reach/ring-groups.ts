@@ -90,7 +90,7 @@ class GroupsPage {
 
   private buildHuntGroup({ globalGroupPresenceControl: state, number = '' }: HuntGroup): void {
     const { DefaultHuntGroup, RingGroupNoHunt } = Locale.S;
-    const section = ce('section', 'hunt toggles', '', this.element);
+    const section = ce('section', 'hunt toggles ring-group-rows', '', this.element);
     if (state !== 'PRESENT' && state !== 'ABSENT') return void ce('p', 'emptyList', RingGroupNoHunt, section);
     this.setHuntGroup(state === 'PRESENT');
     const change = async (isPresent: boolean) => {
@@ -119,11 +119,12 @@ class GroupsPage {
   private addSection(kind: string, title: string, groups: readonly RingGroup[], none: string): void {
     const section = ce('section', `${kind} toggles`, '', this.element);
     ce('h2', '', title, section);
-    if (groups.length === 0) ce('p', 'emptyList', none, section);
+    const rows = createDiv(section, 'ring-group-rows');
+    if (groups.length === 0) ce('p', 'emptyList', none, rows);
     for (const { groupName, groupNumber } of groups) {
       const change = (isPresent: boolean) =>
         RINGGROUP.updatePresence(isPresent, groupNumber, false, isPresent);
-      this.addSwitch(addRow(section, groupName), groupName, () => isChosen(groupNumber), change);
+      this.addSwitch(addRow(rows, groupName), groupName, () => isChosen(groupNumber), change);
     }
   }
 
@@ -147,8 +148,8 @@ class GroupsPage {
   }
 }
 
-function addRow(section: HTMLElement, name: string): HTMLElement {
-  const row = createDiv(section, 'ring-group-row');
+function addRow(rows: HTMLElement, name: string): HTMLElement {
+  const row = createDiv(rows, 'ring-group-row');
   ce('span', 'width-constrained-1-h', name, row);
   return row;
 }

@@ -1,8 +1,6 @@
 import { ownId } from '../../../cloud/state.ts';
-import { ce } from '../../../core/dom/elements.ts';
-import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
-import { icon } from '../../../widgets/icon.ts';
+import { rowCross } from '../../../widgets/row-button.ts';
 import { LineContainer } from '../../containers/line/line-container.ts';
 import { ContactRelatedContent } from '../../person/contact-related-content.ts';
 import type { Person } from '../../records.ts';
@@ -57,9 +55,6 @@ export class FerrunStreamParticipantContainer extends LineContainer<FerrunStream
   override createUI(element: HTMLElement): void {
     super.createUI(element);
     if (!this.contentObject.requiresDeleteButton()) return;
-    const cross = ce('button', 'cancel-btn', '', this.place('buttons'));
-    cross.ariaLabel = `${Locale.S.Remove}${this.contentObject.getParticipantName()}`;
-    ce('span', icon('close'), '', cross);
-    handleClick(cross, this.deleteContact);
+    this.place('buttons').append(rowCross(this.contentObject.getParticipantName(), this.deleteContact));
   }
 }

@@ -91,6 +91,7 @@ export class SettingsList {
     return html`<div
       class=${classesOf(row)}
       data-label=${row.label}
+      aria-disabled=${row.disabled ? 'true' : nothing}
       @tap=${{ handleEvent: press, capture: true }}
     >
       ${row.kind === 'custom' ? nothing : labelOf(row)}

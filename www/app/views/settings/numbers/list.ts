@@ -37,7 +37,7 @@ export function viewmyNumbers(view: JSView): void {
   const marks = createDiv(scroller, 'slide-bar');
   const chooser = new Chooser<Destination>(ce('ul', 'row-list-rows', '', scroller), []);
   const empty = createDiv(scroller, 'row-list-empty');
-  const addBar = createDiv(frame, 'my-numbers-add');
+  const addBar = createDiv(frame, 'status-buttons');
   new button(S.AddNumber, 'add', addBar, showAddDialog, true);
   drawEmptyPage(empty, 'call', S.NoNumbers, '');
 
@@ -92,7 +92,7 @@ export function viewmyNumbers(view: JSView): void {
 }
 
 function drawRow(row: HTMLElement, destination: Destination): void {
-  row.append(iconElement(icons[destination.type ?? ''] ?? 'call'));
+  createDiv(row, 'status-sign').append(iconElement(icons[destination.type ?? ''] ?? 'call'));
   const texts = createDiv(row, 'settings-label');
   createDiv(texts, 'myNumber-numberLabel width-constrained-1-h', destination.label);
   createDiv(texts, 'myNumber-numberValue width-constrained-1-h', shownNumber(destination, exchangeNow()));

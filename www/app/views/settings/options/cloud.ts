@@ -19,8 +19,11 @@ const DOWNLOADS = 'pcClientUpdateFrom';
 export function addCloudOptions(main: SettingsPage): void {
   if (!Ferrun.getIsEnabled() || (SETTINGS.getFerrunSettingsHidden() && !build.debug)) return;
   const page = main.addSubPage('Ferrun', { icon: 'globe' });
+  const built: Record<string, string | undefined> = { chatMode: build.chatMode };
   const add = (label: string, key: string, values: string[], choose = askToRestart) =>
-    page.addSelectOption(label, SETTINGS.get(key), asChoices(values), (value) => choose(key, value));
+    page.addSelectOption(label, SETTINGS.get(key) ?? built[key], asChoices(values), (value) =>
+      choose(key, value),
+    );
   add('Cloud tenant', 'ferrunTenant', ['dev', 'public']);
   add('Mode', 'chatMode', ['single', 'dual']);
   if (!USER.isCloudUpdateAllowed()) return;

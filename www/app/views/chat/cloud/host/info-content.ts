@@ -3,7 +3,7 @@ import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts
 import { FerrunStreamContent } from '../../../../items/chat/cloud/ferrun-stream-content.ts';
 import type { InfoAction, InfoElement } from './elements.ts';
 
-const ordinary = (title: string, key: string): InfoAction => ({ title, key, color: 'var(--action)' });
+const ordinary = (title: string, key: string): InfoAction => ({ title, key, color: 'var(--action-strong)' });
 const removing = (title: string, key: string): InfoAction => ({ title, key, color: 'var(--danger)' });
 
 export function getAbout(conversation: CloudContent): InfoElement['about'] {
