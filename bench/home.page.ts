@@ -56,7 +56,10 @@ export const stage = {
       .map(({ login }, convId) => new ChatContent({ convId, participants: [login!] }));
     Object.assign(CHATMODEL, { getConversationsSummary: async () => chats });
     Object.assign(CONTACTS, { isFullyLoaded: async () => {} });
-    results = new Results(ce('ul', '', '', area()), ce('input'), () => {}, signal);
+    // As on the screen, the list itself scrolls: by that it knows which rows are in view.
+    const panel = createDiv(area(), 'search-all');
+    const list = ce('ul', 'search-all-list touch-scrolling', '', createDiv(panel, 'search-all-panel'));
+    results = new Results(list, ce('input'), () => {}, signal);
   },
 
   async findTransferTargets(text: string): Promise<void> {

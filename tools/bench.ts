@@ -34,10 +34,12 @@ async function run(wanted: string[]): Promise<boolean> {
   await buildScript({ entry: 'www/start/browser.ts', file: 'start.js' }, scripts);
   const server = await servePage();
   const browser = await chromium.launch({ executablePath: await ensureChromium() });
+  const opened: Page[] = [];
   const openPage = async (module: string, { onDisk = false } = {}): Promise<Page> => {
     const file = module.replace(/.*\/|\.page\.ts$/g, '');
     await buildScript({ entry: module, file: `${file}.js` }, scripts);
     const page = await (onDisk ? pageOnDisk() : browser.newPage());
+    opened.push(page);
     const tags = ['start', file].map((name) => `<script src="/bench/${name}.js"></script>`).join('');
     await page.route('**/stage', (route) => route.fulfill({ contentType: 'text/html', body: tags }));
     await page.goto(`${server.url}stage`);
@@ -45,16 +47,32 @@ async function run(wanted: string[]): Promise<boolean> {
   };
 
   try {
-    const results: Measurement[] = [];
+    const failed: string[] = [];
     for (const file of files) {
-      const { default: bench } = (await import(`../bench/${file}`)) as { default: Bench };
-      results.push(...(await bench({ openPage })));
+      if (!(await measure(file, { openPage }))) failed.push(file);
+      // What a broken bench has left open would slow the next ones down.
+      await Promise.all(opened.splice(0).map((page) => page.close()));
     }
-    print(results);
-    return results.length > 0 && results.every(isMet);
+    console.log(`\n${files.length - failed.length} of ${files.length} benches meet their targets.`);
+    if (failed.length) console.log(`Missed or broken: ${failed.join(', ')}`);
+    return files.length > 0 && failed.length === 0;
   } finally {
     await browser.close();
     await server.close();
+  }
+}
+
+/** Prints a file's figures, or why it has none. Tells whether all its targets are met. */
+async function measure(file: string, stage: Stage): Promise<boolean> {
+  console.log(`\n${file}`);
+  try {
+    const { default: bench } = (await import(`../bench/${file}`)) as { default: Bench };
+    const results = await bench(stage);
+    print(results);
+    return results.length > 0 && results.every(isMet);
+  } catch (error) {
+    console.error(error);
+    return false;
   }
 }
 

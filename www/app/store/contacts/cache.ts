@@ -2,6 +2,7 @@ import { isEqual, omit } from 'es-toolkit';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { ContactHelper } from './helper.ts';
 import { ContactQuery, currentReading, MARKED, NO_MARKS, type Searchable } from './query.ts';
@@ -163,6 +164,15 @@ export class ContactCache {
       this.unindexed = 0;
     }
     return { cards: this.byText.read(), byName, index: this.index };
+  }
+
+  /** After thousands have come: does the first two of `sort`'s three steps, and frees the page after each. */
+  async presort(): Promise<void> {
+    if (this.unindexed <= FEW) return;
+    for (const list of [this.byName, this.byText]) {
+      list.read();
+      await pause(0);
+    }
   }
 
   /** The user's order of names and the call server may change at any time. */

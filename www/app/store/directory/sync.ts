@@ -108,6 +108,7 @@ async function begin(work: (signal: AbortSignal) => Promise<boolean>): Promise<v
   phase = 'running';
   try {
     const isComplete = await work(signal);
+    await corporate().presort();
     signal.throwIfAborted();
     if (isComplete) complete();
     else phase = 'failed';

@@ -1,7 +1,14 @@
+import { memoize } from 'es-toolkit';
+
 interface Call {
   type: string;
   contactId?: string;
   phoneNumber: string;
+}
+
+interface Counted<Each> {
+  call: Each;
+  aggregate: number;
 }
 
 /** In one pass: the first calls that match, each standing for all later ones of its kind with the same party. */
@@ -9,14 +16,24 @@ export function countCalls<Each extends Call>(
   calls: readonly Each[],
   matches: (call: Each) => boolean,
   most: number,
-): { call: Each; aggregate: number }[] {
-  const rows = new Map<string, { call: Each; aggregate: number }>();
+): Counted<Each>[] {
+  const rows: Counted<Each>[] = [];
+  // Maps for each kind of call: a key put together for each of thousands would take most of the search's time.
+  const rowsOfKind = memoize((_type: string) => ({
+    byContact: new Map<string, Counted<Each>>(),
+    byNumber: new Map<string, Counted<Each>>(),
+  }));
   for (const call of calls) {
-    const byNumber = `${call.type} number ${call.phoneNumber}`;
-    const key = call.contactId ? `${call.type} contact ${call.contactId}` : byNumber;
-    const row = rows.get(key) ?? rows.get(byNumber);
+    const { type, contactId, phoneNumber } = call;
+    const { byContact, byNumber } = rowsOfKind(type);
+    const row = (contactId && byContact.get(contactId)) || byNumber.get(phoneNumber);
     if (row) row.aggregate++;
-    else if (rows.size < most && matches(call)) rows.set(key, { call, aggregate: 1 });
+    else if (rows.length < most && matches(call)) {
+      const first = { call, aggregate: 1 };
+      rows.push(first);
+      if (contactId) byContact.set(contactId, first);
+      else byNumber.set(phoneNumber, first);
+    }
   }
-  return [...rows.values()];
+  return rows;
 }

@@ -10,6 +10,14 @@ import type { Found } from './run.ts';
 /** So many rows are drawn with the list; the others when they come into view. */
 const AT_ONCE = 12;
 
+/** One letter may find a thousand chats. The list grows by so many lines when its end comes near. */
+const STRETCH = 50;
+
+/** A row, or the text of a header. */
+type Line = SearchRow | string;
+/** A row, or a button below the list. */
+type Choice = SearchRow | HTMLElement;
+
 let elementCount = 0;
 
 /** What was found, under its headers, with a highlight that the keys move. The box keeps the focus meanwhile. */
@@ -20,16 +28,18 @@ export class Results {
   private readonly rows = new WeakMap<Element, SearchRow>();
   private readonly elements = new WeakMap<SearchRow, HTMLElement>();
   private readonly items = new WeakMap<Element, LineContainer | undefined>();
-  /** The rows that can be chosen, and then the buttons below the list. */
-  private choices: HTMLElement[] = [];
-  private current: HTMLElement | undefined;
+  private lines: Line[] = [];
+  private choices: Choice[] = [];
+  private current: Choice | undefined;
 
   constructor(list: HTMLElement, box: HTMLElement, onTap: (row?: SearchRow) => void, signal: AbortSignal) {
     this.list = list;
     this.box = box;
     this.inView = new IntersectionObserver(
       (entries) =>
-        entries.forEach(({ target, isIntersecting }) => isIntersecting && this.fill(target as HTMLElement)),
+        entries.forEach(
+          ({ target, isIntersecting }) => isIntersecting && this.approach(target as HTMLElement),
+        ),
       { root: list, rootMargin: '50%' },
     );
     signal.addEventListener('abort', () => this.inView.disconnect());
@@ -48,30 +58,49 @@ export class Results {
   }
 
   get highlighted(): HTMLElement | undefined {
-    return this.current;
+    return this.current instanceof HTMLElement ? this.current : this.current && this.elementOf(this.current);
   }
 
   get highlightedRow(): SearchRow | undefined {
-    return this.current && this.rows.get(this.current);
+    return this.current instanceof HTMLElement ? undefined : this.current;
   }
 
   /** The highlight stays on what it was on, as long as that is listed. */
   show(found: readonly Found[], buttons: readonly HTMLElement[]): void {
     const { current, highlightedRow } = this;
     this.inView.disconnect();
-    const lines = found.flatMap(({ header, rows }) => [
-      ...(header ? [Object.assign(ce('li', 'list-header', header), { role: 'presentation' })] : []),
-      ...rows.map((row) => this.elementOf(row)),
-    ]);
-    const { scrollTop } = this.list;
-    this.list.replaceChildren(...lines);
-    this.list.scrollTop = scrollTop;
-    for (const line of lines.slice(0, AT_ONCE)) this.fill(line);
-    for (const line of lines.slice(AT_ONCE)) this.inView.observe(line);
-    this.choices = [...lines.filter((line) => this.rows.get(line)?.select), ...buttons];
-    const isSame = (choice: HTMLElement) =>
-      highlightedRow ? this.rows.get(choice)?.key === highlightedRow.key : choice === current;
-    this.highlight(this.choices.find(isSame));
+    this.lines = found.flatMap(({ header, rows }) => (header ? [header, ...rows] : rows));
+    const { scrollTop, childElementCount } = this.list;
+    // Whoever has scrolled keeps their place.
+    const count = Math.max(STRETCH, scrollTop ? childElementCount : 0);
+    const elements = this.elementsOf(this.lines.slice(0, count));
+    this.list.replaceChildren(...elements);
+    for (const element of elements.slice(0, AT_ONCE)) this.fill(element);
+    for (const element of elements.slice(AT_ONCE)) this.inView.observe(element);
+    // Setting it has the page laid out at once.
+    if (scrollTop) this.list.scrollTop = scrollTop;
+    const rows = found.flatMap((section) => section.rows.filter(({ select }) => select));
+    this.choices = [...rows, ...buttons];
+    this.highlight(
+      highlightedRow
+        ? rows.find(({ key }) => key === highlightedRow.key)
+        : buttons.find((button) => button === current),
+    );
+  }
+
+  private approach(element: HTMLElement): void {
+    this.fill(element);
+    if (element === this.list.lastElementChild) this.growTo(this.list.childElementCount + STRETCH);
+  }
+
+  private growTo(count: number): void {
+    const further = this.elementsOf(this.lines.slice(this.list.childElementCount, count));
+    this.list.append(...further);
+    for (const element of further) this.inView.observe(element);
+  }
+
+  private elementsOf(lines: readonly Line[]): HTMLElement[] {
+    return lines.map((line) => (typeof line === 'string' ? headerOf(line) : this.elementOf(line)));
   }
 
   private elementOf(row: SearchRow): HTMLElement {
@@ -103,7 +132,7 @@ export class Results {
     const places = [undefined, ...this.choices];
     this.highlight(places.at((places.indexOf(this.current) + way) % places.length));
     if (this.current === this.choices[0]) this.list.scrollTop = 0;
-    else if (this.highlightedRow) this.current!.scrollIntoView({ block: 'nearest' });
+    else if (this.highlightedRow) this.highlighted!.scrollIntoView({ block: 'nearest' });
   }
 
   /** For another text. */
@@ -112,12 +141,16 @@ export class Results {
     this.list.scrollTop = 0;
   }
 
-  private highlight(element: HTMLElement | undefined): void {
-    setClass(this.current, 'navHighlight', false);
-    this.current = element;
-    setClass(element, 'navHighlight', true);
+  private highlight(choice: Choice | undefined): void {
+    setClass(this.highlighted, 'navHighlight', false);
+    this.current = choice;
+    const { highlighted: element, highlightedRow: row } = this;
     if (!element) return this.box.removeAttribute('aria-activedescendant');
+    if (row) this.growTo(this.lines.indexOf(row) + 1);
+    setClass(element, 'navHighlight', true);
     this.fill(element);
     this.box.setAttribute('aria-activedescendant', element.id);
   }
 }
+
+const headerOf = (text: string) => Object.assign(ce('li', 'list-header', text), { role: 'presentation' });

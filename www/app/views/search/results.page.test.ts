@@ -1,0 +1,55 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { ce } from '../../core/dom/elements.ts';
+import { Results } from './results.ts';
+
+const found = (count: number) => [
+  {
+    header: 'Chats',
+    rows: Array.from({ length: count }, (_, at) => ({
+      key: `chat ${at}`,
+      message: `Chat ${at}`,
+      select() {},
+    })),
+  },
+];
+
+function open() {
+  const list = ce('ul', '', '', document.body);
+  list.style.cssText = 'height: 200px; overflow: auto';
+  const ended = new AbortController();
+  onTestFinished(() => {
+    ended.abort();
+    list.remove();
+  });
+  return { list, results: new Results(list, ce('input'), () => {}, ended.signal) };
+}
+
+test('a long list grows while it is scrolled, and keeps its place when it is made anew', async () => {
+  const { list, results } = open();
+  results.show(found(120), []);
+  expect(list.childElementCount).toBeLessThan(120);
+
+  const scrollToEnd = () => {
+    list.scrollTop = list.scrollHeight;
+    return Array.from(list.children, (line) => line.textContent);
+  };
+  const all = ['Chats', ...found(120)[0]!.rows.map(({ message }) => message)];
+  await expect.poll(scrollToEnd).toEqual(all);
+
+  const { scrollTop } = list;
+  results.show(found(120), []);
+  expect(list.scrollTop).toBe(scrollTop);
+});
+
+test('the keys reach a row that is not listed yet, and the highlight stays on it', () => {
+  const { list, results } = open();
+  results.show(found(120), []);
+  results.move(-1);
+  expect(list.querySelector('.navHighlight')?.textContent).toBe('Chat 119');
+
+  results.show(found(130), []);
+  results.move(1);
+  expect(Array.from(list.querySelectorAll('.navHighlight'), (line) => line.textContent)).toEqual([
+    'Chat 120',
+  ]);
+});
