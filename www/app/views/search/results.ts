@@ -69,7 +69,7 @@ export class Results {
   show(found: readonly Found[], buttons: readonly HTMLElement[]): void {
     const { current, highlightedRow } = this;
     this.inView.disconnect();
-    this.lines = found.flatMap(({ header, rows }) => (header ? [header, ...rows] : rows));
+    this.lines = found.flatMap<Line>(({ header, rows }) => (header ? [header, ...rows] : rows));
     const { scrollTop, childElementCount } = this.list;
     // Whoever has scrolled keeps their place.
     const count = Math.max(STRETCH, scrollTop ? childElementCount : 0);
