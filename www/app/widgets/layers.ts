@@ -31,6 +31,17 @@ function focusAgain(element: Element | null | undefined): void {
   else focusAgain(origins.get(element.closest('[popover]') ?? element));
 }
 
+/** For a layer that covers the page and is no dialog: its last stop of the Tab key is followed by its first. */
+export function keepTabIn(layer: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...layer.querySelectorAll<HTMLElement>('*')].filter(
+    (each) => each.tabIndex >= 0 && each.offsetParent && !each.matches(':disabled'),
+  );
+  const way = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  if (stops.some((stop) => (event.target as Node).compareDocumentPosition(stop) & way)) return;
+  event.preventDefault();
+  stops.at(event.shiftKey ? -1 : 0)?.focus();
+}
+
 export function newestDialog(): HTMLElement {
   return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1) ?? document.body;
 }

@@ -6,6 +6,8 @@ import { enterRowButtons } from './row-button.ts';
  * them. In menus the last row is followed by the first; tabs lie side by side.
  */
 export function installListKeys(list: HTMLElement): void {
+  const isRow = (target: EventTarget | null): target is HTMLElement =>
+    target instanceof HTMLElement && target.parentElement === list;
   list.tabIndex = 0;
   handleEvent(list, 'keydown', (event) => {
     const row = rowOf(list, event.target as Element);
@@ -19,12 +21,14 @@ export function installListKeys(list: HTMLElement): void {
     if (next) next.focus();
     else row.click();
   });
-  // The list lends its stop to the row that has the focus.
+  // The list lends its stop to the row that has the focus: without any stop, browsers make one of what scrolls around it.
   handleEvent(list, 'focusin', ({ target }) => {
     list.tabIndex = target === list ? 0 : -1;
     if (target === list) startRow(list)?.focus();
+    else if (isRow(target)) target.tabIndex = 0;
   });
-  handleEvent(list, 'focusout', ({ relatedTarget }) => {
+  handleEvent(list, 'focusout', ({ target, relatedTarget }) => {
+    if (isRow(target)) target.tabIndex = -1;
     if (!list.contains(relatedTarget as Node | null)) list.tabIndex = 0;
   });
 }

@@ -82,10 +82,11 @@ class TransferPage {
     this.init = init;
     addClass(frame.footer, 'callTransferPopUpTO');
     setClass(frame.wrapper, 'callTransferWrapperTO', isTelephonyOnlyMode());
-    const cancel = ce('button', 'cancel-transfer-button', Locale.S.Cancel);
+    const cancel = ce('button', 'button cancel-transfer-button', Locale.S.Cancel);
     frame.footer.prepend(cancel);
     handleClick(cancel, () => init.done());
     this.buttons = CALL_UI.getAvailableConsultTypes().map((type) => this.makeButton(type));
+    setClass(this.buttons[0], 'highlight', true);
     const { TransferTo, CallTo, SearchContactOrTypeNumber, Contacts } = Locale.S;
     frame.consultType.textContent = `${init.consultType === CONSULT_TYPE.CONFERENCE ? CallTo : TransferTo}:`;
 
@@ -98,6 +99,7 @@ class TransferPage {
     this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts });
     this.list.selectHandler = (row) =>
       row?.contentObject.person && this.onTap(row.contentObject.person, row.el);
+    frame.contactNumbersContainer.ariaLabel = Locale.S.PhoneNumbers;
     this.numbers = new Chooser<Phone>(frame.contactNumbersContainer, []);
     this.numbers.itemRenderFunc = (row, phone) => this.drawNumber(row, phone);
     this.numbers.selectHandler = (index) => this.setNumber(this.numbers.list[index]?.number ?? '');
@@ -108,7 +110,9 @@ class TransferPage {
 
   private makeButton(type: ConsultType): HTMLButtonElement {
     const { name, label, title } = buttonLooks[type];
-    const button = ce('button', `transfer-button ${name}`, '', this.frame.buttonsContainer);
+    const button = ce('button', `button transfer-button ${name}`);
+    // The first of them, which most people choose, stands at the end.
+    this.frame.buttonsContainer.prepend(button);
     const content = createDiv(button, 'transfer-button-content', Locale.S[label]);
     content.role = 'img';
     content.ariaLabel = `${Locale.S[title]} ${Locale.S.Button}`;
@@ -152,6 +156,8 @@ class TransferPage {
     if (contact.id === this.picked?.contact.id) return;
     if (!IS_DESKTOP_CLIENT) this.search.input.blur();
     this.pick({ contact, row });
+    // In a narrow window the person has taken the place of the list.
+    if (IS_DESKTOP_CLIENT && !row.offsetParent) this.frame.contactNumbersContainer.focus();
     Messenger.sendBroadcastMessage({ name: 'setOriginElement', element: row });
   }
 

@@ -26,5 +26,6 @@ function find(text: string): Found {
   if (!text) return { people: [], reason: RequestQuery };
   if (typeof found !== 'number') return { people: found, reason: NoResults };
   if (found === SEARCH_PENDING) return { people: [], reason: LoadingDeviceContacts, isWaiting: true };
-  return { people: [], reason: found === SEARCH_FAILED ? SearchError : SearchLimitExceeded };
+  if (found === SEARCH_FAILED) return { people: [], reason: SearchError, icon: 'error' };
+  return { people: [], reason: SearchLimitExceeded };
 }

@@ -11,6 +11,8 @@ import { ContactsList, type ContactRow } from '../../items/list/contacts-list.ts
 import { sortName } from '../../items/list/name-order.ts';
 import type { Person } from '../../items/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import type { IconName } from '../../widgets/icon.ts';
+import { drawEmptyPage } from '../parts/empty-page.ts';
 
 /** In ms. A company that arrives brings hundreds of changes. */
 const PAUSE = 500;
@@ -28,6 +30,8 @@ export interface TabInit {
 export interface Found {
   people: Person[];
   reason?: string;
+  /** Over the reason; usually that of a search. */
+  icon?: IconName;
   isWaiting?: boolean;
 }
 
@@ -168,11 +172,13 @@ export class ListTab {
     this.showCard();
   }
 
-  private explain({ people, reason = '', isWaiting = false }: Partial<Found>): void {
-    const { nobody, waiting, reason: text } = this.frame;
+  private explain({ people, reason = '', icon = 'search', isWaiting = false }: Partial<Found>): void {
+    const { nobody, waiting, waitingText, empty } = this.frame;
     nobody.hidden = Boolean(people?.length) || !(reason || isWaiting);
     waiting.hidden = !isWaiting;
-    text.textContent = reason.trim();
+    waitingText.textContent = isWaiting ? reason.trim() : '';
+    empty.hidden = isWaiting;
+    drawEmptyPage(empty, icon, isWaiting ? '' : reason.trim(), '');
   }
 
   /** After what the user did, the pane beside the list shows somebody of it. Other changes leave the card alone. */

@@ -21,6 +21,7 @@ async function find(text: string): Promise<Found> {
   LOG.d('contacts', `Get device contacts list with search string: ${text}`);
   const { ContactsPermissionsError, NoResults, NoPersonalContacts } = Locale.S;
   if (!(await CONTACTS.hasDeviceContactsPermission()))
-    return { people: [], reason: ContactsPermissionsError };
-  return { people: await CONTACTS.getDeviceContacts(text), reason: text ? NoResults : NoPersonalContacts };
+    return { people: [], reason: ContactsPermissionsError, icon: 'error' };
+  const people = await CONTACTS.getDeviceContacts(text);
+  return text ? { people, reason: NoResults } : { people, reason: NoPersonalContacts, icon: 'contacts' };
 }

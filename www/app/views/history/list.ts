@@ -7,7 +7,7 @@ import type { View } from '../../core/view/view.ts';
 import type { ShownCall } from '../../items/calls/call-content.ts';
 import { makeContent } from '../../items/registry.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
-import { hasEmptyPane, RowList } from '../parts/row-list.ts';
+import { hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
 import { contactOf, finding } from './filter.ts';
 
 const MOST_ROWS = 50;
@@ -104,13 +104,14 @@ export class CallHistoryList {
     }
     const shown = found.slice(0, Math.max(MOST_ROWS, index + 1));
     for (const call of shown) Object.assign(call, { unread: false, contact: contactOf(call) });
-    const emptiness = {
-      icon: this.filterName ? 'call-missed' : 'history',
-      title: Locale.S.NoCallHistory,
-    } as const;
-    this.rows.show(shown, isWaitingForDirectory() ? undefined : emptiness);
+    this.rows.show(shown, isWaitingForDirectory() ? undefined : this.emptiness());
     this.source.onChange();
     return index;
+  }
+
+  private emptiness(): Emptiness {
+    if (this.source.query()) return { icon: 'search', title: Locale.S.NoResults };
+    return { icon: this.filterName ? 'call-missed' : 'history', title: Locale.S.NoCallHistory };
   }
 }
 

@@ -21,6 +21,7 @@ import { user } from '../../server/user/state.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
+import { returnFocus } from '../main/pages/focus.ts';
 import { hearKeys, type Commands } from './keys.ts';
 import { Results } from './results.ts';
 import { dial, messageRow, recentRow, searchOnServer, type SearchRow } from './rows.ts';
@@ -54,6 +55,8 @@ class SearchPage {
   private isActive = false;
   /** What the page behind is filtered by. Told again, it would lose its place. */
   private told = '';
+  /** What had the focus before the box. */
+  private opener: Element | null = null;
 
   constructor(view: JSView, hasCancel: boolean) {
     const { SAHint, SearchMoreServer, ClearRecentSearch, Cancel, SearchAll } = Locale.S;
@@ -65,6 +68,8 @@ class SearchPage {
     const { input } = this.box;
     Object.assign(input, { id: 'search-all', role: 'combobox', ariaLabel: SAHint, ariaExpanded: 'false' });
     input.setAttribute('aria-controls', list.id);
+    // It goes with the panel, which the Tab key closes.
+    this.box.reset!.tabIndex = -1;
     list.ariaLabel = SearchAll;
     more.textContent = SearchMoreServer;
     clear.textContent = ClearRecentSearch;
@@ -82,7 +87,7 @@ class SearchPage {
     box.onChange = (_typed, byReset) =>
       byReset ? this.close({ clear: true, reset: true }) : this.onTyping();
     box.onEnter = () => this.onEnter();
-    handleEvent(box.input, 'focus', () => this.onFocus());
+    handleEvent(box.input, 'focus', ({ relatedTarget }) => this.onFocus(relatedTarget as Element | null));
     // The panel's rows and buttons leave the focus in the box.
     handleEvent(frame.panel, 'mousedown', (event) => event.preventDefault());
     handleClick(frame.more, () => {
@@ -129,8 +134,9 @@ class SearchPage {
     this.results.reset();
   }
 
-  private onFocus(): void {
+  private onFocus(opener: Element | null): void {
     if (this.isActive) return;
+    this.opener = opener;
     closeOverlay('popup');
     this.box.input.select();
     this.setActive(true);
@@ -177,6 +183,13 @@ class SearchPage {
     this.told = '';
     SEARCHES.clearQuery().catch(nullFunc);
     Messenger.postBroadcastMessage({ name: 'searchAllQuery', query: null, reset });
+  }
+
+  private leave(): void {
+    if (!METRICS.STATIC_LAYOUT) return hideOnPhone();
+    const { isActive, opener } = this;
+    this.close();
+    if (isActive) returnFocus(opener);
   }
 
   private refresh(): void {
@@ -256,7 +269,7 @@ class SearchPage {
       searchAllEnter: () => results.highlighted?.click(),
       searchAllChat: onRow(chatWith),
       searchAllCall: onRow(call),
-      searchAllClose: () => (METRICS.STATIC_LAYOUT ? this.close() : hideOnPhone()),
+      searchAllClose: () => this.leave(),
       searchAllClear: () => this.close({ clear: true, reset: true }),
       searchAllFocus: () => this.box.input.focus(),
     };

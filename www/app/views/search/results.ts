@@ -80,6 +80,8 @@ export class Results {
     // Setting it has the page laid out at once.
     if (scrollTop) this.list.scrollTop = scrollTop;
     const rows = found.flatMap((section) => section.rows.filter(({ select }) => select));
+    // A word about why there are no rows is nothing to choose from.
+    this.list.role = rows.length > 0 ? 'listbox' : 'group';
     this.choices = [...rows, ...buttons];
     this.highlight(
       highlightedRow

@@ -11,13 +11,18 @@ export class Grid {
   readonly list: HTMLElement;
   tiles: readonly Tile[] = [];
   private stop: Tile | undefined;
+  /** The tile that had the focus last. */
+  private visited: Tile | undefined;
 
   constructor(parent: HTMLElement) {
     this.element = createDiv(parent, 'sc-grid');
     this.list = ce('ul', 'fav-list vorlpresence', '', this.element);
     this.list.role = 'listbox';
     this.list.ariaLabel = Locale.S.Shortcuts;
-    handleEvent(this.list, 'focusin', ({ target }) => this.setStop(this.tileOf(target)));
+    handleEvent(this.list, 'focusin', ({ target }) => {
+      this.visited = this.tileOf(target);
+      this.setStop(this.visited);
+    });
   }
 
   get visible(): Tile[] {
@@ -40,7 +45,7 @@ export class Grid {
       this.list.append(...elements.slice(anchor + 1));
     }
     const { visible } = this;
-    this.setStop(visible.find((tile) => tile === this.stop) ?? visible[0]);
+    this.setStop(visible.find((tile) => tile === this.visited) ?? visible[0]);
     this.slideFrom(before);
   }
 

@@ -144,7 +144,7 @@ export class CustomContextMenu {
 
   /** Arrows go through both groups as through one. */
   private onKey(event: KeyboardEvent): void {
-    const rows = [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex="-1"][role="menuitem"]')];
+    const rows = [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex][role="menuitem"]')];
     const place = rows.indexOf(document.activeElement as HTMLElement);
     const next = { ArrowDown: place + 1, ArrowUp: Math.max(place, 0) - 1, Home: 0, End: -1 }[event.key];
     if (event.key !== 'Escape' && event.key !== 'Tab' && next === undefined) return;

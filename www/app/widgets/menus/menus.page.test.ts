@@ -11,6 +11,7 @@ import { Locale } from '../../core/locale.ts';
 import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
 import { CustomContextMenu } from './context-menu.ts';
 import { InfoDialog } from '../dialogs/dialogs.ts';
+import { Popup } from './popup.ts';
 import { PopupList } from './popup-list.ts';
 
 const heard = vi.fn();
@@ -37,6 +38,19 @@ beforeEach(() => {
 afterEach(() => {
   closeOverlay('all');
   expect(activeOverlays).toEqual({});
+});
+
+test('the Tab key goes round in a pop-up, and never to what it covers', async () => {
+  const { popup } = new Popup(100, 100);
+  for (const name of ['first', 'last']) ce('button', '', name, popup);
+  ce('button', '', 'off', popup).disabled = true;
+  popup.focus();
+  const reached = [];
+  for (const shift of [true, false, false, false, true]) {
+    await userEvent.tab({ shift });
+    reached.push(document.activeElement!.textContent);
+  }
+  expect(reached).toEqual(['last', 'first', 'last', 'first', 'last']);
 });
 
 test('choosing runs the entry; the field "disabled", even a false one, closes the list', async () => {

@@ -7,7 +7,7 @@ import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
-import { removeFromTop, showOnTop } from '../layers.ts';
+import { keepTabIn, removeFromTop, showOnTop } from '../layers.ts';
 import { anchorFor, chooseDirection, limitHeight, placePopup, setPlace, type Anchor } from '../placing.ts';
 
 export interface PopupOptions {
@@ -79,6 +79,7 @@ export class Popup {
       if (event.target === this.blocker) this.close();
     });
     handleEvent(this.blocker, 'keydown', (event) => {
+      if (event.key === 'Tab') keepTabIn(this.blocker, event);
       if (event.key !== 'Escape') return;
       event.preventDefault();
       event.stopPropagation();

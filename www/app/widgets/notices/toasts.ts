@@ -71,7 +71,7 @@ export function showToast(
   };
   const dialog = new dialogBase(title, 1, message, close);
   dialog.background.role = 'alertdialog';
-  dialog.cancelButton = dialog.addButton(Locale.S.OK, null, close, false, false, true);
+  dialog.cancelButton = dialog.addButton(Locale.S.OK, null, close, false, true, true);
   const onHotkey = options.enableHotkeys ? answerHotkeys(close) : undefined;
 
   LOG.i('Utils', `showToast() title: '${title}', message: '${message}'`);
