@@ -145,6 +145,14 @@ describe.each(backEnds)('%s', (_name, store, rows) => {
     expect(left).toEqual([full('row')]);
   });
 
+  test.each([800, 1001])('each of %i contacts is read once', async (count) => {
+    const ids = Array.from({ length: count }, (_, number) => `c${number}`);
+    await store.updateContacts(ids.map((id) => ({ id })));
+    const read: string[] = [];
+    await store.loadContacts(({ id }) => read.push(id));
+    expect(read.sort()).toEqual(ids.sort());
+  });
+
   test('a list is replaced whole or not at all', async () => {
     const entry = (recordingID: unknown, receivedDate = 0) =>
       ({

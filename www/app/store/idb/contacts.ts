@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import {
   fullContact,
   handOut,
@@ -9,9 +10,12 @@ import {
 } from '../contacts/rows.ts';
 import type { ContactFull, ContactLite } from '../contacts/types.ts';
 import type { ContactStore, LoadContacts } from '../datastore.ts';
-import { eachRow, result } from './requests.ts';
+import { result } from './requests.ts';
 import { empty, one, putAll, remove } from './rows.ts';
 import { read, write } from './run.ts';
+
+/** So many are read at a time: the page stays free between two batches. */
+const BATCH = 400;
 
 export const contacts: ContactStore = {
   loadContacts: loader('corp_contacts'),
@@ -34,10 +38,30 @@ export const contacts: ContactStore = {
 function loader(table: ContactTable): LoadContacts {
   return async (...callbacks) => {
     const start = performance.now();
-    const count = await read(table, (rows) => eachRow<StoredContact>(rows, (row) => handOut(row, callbacks)));
+    let count = 0;
+    for await (const batch of batchesOf(table)) {
+      for (const row of batch) handOut(row, callbacks);
+      count += batch.length;
+    }
     const seconds = (performance.now() - start) / 1000;
     LOG.d('IndexedDB', `scan of ${table} ended after ${seconds.toFixed(2)} s with ${count} rows`);
   };
+}
+
+/** A transaction each, so that the rest of the start gets its turns. The next is fetched while one is taken in. */
+async function* batchesOf(table: ContactTable): AsyncGenerator<StoredContact[]> {
+  const after = (last?: StoredContact) =>
+    read(table, (rows) =>
+      result<StoredContact[]>(rows.getAll(last && IDBKeyRange.lowerBound(last.id, true), BATCH)),
+    );
+  let batch = await after();
+  while (batch.length === BATCH) {
+    const next = after(batch.at(-1));
+    next.catch(nullFunc);
+    yield batch;
+    batch = await next;
+  }
+  yield batch;
 }
 
 async function loadOne(

@@ -11,7 +11,6 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays } from '../../core/view/overlays.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView, View } from '../../core/view/view.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
 import { Gathering } from './gathering.ts';
 import { entryList, Inbox } from './inbox.ts';
 import { rechecked, restingPosition, toggled, type Heights, type Position } from './panel.ts';
@@ -39,7 +38,7 @@ function compactHome(view: JSView): void {
     block.hidden = requests.length === 0;
   };
   const gathering = new Gathering([presenceRequests], show, view.signal);
-  void CONTACTS.isFullyLoaded().then(() => gathering.start());
+  gathering.start();
   view.loadSubView('shortcuts', { subView: true }, createDiv(page));
   view.handleMessage((message) => {
     gathering.hear(message);

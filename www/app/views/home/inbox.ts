@@ -7,7 +7,6 @@ import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
 import { Ferrun } from '../../cloud/index.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { RowList, type Emptiness } from '../parts/row-list.ts';
@@ -51,7 +50,7 @@ export class Inbox {
     this.list = entryList(view, container, Locale.S.Inbox);
     this.spinner = addSpinner(container, true);
     this.gathering = new Gathering(sources, (entries) => this.take(entries), view.signal);
-    void CONTACTS.isFullyLoaded().then(() => this.gathering.start());
+    this.gathering.start();
     const scroller = this.list.chooser.el.parentElement!;
     handleEvent(scroller, 'scroll', () => this.extend(scroller), { passive: true });
   }

@@ -51,7 +51,13 @@ const isAboutPeople = ({ name, type }: Message) =>
     : name === CONTACTS.CHANGE_MESSAGE &&
       (type === CONTACTS.SYNC_COMPLETED || type === CONTACTS.LOAD_FINISHED);
 
-const missedCalls: Source = {
+/** The stored directory says who people are, and whose numbers are private. At a start it is still being read. */
+const afterDirectory = (source: Source): Source => ({
+  ...source,
+  read: () => CONTACTS.isFullyLoaded().then(source.read),
+});
+
+const missedCalls = afterDirectory({
   name: 'missed calls',
   follows: (message) => message.name === 'callLogsUpdated' || isAboutPeople(message),
   read: () =>
@@ -65,9 +71,9 @@ const missedCalls: Source = {
         return contact ? query.matches(contact, true) : new CallQuery(text).matches(call);
       },
     })),
-};
+});
 
-const voicemails: Source = {
+const voicemails = afterDirectory({
   name: 'voicemails',
   follows: (message) => message.name === 'vmListUpdated' || isAboutPeople(message),
   read() {
@@ -83,7 +89,7 @@ const voicemails: Source = {
         entry.contact ? query.matches(entry.contact, true) : new VmQuery(text).matches({ ...entry.message }),
     }));
   },
-};
+});
 
 export const chatKey = (id: unknown, isCloud: boolean): string => `${isCloud ? 'CLOUD' : 'CHAT'} ${id}`;
 
@@ -109,7 +115,7 @@ function isAboutCloud(message: Message): boolean {
   return isBack || isAboutChats(message) || [Ferrun.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name);
 }
 
-const serverChats: Source = {
+const serverChats = afterDirectory({
   name: 'chats',
   follows: (message) => isAboutChats(message) || isAboutPeople(message),
   async read() {
@@ -119,7 +125,7 @@ const serverChats: Source = {
     if (unread !== CHATMODEL.getChatCount()) CHATMODEL.setChatCount(unread);
     return chatEntries(chats);
   },
-};
+});
 
 const cloudChats: Source = {
   name: 'cloud chats',
@@ -193,7 +199,7 @@ const adhocMeetings: Source = {
     })),
 };
 
-export const presenceRequests: Source = {
+export const presenceRequests = afterDirectory({
   name: 'presence requests',
   follows: (message) => message.name === WHITELIST.WHITELIST_REQUEST_PRESENCE || isAboutPeople(message),
   read: async () =>
@@ -208,7 +214,7 @@ export const presenceRequests: Source = {
         opens: 'alone',
       };
     }),
-};
+});
 
 /** Entries of the same time stand in this order. */
 export const sources: readonly Source[] = [
