@@ -49,12 +49,17 @@ async function holdings(page: Page) {
   for (let times = 0; times < 2; times++) await devtools.send('HeapProfiler.collectGarbage');
   const { jsEventListeners: listeners, nodes: elements } = await devtools.send('Memory.getDOMCounters');
   const { usedSize } = await devtools.send('Runtime.getHeapUsage');
-  // The engine goes on compiling what runs often for hours. That is nothing the app holds, and would hide what it does.
+  // The engine goes on compiling what runs often for hours. Without that, the heap shows what the app holds.
   const compiled = await compiledBytes(devtools);
-  console.log(`a long day: ${inKB(usedSize)} kB of heap, of which ${inKB(compiled)} are compiled code`);
   await devtools.detach();
   const timers = await page.evaluate<number>('runningTimers.size');
-  return { 'kB of heap without code': inKB(usedSize - compiled), listeners, timers, elements };
+  return {
+    'kB of heap': inKB(usedSize),
+    'kB of heap without code': inKB(usedSize - compiled),
+    listeners,
+    timers,
+    elements,
+  };
 }
 
 /** In turn: missed, taken at the desk, taken on the softphone, and made with it. */
