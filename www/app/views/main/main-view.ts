@@ -8,6 +8,7 @@ import { get as getSetting } from '../../core/settings/lookup.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
+import type { View } from '../../core/view/view.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
@@ -99,7 +100,7 @@ export class MainView extends PageHost {
     const { app } = kivo;
     app.onBack = () => this.goBack();
     app.header = this.header;
-    app.isTopView = (view) => this.activePage()?.subView === view;
+    app.isTopView = (view) => this.isOnTop(view);
     Object.assign(app.pages, {
       subPageCount: () => this.pageStack.length,
       topView: () => this.activePage(),
@@ -214,6 +215,12 @@ export class MainView extends PageHost {
   /** The page host of a dialog over the app. */
   private get pageRoot(): PageHost | undefined {
     return this.subViews.findLast((view): view is PageHost => view instanceof PageHost);
+  }
+
+  /** A dialog's page comes before the window's of its kind, which it doesn't cover otherwise. */
+  private isOnTop(view: View): boolean {
+    const inDialog = this.pageRoot?.activePage()?.subView;
+    return view === (inDialog?.name === view.name ? inDialog : this.activePage()?.subView);
   }
 
   protected override takes({ msg, type }: SubPageRequest): boolean {

@@ -67,6 +67,8 @@ test('a screen’s dialog takes its pages alone, and gives the way back to the a
   await moments(2);
   push('in the dialog', atOnce);
   expect([titles(main), titles(root())]).toEqual([['below'], ['in the dialog']]);
+  const onTop = () => [main, root()].map((host) => kivo.app.isTopView(host.pageStack[0]!.subView));
+  expect(onTop()).toEqual([false, true]);
   const setBackAction = vi.spyOn(main, 'setBackAction');
   dialog.dismiss();
   expect([setBackAction.mock.calls.length, errors.mock.calls]).toEqual([1, []]);
