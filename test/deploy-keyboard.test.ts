@@ -9,14 +9,17 @@ test('a new user gets in by the keyboard alone', async () => {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   await page.goto(company.address);
   const { keyboard } = page;
-  const type = async (label: string, text: string) => {
+  const type = async (label: string, text: string, lastKey = 'Enter') => {
     await page.getByLabel(label).waitFor();
     // As it comes in, it takes what is typed.
     await expect.poll(() => page.evaluate('document.activeElement.ariaPlaceholder')).toBe(label);
     await keyboard.type(text);
-    await keyboard.press('Enter');
+    await keyboard.press(lastKey);
   };
   await page.getByRole('button', { name: 'Accept' }).press('Enter');
+  await type('Enter Authentication Key', '555 000 0002');
+  // Escape is the PIN page's Cancel.
+  await type('Enter PIN', '24', 'Escape');
   await type('Enter Authentication Key', '555 000 0002');
   await type('Enter PIN', '1111');
   await page.getByText('Wrong pin').waitFor();

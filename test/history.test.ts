@@ -126,6 +126,15 @@ test('two quick deletions and a refused one; a second client follows', async () 
   await bob.fromListMenu('Delete All');
   await bob.answer('OK');
   await bob.list.getByText('No Call History').waitFor();
+
+  // An empty history is not the same as one that didn't come.
+  const fetchAll = () => page.evaluate('CALL_LOGS.fetchAllCallLogs(true).then(() => CALL_LOGS.hasFailed())');
+  company.servers.troubles.make({ at: 'getCallLogs', answer: refusal() });
+  await expect.poll(fetchAll).toBe(true);
+  await bob.list.getByText('Call History could not be loaded').waitFor();
+  company.servers.troubles.end();
+  await expect.poll(fetchAll).toBe(false);
+  await bob.list.getByText('No Call History').waitFor();
 });
 
 test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens the mailbox', async () => {

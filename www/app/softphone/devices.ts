@@ -1,4 +1,5 @@
 import { TONES } from '../calls/sound/tones.ts';
+import { PLAYER_PATH } from '../core/audio-paths.ts';
 import { build } from '../core/build.ts';
 import { Messenger } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
@@ -10,8 +11,6 @@ import { SETTINGS } from '../server/settings/index.ts';
 import { isActiveCall } from './front/state.ts';
 
 const TAG = 'AVDeviceModel';
-/** The desktop player's own audio path. */
-export const PLAYER_PATH = 2;
 
 /** In ms: the stack lets go of its devices a moment after a call. */
 const RELEASE_TIME = 250;

@@ -4,6 +4,8 @@ import { METRICS } from '../core/view/metrics.ts';
 const floating = new Map<HTMLElement, 'stay' | (() => void)>();
 /** What had the focus when a layer came. */
 const origins = new WeakMap<Element, Element | null>();
+/** The open menus that have left the focus where it was. */
+const unfocused = new Set<HTMLElement>();
 
 /**
  * Shows an element on top of everything else. It goes into the newest open dialog, since nothing outside a dialog
@@ -19,9 +21,27 @@ export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => 
 
 export function removeFromTop(element: HTMLElement): void {
   floating.delete(element);
+  unfocused.delete(element);
   const hadFocus = element.contains(document.activeElement);
   element.remove();
   if (hadFocus) focusAgain(origins.get(element));
+}
+
+/** On phones the focus stays, and with it the soft keyboard: of a hardware keyboard, the menu gets only Escape. */
+export function giveKeysTo(layer: HTMLElement, panel: HTMLElement): void {
+  if (METRICS.STATIC_LAYOUT) return panel.focus({ preventScroll: true });
+  unfocused.add(layer);
+  window.addEventListener('keydown', passEscapeOn, { capture: true });
+}
+
+function passEscapeOn(event: KeyboardEvent): void {
+  const layer = [...unfocused].at(-1);
+  if (event.key !== 'Escape' || layer?.parentElement !== newestDialog()) return;
+  // A layer that has the focus hears the key by itself.
+  if (event.target instanceof Element && event.target.closest('[popover]')) return;
+  event.preventDefault();
+  event.stopPropagation();
+  layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
 }
 
 /** Where the user was, or where the layer had come from in which they were. On phones it would open the keyboard. */

@@ -9,7 +9,7 @@ import { DATASTORE } from '../../store/datastore.ts';
 import { isWaitingForDirectory } from '../waiting-for-directory.ts';
 import { deleteAllCallLogs, deleteCallLogs } from './deletion.ts';
 import { CallLogItem, handOut, type CallListType } from './entry.ts';
-import { allCalls, lists, listTypes, missed, setCallHistoryCount, TAG } from './lists.ts';
+import { allCalls, failedLists, lists, listTypes, missed, setCallHistoryCount, TAG } from './lists.ts';
 import {
   fetchAllCallLogs,
   fetchAllCallLogsForDelete,
@@ -33,6 +33,8 @@ export const CALL_LOGS = {
   fetchAllCallLogs,
   fetchCallLogs,
   fetchAllCallLogsForDelete,
+  /** Whether the last request for this list has failed; without a type, for any. */
+  hasFailed: (type?: CallListType): boolean => (type ? failedLists.has(type) : failedLists.size > 0),
 
   /** Missed calls that the user hasn't looked at. */
   getCallHistoryCount: (): number => missed.count,
@@ -55,6 +57,7 @@ export const CALL_LOGS = {
 /** `clean`: for another user, or another server. */
 async function onStart(clean = false): Promise<void> {
   Messenger.addAppMessageListenerFunc(followDirectory);
+  failedLists.clear();
   const { teamworkMode } = user.account;
   const isEmpty = clean || teamworkMode;
   missed.isStarting = !teamworkMode;

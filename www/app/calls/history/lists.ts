@@ -12,6 +12,9 @@ export const listTypes = ['INCOMING', 'OUTGOING', 'MISSED'] as const;
 /** Each newest first. A list is replaced, never edited. */
 export const lists: Record<CallListType, readonly CallLogItem[]> = { INCOMING: [], OUTGOING: [], MISSED: [] };
 
+/** The lists whose last request has failed. */
+export const failedLists = new Set<CallListType>();
+
 export const missed = {
   /** What the badge says. */
   count: 0,

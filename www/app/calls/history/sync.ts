@@ -10,7 +10,16 @@ import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
-import { allCalls, lists, listTypes, missed, setCallHistoryCount, storeList, TAG } from './lists.ts';
+import {
+  allCalls,
+  failedLists,
+  lists,
+  listTypes,
+  missed,
+  setCallHistoryCount,
+  storeList,
+  TAG,
+} from './lists.ts';
 import { markMissed, recent, unlisted } from './process.ts';
 
 /** In ms. The server tells of a deletion also to the client that has asked for it. */
@@ -52,9 +61,7 @@ export async function fetchCallLogs(type: CallListType, force = false): Promise<
 async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const asked = lists[type];
   const since = force ? undefined : asked[0]?.date;
-  const arrived = recent(
-    callsIn(await (since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type))),
-  );
+  const arrived = recent(await request(type, since));
   const before = lists[type];
   const taken = since ? unlisted(arrived, before) : arrived;
   // Another request may have brought a call that this answer is too old for.
@@ -64,6 +71,27 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   if (type === 'MISSED') countMissed(fresh);
   await storeList(type);
   return asStored(before) !== asStored(lists[type]);
+}
+
+async function request(type: CallListType, since: string | undefined): Promise<CallLogItem[]> {
+  try {
+    const calls = callsIn(
+      await (since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type)),
+    );
+    setFailed(type, false);
+    return calls;
+  } catch (error) {
+    setFailed(type, true);
+    throw error;
+  }
+}
+
+/** An empty list looks the same either way, so the screen is told. */
+function setFailed(type: CallListType, hasFailed: boolean): void {
+  if (failedLists.has(type) === hasFailed) return;
+  if (hasFailed) failedLists.add(type);
+  else failedLists.delete(type);
+  if (missed.isWatched) Messenger.postBroadcastMessage({ name: 'reloadHistory' });
 }
 
 const asStored = (calls: readonly CallLogItem[]) => JSON.stringify(calls.map(storedRecord));

@@ -1,3 +1,4 @@
+import { DEFAULT_PATH, PLAYER_PATH } from '../../core/audio-paths.ts';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -12,9 +13,6 @@ const TAG = 'DTMF';
 const KEYS = '0123456789*#';
 const KEY_MS = 500;
 const PAUSE_MS = 2000;
-/** The earpiece, when no call says otherwise; and the desktop player's own. */
-const DEFAULT_PATH = 1;
-const PLAYER_PATH = 2;
 
 interface Play {
   done: Deferred;

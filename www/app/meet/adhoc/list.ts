@@ -15,7 +15,6 @@ import { adhocState as state, meetState } from '../meets/state.ts';
 import { forgetJoin, pollStatus } from '../meets/status-poll.ts';
 import { clearStored, storedMeetId } from '../meets/stored.ts';
 import { failureOf } from '../service/bridged.ts';
-import { DAVAVACOMMS } from '../service/comms.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { handleError } from './errors.ts';
 
@@ -28,7 +27,6 @@ export function announce(type: string, fields?: object): void {
 /** The app starts without conferences as well. */
 export async function onStart(): Promise<void> {
   state.isOffered = isMinServer('8.1.');
-  DAVAVACOMMS.init();
   await getAdhocMeets(true).then(
     ({ length }) => LOG.d('zebCreateModel', `Started with ${length} conferences`),
     (error: unknown) => LOG.w('zebCreateModel', `The conferences could not be listed: ${error}`),

@@ -4,15 +4,11 @@ import type { HttpFailure, ServerError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { readJson } from './direct.ts';
-import { NOT_OFFERED, service } from './state.ts';
+import { NOT_OFFERED } from './state.ts';
 
 // Requests that the client service server answers for the service, on the user's behalf.
 
 const REST = '/kvt/rest/api/v1/';
-
-export function init(): void {
-  service.restBase = COMMS.makeUrl(REST);
-}
 
 export function bridgeRequest(path: string, counter: string): Promise<unknown> {
   return bridge('GET', path, counter);

@@ -1,10 +1,9 @@
-import { bridgePost, bridgePostDelete, bridgeRequest, init } from './bridged.ts';
+import { bridgePost, bridgePostDelete, bridgeRequest } from './bridged.ts';
 import { post, postDelete, request, uploadImage } from './direct.ts';
 import { getServer, setServer } from './discovery.ts';
 
 /** The two roads to the collaboration service, and where they lead. It knows nothing of what a path means. */
 export const DAVAVACOMMS = {
-  init,
   setServer,
   getServer,
   request,

@@ -3,7 +3,6 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { hasNativeSdk, linkAccount, offerToken, prepareSdk } from '../native/link.ts';
-import { init } from './bridged.ts';
 import { refreshOauthToken } from './token.ts';
 import { blockVoip } from './voice.ts';
 
@@ -16,7 +15,6 @@ let renewals: ReturnType<typeof setInterval> | undefined;
 
 /** A login that is under way is the answer; without force, so is one that stands. */
 export function login(force = false, relinks = true): Promise<void> {
-  init();
   if (!session || (force && !session.isUnderWay)) session = { done: logIn(relinks), isUnderWay: true };
   return session.done;
 }

@@ -16,7 +16,6 @@ export interface ChannelDeployment {
 
 export const service = {
   /** Each base ends with "/". */
-  restBase: null as string | null,
   apiBase: null as string | null,
   serverBase: null as string | null,
   deployment: undefined as ChannelDeployment | undefined,

@@ -1,11 +1,11 @@
 import { PHONE } from '../../calls/dial/phone.ts';
 import { soundFile } from '../../calls/sound/tones.ts';
+import { PLAYER_PATH } from '../../core/audio-paths.ts';
 import { build } from '../../core/build.ts';
 import { Messenger } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { constants as PSP, nativeCodes } from '../constants.ts';
-import { PLAYER_PATH } from '../devices.ts';
 import { LINE_SLOT, PSP_IDS, PSP_NAMES } from './ids.ts';
 import { isTrue, messageForLog, named, readMessage } from './message.ts';
 import type { Properties, PspCallback, PspMessage } from './message.ts';

@@ -2,6 +2,7 @@ import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
 import { isWaitingForDirectory } from '../../calls/waiting-for-directory.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
+import { format } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
 import type { ShownCall } from '../../items/calls/call-content.ts';
@@ -111,6 +112,8 @@ export class CallHistoryList {
 
   private emptiness(): Emptiness {
     if (this.source.query()) return { icon: 'search', title: Locale.S.NoResults };
+    if (CALL_LOGS.hasFailed(this.filterName))
+      return { icon: 'error', title: format(Locale.S.RefreshVM, Locale.S.CallHistory) };
     return { icon: this.filterName ? 'call-missed' : 'history', title: Locale.S.NoCallHistory };
   }
 }

@@ -153,7 +153,7 @@ class HistoryPage {
         this.isMailboxEdited = name === 'disableTabs';
         return this.showState();
       case 'networkStateChanged':
-        if (!kivo.app.setViewDisabled()) this.mailbox?.sendMessage({ name: 'fetchVMMessagesNwEstable' });
+        if (!kivo.app.setViewDisabled()) this.fetchWhatFailed();
         return this.showState();
       case 'modeChanged':
         if (hasEmptyPane() && this.list?.isEmpty === false) return this.list.deleteMode.redraw();
@@ -166,6 +166,11 @@ class HistoryPage {
         this.afterCall.cancel();
         return CALL_LOGS.phonecallhistoryOpen(false);
     }
+  }
+
+  private fetchWhatFailed(): void {
+    if (CALL_LOGS.hasFailed()) CALL_LOGS.fetchAllCallLogs(true).catch(nullFunc);
+    this.mailbox?.sendMessage({ name: 'fetchVMMessagesNwEstable' });
   }
 
   private reload(): void {

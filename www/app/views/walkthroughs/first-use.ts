@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
+import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { appWindow, image, rows, tiles, toggle } from './likenesses.ts';
 import { Walkthrough, type ShowOptions, type WalkthroughPage } from './walkthrough.ts';
 import { showLocationPage } from '../../e911/indicator.ts';
@@ -67,7 +68,9 @@ export class DesktopFtueWalkthrough extends FirstUse {
       },
       { picture: appWindow(place), buttons: [this.closeButton(S.SkipDone), setLocation] },
     ];
-    return ([1, 2, 3, 4, 5] as const).slice(0, hasLocation ? 5 : 4).map((number) => ({
+    // The phone-only client has no Home.
+    const first = isTelephonyOnlyMode() ? 1 : 0;
+    return ([1, 2, 3, 4, 5] as const).slice(first, hasLocation ? 5 : 4).map((number) => ({
       ...pages[number - 1]!,
       title: S[`WalkthroughDesktopTitle${number}`],
       text: S[`WalkthroughDesktopDescription${number}`],

@@ -13,7 +13,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { longerTap } from '../../core/utils/touch.ts';
 import { Chooser } from '../dialogs/chooser.ts';
 import { iconElement, type Icon } from '../icon.ts';
-import { removeFromTop, showOnTop } from '../layers.ts';
+import { giveKeysTo, removeFromTop, showOnTop } from '../layers.ts';
 import { contextMenuMaxWidth, placeContextMenu, setPlace, type Point } from '../placing.ts';
 
 /** An entry of a context menu. Without a function it is a gap. */
@@ -126,7 +126,7 @@ export class CustomContextMenu {
     const rows = this.communicationActionFunctions.length + this.contextualActionFunctions.length;
     const size = { w: this.menuContainer.offsetWidth, h: rows * METRICS.general.contextMenuItemH };
     setPlace(this.menuContainer, placeContextMenu(point, size, kivo.v));
-    if (METRICS.STATIC_LAYOUT) this.menuContainer.focus({ preventScroll: true });
+    giveKeysTo(this.menuBlocker, this.menuContainer);
   }
 
   close(): void {

@@ -1,5 +1,5 @@
 import '../../../styles/app.css';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { middleOf, swipe } from '../../../../test/fingers.ts';
 import { en } from '../../../lang/en.ts';
@@ -8,6 +8,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
 import { CustomContextMenu } from './context-menu.ts';
 import { InfoDialog } from '../dialogs/dialogs.ts';
@@ -51,6 +52,24 @@ test('the Tab key goes round in a pop-up, and never to what it covers', async ()
     reached.push(document.activeElement!.textContent);
   }
   expect(reached).toEqual(['last', 'first', 'last', 'first', 'last']);
+});
+
+test('on a phone the focus stays in its field, and Escape closes the newest menu and nothing else', async () => {
+  METRICS.STATIC_LAYOUT = false;
+  onTestFinished(() => void (METRICS.STATIC_LAYOUT = true));
+  const field = ce('input', '', '', document.body);
+  handleEvent(field, 'keydown', ({ key }) => heard(key));
+  field.focus();
+  new Popup(100, 100);
+  const menu = new CustomContextMenu();
+  menu.setUpContextMenu([{ label: 'Call', fn: heard }]);
+  menu.show(new MouseEvent('contextmenu'));
+  await userEvent.keyboard('{Escape}');
+  expect([menu.closed, heardAll()]).toEqual([true, []]);
+  await userEvent.keyboard('{Escape}');
+  expect(heardAll()).toEqual(['popupClosed']);
+  await userEvent.keyboard('{Escape}');
+  expect(heardAll()).toEqual(['Escape']);
 });
 
 test('choosing runs the entry; the field "disabled", even a false one, closes the list', async () => {

@@ -4,10 +4,9 @@ import { Messenger, type Message } from '../../core/bus.ts';
 import { addClass, createDiv, px } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
-import { METRICS } from '../../core/view/metrics.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
-import { keepTabIn, removeFromTop, showOnTop } from '../layers.ts';
+import { giveKeysTo, keepTabIn, removeFromTop, showOnTop } from '../layers.ts';
 import { anchorFor, chooseDirection, limitHeight, placePopup, setPlace, type Anchor } from '../placing.ts';
 
 export interface PopupOptions {
@@ -68,7 +67,7 @@ export class Popup {
 
     showOnTop(this.blocker, () => this.close());
     this.popup.tabIndex = -1;
-    if (METRICS.STATIC_LAYOUT) this.popup.focus({ preventScroll: true });
+    giveKeysTo(this.blocker, this.popup);
   }
 
   private listen(): void {

@@ -1,3 +1,4 @@
+import { DEFAULT_PATH, PLAYER_PATH } from '../../core/audio-paths.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -14,9 +15,6 @@ export interface ToastTags {
 
 const BUSY_MS = 1000;
 const OTHER_MS = 500;
-/** The earpiece, when no call says otherwise; and the desktop player's own. */
-const DEFAULT_PATH = 1;
-const PLAYER_PATH = 2;
 
 /** Plays a tone over and over until the result is called. */
 export function repeatTone(type: string, file: string, tags: ToastTags): () => void {

@@ -36,7 +36,6 @@ export interface Message extends ServiceMessage {
   /** Shown before a reload, and not yet confirmed by the service. */
   wzCompChat_needsResync?: boolean;
   wzCompChat_hideLocation?: boolean;
-  wzCompChat_attachmentContentType?: string;
   wzCompChat_dbAttachmentName?: string;
   wzCompChat_dbAttachmentSize?: string;
   wzCompChat_smsMessage?: boolean;

@@ -1,9 +1,10 @@
+import { PLAYER_PATH } from '../../../core/audio-paths.ts';
 import { TONES } from '../../../calls/sound/tones.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { slots } from '../../../core/slots.ts';
 import { AudioPaths, callStates } from '../../constants.ts';
-import { AVDEVICEMODEL, PLAYER_PATH } from '../../devices.ts';
+import { AVDEVICEMODEL } from '../../devices.ts';
 import type { PSPCall } from '../../front/call-record.ts';
 import { isActiveCall, media } from '../../front/state.ts';
 import { isTrue } from '../message.ts';

@@ -1,4 +1,5 @@
 import { build } from '../../../core/build.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { DeployuInit } from '../../../deploy/view-state.ts';
@@ -14,6 +15,14 @@ export class deployuPinCode extends deployuPage {
     this.pin = this.addField('pinCodeValue', Locale.S.EnterPIN, 'password');
     if (build.android || build.ios) this.pin.input.inputMode = 'numeric';
     this.addButtons();
+    handleEvent(this.container, 'keydown', (event) => this.cancelByEscape(event));
+  }
+
+  /** A key that is still held from closing "Wrong pin" doesn't count. */
+  private cancelByEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.repeat || !this.kivoCancelBtn) return;
+    event.preventDefault();
+    this.kivoCancelBtn.onClick();
   }
 
   getInputValue(): string {

@@ -1,5 +1,4 @@
 import { contentTypes } from '../../records/content-types.ts';
-import { getAttachmentContentType } from '../../records/message-utils.ts';
 import { isConfirmed, itemsOf, timeOf, type Message } from '../../records/message.ts';
 import { indicatorMessageOf, readersOf } from '../live/read-state.ts';
 import type { View } from '../state.ts';
@@ -14,7 +13,6 @@ export function prepare(view: View, messages: Message[]): Message[] {
   for (const message of messages) {
     if (message.contentType === contentTypes.LOCATION) places++;
     if (places > mostMaps) message.wzCompChat_hideLocation = true;
-    message.wzCompChat_attachmentContentType = getAttachmentContentType(message) || undefined;
     setIsSMSMessage(view, message);
     // Worked out when an item asks: lists for thousands of messages would change with every member's look.
     Object.defineProperty(message, 'wzCompChat_readList', {
