@@ -36,5 +36,10 @@ export function viewcreateTopic(view: JSView, { defer }: { defer?: Deferred } = 
   const create = buttons.addButton(S.DavavaChannelsNew, null, submit, undefined, true);
   create.enable(false);
   handleEvent(frame.name, 'input', () => create.enable(frame.name.value.trim() !== ''));
+  handleEvent(
+    frame.name,
+    'keydown',
+    ({ key, isComposing }) => key === 'Enter' && !isComposing && create.onClick(),
+  );
   view.signal.addEventListener('abort', () => defer?.reject());
 }
