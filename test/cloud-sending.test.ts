@@ -148,7 +148,8 @@ test('two people type, read and write through cuts, and end with what the servic
   const typing = async () => (await field.press('a'), bob.locator('.chat-typing').innerText());
   await expect.poll(typing).toBe('Ann Reed is typing');
   await write(ann, 'Are you there :)');
-  await bob.getByText('1 unread since').waitFor();
+  // Who has never read anything hasn't read the greeting either.
+  await bob.getByText('2 unread since').waitFor();
   await bob.getByRole('textbox', { name: 'Type a message' }).click();
   await expect.poll(() => readUpTo('bob')).toBe(room.messages[1]!.createdOn);
   expect(stored(room)).toEqual(['Hello', 'Are you there 🙂']);

@@ -5,6 +5,7 @@ import { chromium, type Page } from 'playwright-core';
 import { servePage } from '../dev/page-server.ts';
 import { buildScript } from './build.ts';
 import { ensureChromium } from './chromium.ts';
+import { generate } from './generate.ts';
 
 /** One thing that was measured, and what it may take at most; both in ms. */
 export interface Measurement {
@@ -30,6 +31,7 @@ async function run(wanted: string[]): Promise<boolean> {
   const files = (await readdir('bench')).filter(
     (file) => !file.endsWith('.page.ts') && (!wanted.length || wanted.some((word) => file.includes(word))),
   );
+  await generate();
   await rm(scripts, { recursive: true, force: true });
   await buildScript({ entry: 'www/start/browser.ts', file: 'start.js' }, scripts);
   const server = await servePage();

@@ -20,6 +20,7 @@ const GOODBYE_TIME = 750;
 export async function factoryReset(logout = false): Promise<void> {
   // While the cloud still knows the user.
   await attempt('end of push', () => PUSH_HANDLER.unregisterPush(logout));
+  if (logout) WZAUTHMODEL.resetForNewLogin();
   if (isWZAuthEnable()) await attempt('cloud sign-out', WZAUTHMODEL.logoutUser);
   kivo.logCheckpoint(alt.checkpoint.FactoryReset);
   LOG.clearLogFiles();

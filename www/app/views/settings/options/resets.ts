@@ -3,7 +3,6 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { reportException } from '../../../core/namespace.ts';
-import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
@@ -55,7 +54,6 @@ function hasNetwork(): boolean {
 
 function logOut(): void {
   LOG.i('settings', 'Logout option clicked.');
-  WZAUTHMODEL.resetForNewLogin();
   for (const call of Object.values(PSP.getAllCalls())) call.hangup();
   resetBehind(new SpinnerDialog(Locale.S.Logout, ''), true);
 }
