@@ -22,7 +22,9 @@ export class ConferenceParticipants {
     });
 
     ce('h3', '', Participants, this.element);
-    const chooser = new Chooser(ce('ul', '', '', this.element), [...participants]);
+    const list = ce('ul', '', '', this.element);
+    list.ariaLabel = Participants;
+    const chooser = new Chooser(list, [...participants]);
     chooser.itemRenderFunc = (row, participant) =>
       makeContent(participant, 'IN_CALL', 'IN_CALL')?.createUI(row);
     chooser.fill();

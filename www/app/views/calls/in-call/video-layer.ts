@@ -51,6 +51,7 @@ export class VideoLayer {
 
   resize(): void {
     if (!this.exists || kivo.softKeyboardShowing()) return;
+    setClass(this.screen, 'video-full-screen', this.isFullScreen);
     kivo.resizePluginUI(plugin(), LAYER, ...this.measure());
     this.placeSelfView();
   }
