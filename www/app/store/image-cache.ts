@@ -148,7 +148,8 @@ async function fetchPicture(
   signal.throwIfAborted();
   if (answer.status === 304 && known) return known;
   const dataUrl = answer.status === 200 ? toDataUrl(answer, address) : '';
-  if (dataUrl || !known) DATASTORE.setCachedImage(hashOf(address), dataUrl).catch(() => {});
+  // The download lasts until then: who has just found nothing in the store still joins it.
+  if (dataUrl || !known) await DATASTORE.setCachedImage(hashOf(address), dataUrl).catch(() => {});
   if (answer.status === 401 && own) {
     credentialRefused({ auth, address: () => address });
     // The others on their way would end the same.
