@@ -6,6 +6,14 @@ import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
 
+/** So long that the app gives up its link. */
+async function sleepForAMinute(page: Page): Promise<void> {
+  await page.evaluate('shell.hands.push.sleep()');
+  // The minute begins when the app has heard of the pause, which is posted.
+  await page.clock.runFor(1);
+  await page.clock.fastForward(61_000);
+}
+
 describe('on a phone', () => {
   const company = useCompany({ platform: 'android', shell: true, chat: 'both', conversations: true });
   const browser = useBrowser(company.browserArgs);
@@ -35,8 +43,7 @@ describe('on a phone', () => {
     const ids = () => subscriptions(token).map(({ subscriptionId }) => subscriptionId);
     const first = ids();
     await cloudChatsOn(page);
-    await page.evaluate('shell.hands.push.sleep()');
-    await page.clock.fastForward(61_000);
+    await sleepForAMinute(page);
     const isLinked = () => [...company.servers.company.sessions].some(({ link }) => link);
     await expect.poll(isLinked).toBe(false);
 
@@ -105,8 +112,7 @@ describe('on a phone whose chat is the server’s', () => {
     await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
     await expect.poll(() => known.pushRegistrations.size).toBe(1);
     await expect.poll(state('push.state.isListening')).toBe(true);
-    await page.evaluate('shell.hands.push.sleep()');
-    await page.clock.fastForward(61_000);
+    await sleepForAMinute(page);
     await expect.poll(() => [...known.sessions].some(({ link }) => link)).toBe(false);
 
     actions.write({ from: 'bob', to: 'ann', text: 'Lunch?' });

@@ -89,6 +89,7 @@ export async function loadConversation(view: View, loadType?: ConversationLoadTy
 async function load(view: View, paging: Paging, signal: AbortSignal): Promise<void> {
   const { hub, session, directory, cache } = view.services;
   const { id: conversationId } = view;
+  cache.openedLast = conversationId;
   await setIndexDb(view);
   await session.ready$.reached();
   await showCached(view, paging);

@@ -48,6 +48,14 @@ test('a conversation keeps its 40 newest messages, the oldest conversation goes,
   expect([await cache.getMessages('c', 'a'), await cache.getUnsentMessages()]).toEqual([[], [failedRow]]);
 });
 
+test('conversations that come in the background leave the open one in the cache', async () => {
+  const cache = opened();
+  Object.assign(cache, { conversationLimit: 2, openedLast: 'c' });
+  for (const id of ['c', 'd', 'e']) await cache.addConversationToDb(id, 'a', []);
+  const isCached = async (id: string) => Boolean(await cache.getConversationFromDb(id, 'a'));
+  expect(await Promise.all(['c', 'd', 'e'].map(isCached))).toEqual([true, false, true]);
+});
+
 test('only the sender’s own copy confirms an unsent row, also in a conversation that isn’t cached', async () => {
   const cache = opened();
   await cache.putUnsentMessage(failedRow);

@@ -19,9 +19,15 @@ async function remove(tx: Transaction, conversationId: string, accountId: string
 }
 
 /** Writes the row, and gives the ids of the conversations that had to go for it. */
-export async function put(tx: Transaction, row: ChatDbConversation, limit: number): Promise<string[]> {
+export async function put(
+  tx: Transaction,
+  row: ChatDbConversation,
+  limit: number,
+  spared?: string,
+): Promise<string[]> {
   const ids = (await all(tx, row.accountId)).map(({ conversationId }) => conversationId);
-  const evicted = ids.includes(row.conversationId) ? [] : ids.slice(0, Math.max(0, ids.length + 1 - limit));
+  const surplus = ids.includes(row.conversationId) ? 0 : Math.max(0, ids.length + 1 - limit);
+  const evicted = ids.filter((id) => id !== spared).slice(0, surplus);
   for (const conversationId of evicted) await remove(tx, conversationId, row.accountId);
   await tx.objectStore('conversations').put(row);
   return evicted;

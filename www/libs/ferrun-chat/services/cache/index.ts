@@ -19,6 +19,8 @@ export class ChatDatabaseService {
   /** Opening failed: it stays off for the life of the page. */
   indexDbError = false;
   conversationLimit = 40;
+  /** The conversation that the user opened last. Those that are fetched in the background never push it out. */
+  openedLast?: string;
   /** The conversations that are in step with the service. */
   readonly synced = new Set<string>();
   #opening?: Promise<ChatDatabase | undefined>;
@@ -77,7 +79,7 @@ export class ChatDatabaseService {
         lastReadMessageDate,
       };
       await messages.replace(tx, conversationId, accountId, list);
-      return conversations.put(tx, row, this.conversationLimit);
+      return conversations.put(tx, row, this.conversationLimit, this.openedLast);
     });
     if (evicted) this.synced.add(conversationId);
     for (const id of evicted ?? []) this.synced.delete(id);
