@@ -97,6 +97,26 @@ test('mentions, lines, emoji and a reply outlast a switch and a reload, and arri
   await expect.poll(() => last(room)).toBe(`<b>one</b>\n\n  two  & three ${bob}`);
 });
 
+test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {
+  const room = newStream();
+  const page = await ready(await open('ann', room));
+  const [field, { keyboard }] = [fieldOf(page), page];
+  await field.click();
+  await paste(page, 'line\n'.repeat(20));
+  await keyboard.type('last');
+  await keyboard.press('Control+Home');
+  await paste(page, 'line\n'.repeat(20));
+  await expect.poll(() => field.evaluate((element) => element.scrollTop)).toBeGreaterThan(0);
+  await keyboard.down('Enter');
+  await keyboard.down('Shift');
+  await keyboard.down('N');
+  await keyboard.up('Enter');
+  await keyboard.up('Shift');
+  await keyboard.type('ext');
+  await expect.poll(() => last(room)).toBe(`${'line\n'.repeat(40)}last`);
+  expect(await field.textContent()).toBe('Next');
+});
+
 test('commands run with an expired token, and one that fails gives its text back', async () => {
   const room = newStream();
   const page = await ready(await open('ann', room));

@@ -94,6 +94,7 @@ export class ChatView extends View implements Component {
     followOutbox(this);
     followChanges(this);
     followConnection(this);
+    this.#followDays();
   }
 
   moved(): void {
@@ -156,6 +157,15 @@ export class ChatView extends View implements Component {
     for (const message of this.messages) this.touch(message, 'parse');
     this.#host.querySelector('vx-header')?.requestUpdate();
     this.redraw();
+  }
+
+  /** "Today" turns into "Yesterday", also where nothing else is drawn all night. A timer until midnight would sleep with the device. */
+  #followDays(day = new Date().toDateString()): void {
+    this.later(60_000, () => {
+      const today = new Date().toDateString();
+      if (today !== day) for (const message of this.messages) this.touch(message);
+      this.#followDays(today);
+    });
   }
 
   #find(selector: string): HTMLElement {

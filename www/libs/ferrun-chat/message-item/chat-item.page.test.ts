@@ -128,3 +128,14 @@ test('the editor holds the record’s own text, counts a chip as what is sent, a
   await userEvent.keyboard('{Backspace}{Backspace}{Shift>}{Enter}{/Shift}z{Enter}');
   await expect.poll(() => saved).toEqual([`${text}<i>123\nz`]);
 });
+
+test('a message beyond the editor’s limit can be mended, but gets no longer', async () => {
+  const { chat } = signIn();
+  const saved: string[] = [];
+  Object.assign(chat, { updateMessage: async ({ body }: { body: Message }) => void saved.push(body.body) });
+  list.show([messageOf(TEXT, `${'x'.repeat(2000)}?`)])[0]!.editMessage();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('{Backspace}!!{Enter}');
+  await expect.poll(() => saved).toEqual([`${'x'.repeat(2000)}!`]);
+  expect(warnings()).toBe(1);
+});

@@ -2,7 +2,14 @@ import { isMobile } from '../../helpers/device.ts';
 import { richText } from '../../message-item/content/rich-text.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
-import { caretIn, insert, rangeOf, select, selectedText } from '../../ui-kit/mentions/caret.ts';
+import {
+  caretIn,
+  insert,
+  isSelectionLast,
+  rangeOf,
+  select,
+  selectedText,
+} from '../../ui-kit/mentions/caret.ts';
 import { outgoingText } from '../../ui-kit/mentions/content.ts';
 import type { View } from '../state.ts';
 import { fittingPart } from './limits.ts';
@@ -68,7 +75,9 @@ export class Field {
       log.info('chat.component.onPaste(): Max Input Characters exceeded');
       this.#view.showWarning(t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
     }
-    if (fitting) insert(fitting);
+    // The last break only ends its line: another one opens the next, on which the user goes on.
+    const opensLine = fitting.endsWith('\n') && isSelectionLast(this.element);
+    if (fitting) insert(opensLine ? `${fitting}\n` : fitting);
   }
 
   #fitting(addition: string, selected = selectedText(this.element)): string {

@@ -5,13 +5,20 @@ import type { View } from '../state.ts';
 /** Safari ends a composition before its Enter, which only the code tells apart. */
 export const isComposing = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229;
 
+const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
+
 /**
  * Enter sends at its release, and only one that was pressed here: the Enter that confirms a dialog, picks from a
- * list or ends an input method's word may be released in the composer too.
+ * list or ends an input method's word may be released in the composer too. Who types fast presses the next
+ * message's first key before that: it sends as well, or it would still get into this one.
  */
 export function sendOnEnter(field: HTMLElement, send: () => void): void {
   let isArmed = false;
   field.addEventListener('keydown', (event) => {
+    if (isArmed && event.key !== 'Enter' && !modifiers.includes(event.key)) {
+      isArmed = false;
+      return send();
+    }
     if (event.key !== 'Enter' || event.defaultPrevented || isComposing(event)) return;
     if (!event.repeat) isArmed = !event.shiftKey;
     if (!event.shiftKey) event.preventDefault();

@@ -103,11 +103,17 @@ export class Editor {
     box.closest('.edit-area')?.scrollIntoView({ block: 'nearest' });
   }
 
+  /** A longer message keeps the length that it has: its typing errors can still be mended. */
+  get #limit(): number {
+    const { item } = this.#owner;
+    return Math.max(limitOf(item), editableText(item).length);
+  }
+
   /** What is selected will be replaced. A mention counts as what is sent, not as the name that shows. */
   get #room(): number {
     const selection = getSelection();
     const selected = selection?.rangeCount ? outgoingText(selection.getRangeAt(0).cloneContents()) : '';
-    return limitOf(this.#owner.item) - this.#text.length + selected.length;
+    return this.#limit - this.#text.length + selected.length;
   }
 
   #hasRoomFor(length: number): boolean {
@@ -157,7 +163,7 @@ export class Editor {
     const before = editableText(item);
     log.info('chat-item.component.saveEditMessage() text', text.length);
     // An input method can't be stopped while it composes.
-    if (text.length > Math.max(limitOf(item), before.length))
+    if (text.length > this.#limit)
       return view?.showWarning(t('wz_chat.maximumTextInputCharacterLimitReached'));
 
     this.close();

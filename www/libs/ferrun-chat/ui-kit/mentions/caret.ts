@@ -17,6 +17,14 @@ export function selectedText(element: HTMLElement): string {
   return range && !range.collapsed ? outgoingText(range.cloneContents()) : '';
 }
 
+/** Whether nothing follows the selection in the element, but for the break with which browsers hold an empty line open. */
+export function isSelectionLast(element: HTMLElement): boolean {
+  const rest = selectionIn(element)?.cloneRange();
+  rest?.collapse();
+  rest?.setEnd(element, element.childNodes.length);
+  return Boolean(rest && /^\n?$/.test(outgoingText(rest.cloneContents())));
+}
+
 /** The caret, while it stands in a text of the element. */
 export function caretIn(element: HTMLElement): { node: Text; offset: number } | undefined {
   const range = selectionIn(element);
@@ -49,6 +57,23 @@ export function insert(...content: (string | Element)[]): void {
     RETURN_TRUSTED_TYPE: true,
   });
   document.execCommand('insertHTML', false, markup as unknown as string);
+  scrollToCaret();
+}
+
+/** Browsers do it by themselves only after a key. */
+function scrollToCaret(): void {
+  const caret = getSelection()!.getRangeAt(0).cloneRange();
+  caret.collapse();
+  const { endContainer: node, endOffset: at } = caret;
+  // Between two elements it has no place of its own, but its neighbour has one.
+  if (node instanceof Element) {
+    caret.setEnd(node, Math.min(at + 1, node.childNodes.length));
+    if (caret.collapsed && at) caret.setStart(node, at - 1);
+  }
+  const field = (node instanceof Element ? node : node.parentElement)?.closest('[contenteditable="true"]');
+  if (!field) return;
+  const [{ top, bottom }, frame] = [caret.getBoundingClientRect(), field.getBoundingClientRect()];
+  field.scrollTop += Math.max(0, bottom - frame.bottom) + Math.min(0, top - frame.top);
 }
 
 /** Browsers drop what is empty when it goes in, and a chip draws itself later: so a text holds its place. */
