@@ -177,6 +177,12 @@ test('a burst shows whole, and somebody who is removed keeps the messages and lo
   company.servers.actions.converse({ from: 'bob', where, deed: 'burst', what: '300' });
   await expect.poll(() => shownLines(page)).toEqual(stored(room));
 
+  // She reads it at another device.
+  const banner = page.getByText(/unread since/);
+  await banner.waitFor();
+  company.servers.actions.converse({ from: 'ann', where, deed: 'read' });
+  await banner.waitFor({ state: 'detached' });
+
   const before = stored(room);
   company.servers.actions.converse({ from: 'bob', where, deed: 'remove', what: 'ann' });
   await page.getByRole('textbox', { name: 'Type a message' }).waitFor({ state: 'detached' });

@@ -5,6 +5,7 @@ import { reloadConversation } from '../list/load.ts';
 import { ownEntryOf, participantSort, participantTotalEvent, reportParticipants } from '../list/members.ts';
 import { redrawReadIndicators } from '../list/messages.ts';
 import type { View } from '../state.ts';
+import { readElsewhere } from './reading.ts';
 
 export function onParticipantChanged(view: View, { method, ...member }: ParticipantChange): void {
   const where = 'chat.component.onParticipantChanged():';
@@ -12,6 +13,7 @@ export function onParticipantChanged(view: View, { method, ...member }: Particip
   const isUser = member.userId === session.userId;
   const known = view.participants.find(({ userId }) => userId === member.userId);
   if (isUser && member.status === 'BLOCKED') setReadOnly(view, `${where} User was blocked`);
+  if (isUser) readElsewhere(view, member.lastReadMessageDate);
   redrawReadIndicators(
     view,
     Math.min(timeOf(known?.lastReadMessageDate), timeOf(member.lastReadMessageDate)),

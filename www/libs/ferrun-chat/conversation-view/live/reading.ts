@@ -53,6 +53,13 @@ export function markRead(view: View, message = newestOf(view)): void {
   updateHasUnreadMessage(view);
 }
 
+/** The user has read on in another window or on another device. */
+export function readElsewhere(view: View, date: string | undefined): void {
+  if (!date || view.lastRead === 'unknown' || timeOf(date) <= timeOf(view.lastReadMessageDate)) return;
+  setAndStoreLastReadMessageDate(view, date);
+  updateHasUnreadMessage(view);
+}
+
 export function clearUnreadMessages(view: View): void {
   if (view.paging.mode === 'search') return;
   markRead(view);
