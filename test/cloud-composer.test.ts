@@ -115,6 +115,15 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await keyboard.type('ext');
   await expect.poll(() => last(room)).toBe(`${'line\n'.repeat(40)}last`);
   expect(await field.textContent()).toBe('Next');
+
+  // A short outage only interrupts.
+  await keyboard.press('ArrowLeft');
+  await assign(page, { hostOffline: true });
+  await page.locator('.text-area[contenteditable=false]').waitFor();
+  await assign(page, { hostOffline: false });
+  await page.locator('.text-area:focus').waitFor();
+  await keyboard.type('s');
+  expect(await field.textContent()).toBe('Nexst');
 });
 
 test('commands run with an expired token, and one that fails gives its text back', async () => {

@@ -32,6 +32,8 @@ export class Composer {
   readonly keyboard: IosKeyboard;
   #view: View;
   #visit = new AbortController();
+  /** The network went while the user was writing. */
+  #isInterrupted = false;
   #root = Object.assign(document.createElement('div'), { className: 'chat-composer' });
 
   constructor(view: View) {
@@ -95,9 +97,12 @@ export class Composer {
 
   /** Brings the footer's element up to date, and gives it. */
   draw(): HTMLElement {
-    const { text } = this;
-    this.field.show(this.isEditable, !text);
+    const { text, isEditable } = this;
+    // What can't be edited loses the focus.
+    if (!isEditable) this.#isInterrupted ||= this.field.element.matches(':focus');
+    this.field.show(isEditable, !text);
     render(footer(this.#view, text), this.#root);
+    if (isEditable && this.#isInterrupted) this.#goOn();
     return this.#root;
   }
 
@@ -147,7 +152,7 @@ export class Composer {
     this.#save(conversationId);
     this.#visit.abort();
     this.#visit = new AbortController();
-    this.locationBtnDisabled = false;
+    this.locationBtnDisabled = this.#isInterrupted = false;
     this.discard();
   }
 
@@ -169,6 +174,12 @@ export class Composer {
     const { id } = this.#view;
     if (this.keyboard.isInUse) await this.keyboard.finishWord();
     if (id === this.#view.id) this.#send();
+  }
+
+  /** Puts the caret back, unless the user has found something else to do. */
+  #goOn(): void {
+    this.#isInterrupted = false;
+    if (document.activeElement === document.body) this.focus();
   }
 
   #send(): void {
