@@ -129,6 +129,26 @@ test.each(['server', 'softphone'])('numbers that end alike keep their own legs, 
   expect(pairs()).toEqual(['71+1', '72+2']);
 });
 
+test('two who call each other at once have two calls', () => {
+  softphoneSays('2002', { callState: 3, isOutgoing: true });
+  serverSays('Received 71_1 RING', '2002');
+  expect(pairs()).toEqual(['+1', '71+0']);
+  softphoneSays('2002', { callId: 2 });
+  expect(pairs()).toEqual(['+1', '71+2']);
+});
+
+test('a softphone that breaks down leaves a ringing call to the desk phone', () => {
+  serverSays('Received 71_1 RING', '2002');
+  const call = softphoneSays('2002');
+  serverSays('Received 71_2 RING', '2002', { THIS_DEVICE_NUM: desk.number });
+  stage.CALLS.handlePspCallUpdate(call, null, true, true);
+  expect([pairs(), stage.calls(), news().at(-1)]).toEqual([['71+0'], ['71 RINGING'], 'callPspCallCleared']);
+  const lastOne = softphoneSays('2002', { callId: 2 });
+  serverSays('Cleared 71_2 NONE', '2002', { THIS_DEVICE_NUM: desk.number });
+  stage.CALLS.handlePspCallUpdate(lastOne, null, true, true);
+  expect([stage.calls(), news().at(-1)]).toEqual([['71 FAILED'], 'callPspCallFailed']);
+});
+
 test('a number that comes late joins the two; a call-back is shown as calling', () => {
   serverSays('Delivered 71_1 OUT', '2002');
   vi.advanceTimersByTime(11_000);

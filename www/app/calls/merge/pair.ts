@@ -15,11 +15,18 @@ export interface Pair {
   readonly ctiNumber: string;
 }
 
-/** None where one of the two has its other half already, or the server's has failed. */
+/** None where one of the two has its other half already, the server's has failed, or they cross each other. */
 export function pairOf(record: CallV2 | null, cti: CallV2, psp = record?.pspCall): Pair | undefined {
   if (!psp || record?.ctiCallId || cti.pspCall || cti.state === CALL_STATE.FAILED) return undefined;
+  if (isCrossed(psp, cti)) return undefined;
   const [pspNumber, ctiNumber] = [psp.displayNumber, cti.displayNumber].map(normaliseMergeNumber);
   return { psp, record, cti, pspNumber: pspNumber!, ctiNumber: ctiNumber! };
+}
+
+/** The user dials somebody who is calling them just then: two calls, however alike their numbers are. */
+function isCrossed({ isOutgoing, callState }: PspCall, cti: CallV2): boolean {
+  if (!isOutgoing || callState === CALL_STATE.ACTIVE || cti.state !== CALL_STATE.RINGING) return false;
+  return cti.getSessions().every(({ direction }) => direction === CALL_DIRECTION.INCOMING);
 }
 
 /** Whether the server too has the call on the softphone's line. */

@@ -1,6 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { tryMergeAllCalls } from '../merge/partner.ts';
 import { endCtiCall } from '../control/ending.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { clearCall, detachPspCall, findPspCall } from '../model/call-list.ts';
@@ -61,9 +62,10 @@ function newsOf(lookup: PspCallLookup): CallEventType | undefined {
   return lookup.callDataChanged ? 'callUpdated' : undefined;
 }
 
-function remove(pspCall: PspCall, failure?: Failure): void {
+function remove(pspCall: PspCall, reported?: Failure): void {
   const call = findPspCall(pspCall.callId);
   if (!call) return LOG.i(TAG, `handlePspCallUpdate() call not found for PSP call ${pspCall.callId}`);
+  const failure = ringsElsewhere(call) ? undefined : reported;
   clearPspCallTimeout(call);
   leaveConsultation(call, pspCall);
   detachPspCall(call);
@@ -88,6 +90,14 @@ function remove(pspCall: PspCall, failure?: Failure): void {
     });
   }
   if (!failure) tryMergeAllCalls('handlePspCallCleared');
+}
+
+/** There the user can still answer it, whatever has befallen the softphone. */
+function ringsElsewhere(call: CallV2): boolean {
+  const isElsewhere = (each: Destination) => each !== USER.activeSipPhoneDest;
+  return call
+    .getSessions()
+    .some(({ state, destinations }) => state === CALL_STATE.RINGING && destinations.some(isElsewhere));
 }
 
 function leaveConsultation(call: CallV2, { callId, relatedCall }: PspCall): void {
