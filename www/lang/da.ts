@@ -61,6 +61,7 @@ export const texts = translation({
     MonthsShort: ['Jan', 'Feb', 'Mar', 'Apr', 'Maj', 'Jun', 'Jul', 'Aug', 'Sep', 'Okt', 'Nov', 'Dec'],
   },
   same: [
+    'System',
     'AM',
     'Blind',
     'Chat',
@@ -1951,6 +1952,7 @@ export const texts = translation({
     Resend: 'Send igen',
     Delivered: 'Leveret',
     TypeAMessage: 'Skriv en besked',
+    NewMessages: 'Nye beskeder',
     CallOnHold: 'Parkeret',
     PlayMessage: 'Afspil',
     AcceptVideoQuestion: 'Vil du acceptere video i dette opkald?',

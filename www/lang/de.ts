@@ -61,6 +61,7 @@ export const texts = translation({
     MonthsShort: ['Jan', 'Feb', 'Mär', 'Apr', 'Mai', 'Jun', 'Jul', 'Aug', 'Sep', 'Okt', 'Nov', 'Dez'],
   },
   same: [
+    'System',
     'Audio',
     'Chat',
     'Code',
@@ -2077,6 +2078,7 @@ export const texts = translation({
     Resend: 'Erneut senden',
     Delivered: 'Zugestellt',
     TypeAMessage: 'Nachricht schreiben',
+    NewMessages: 'Neue Nachrichten',
     CallOnHold: 'Gehalten',
     PlayMessage: 'Abspielen',
     AcceptVideoQuestion: 'Video in diesem Anruf annehmen?',

@@ -44,6 +44,8 @@ const further = {
   Resend: 'Resend',
   Delivered: 'Delivered',
   TypeAMessage: 'Type a message',
+  NewMessages: 'New messages',
+  System: 'System',
   CallOnHold: 'On hold',
   PlayMessage: 'Play',
   AcceptVideoQuestion: 'Accept video on this call?',

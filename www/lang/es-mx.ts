@@ -1984,6 +1984,8 @@ export const texts = translation({
     Resend: 'Volver a enviar',
     Delivered: 'Entregado',
     TypeAMessage: 'Escriba un mensaje',
+    NewMessages: 'Mensajes nuevos',
+    System: 'Sistema',
     CallOnHold: 'En espera',
     PlayMessage: 'Reproducir',
     AcceptVideoQuestion: '¿Aceptar video en esta llamada?',

@@ -2004,6 +2004,8 @@ export const texts = translation({
     Resend: 'Reenviar',
     Delivered: 'Entregado',
     TypeAMessage: 'Escriba un mensaje',
+    NewMessages: 'Mensajes nuevos',
+    System: 'Sistema',
     CallOnHold: 'Retenida',
     PlayMessage: 'Reproducir',
     AcceptVideoQuestion: '¿Aceptar vídeo en esta llamada?',

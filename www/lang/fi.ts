@@ -1976,6 +1976,8 @@ export const texts = translation({
     Resend: 'Lähetä uudelleen',
     Delivered: 'Toimitettu',
     TypeAMessage: 'Kirjoita viesti',
+    NewMessages: 'Uudet viestit',
+    System: 'Järjestelmä',
     CallOnHold: 'Pidossa',
     PlayMessage: 'Toista',
     AcceptVideoQuestion: 'Hyväksytäänkö video tässä puhelussa?',

@@ -2032,6 +2032,8 @@ export const texts = translation({
     Resend: 'Renvoyer',
     Delivered: 'Remis',
     TypeAMessage: 'Écrivez un message',
+    NewMessages: 'Nouveaux messages',
+    System: 'Système',
     CallOnHold: 'En garde',
     PlayMessage: 'Écouter',
     AcceptVideoQuestion: 'Accepter la vidéo pour cet appel?',

@@ -2028,6 +2028,8 @@ export const texts = translation({
     Resend: 'Renvoyer',
     Delivered: 'Distribué',
     TypeAMessage: 'Saisir un message',
+    NewMessages: 'Nouveaux messages',
+    System: 'Système',
     CallOnHold: 'En attente',
     PlayMessage: 'Écouter',
     AcceptVideoQuestion: 'Accepter la vidéo pour cet appel\u00a0?',

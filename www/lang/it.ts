@@ -1983,6 +1983,8 @@ export const texts = translation({
     Resend: 'Invia di nuovo',
     Delivered: 'Consegnato',
     TypeAMessage: 'Scrivi un messaggio',
+    NewMessages: 'Nuovi messaggi',
+    System: 'Sistema',
     CallOnHold: 'In attesa',
     PlayMessage: 'Ascolta',
     AcceptVideoQuestion: 'Accettare il video in questa chiamata?',

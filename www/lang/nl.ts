@@ -1993,6 +1993,8 @@ export const texts = translation({
     Resend: 'Opnieuw verzenden',
     Delivered: 'Afgeleverd',
     TypeAMessage: 'Typ een bericht',
+    NewMessages: 'Nieuwe berichten',
+    System: 'Systeem',
     CallOnHold: 'In de wacht',
     PlayMessage: 'Afspelen',
     AcceptVideoQuestion: 'Video in deze oproep accepteren?',

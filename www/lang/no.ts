@@ -60,6 +60,7 @@ export const texts = translation({
     MonthsShort: ['Jan', 'Feb', 'Mar', 'Apr', 'Mai', 'Jun', 'Jul', 'Aug', 'Sep', 'Okt', 'Nov', 'Des'],
   },
   same: [
+    'System',
     'AM',
     'Chat',
     'ChatSend',
@@ -1938,6 +1939,7 @@ export const texts = translation({
     Resend: 'Send på nytt',
     Delivered: 'Levert',
     TypeAMessage: 'Skriv en melding',
+    NewMessages: 'Nye meldinger',
     CallOnHold: 'På vent',
     PlayMessage: 'Spill av',
     AcceptVideoQuestion: 'Vil du godta video i denne samtalen?',

@@ -55,6 +55,7 @@ export const texts = translation({
     MonthsShort: ['Sty', 'Lu', 'Mar', 'Kwi', 'Maj', 'Cze', 'Lip', 'Sie', 'Wrz', 'Paź', 'Lis', 'Gru'],
   },
   same: [
+    'System',
     'AM',
     'CopyrightText',
     'DID',
@@ -1962,6 +1963,7 @@ export const texts = translation({
     Resend: 'Wyślij ponownie',
     Delivered: 'Dostarczono',
     TypeAMessage: 'Wpisz wiadomość',
+    NewMessages: 'Nowe wiadomości',
     CallOnHold: 'Zawieszone',
     PlayMessage: 'Odtwórz',
     AcceptVideoQuestion: 'Czy chcesz zaakceptować wideo w tym połączeniu?',

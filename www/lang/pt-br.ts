@@ -1986,6 +1986,8 @@ export const texts = translation({
     Resend: 'Reenviar',
     Delivered: 'Entregue',
     TypeAMessage: 'Digite uma mensagem',
+    NewMessages: 'Novas mensagens',
+    System: 'Sistema',
     CallOnHold: 'Em espera',
     PlayMessage: 'Reproduzir',
     AcceptVideoQuestion: 'Aceitar vídeo nesta chamada?',

@@ -1985,6 +1985,8 @@ export const texts = translation({
     Resend: 'Reenviar',
     Delivered: 'Entregue',
     TypeAMessage: 'Escreva uma mensagem',
+    NewMessages: 'Novas mensagens',
+    System: 'Sistema',
     CallOnHold: 'Em espera',
     PlayMessage: 'Reproduzir',
     AcceptVideoQuestion: 'Pretende aceitar vídeo nesta chamada?',

@@ -1966,6 +1966,8 @@ export const texts = translation({
     Resend: 'Отправить снова',
     Delivered: 'Доставлено',
     TypeAMessage: 'Введите сообщение',
+    NewMessages: 'Новые сообщения',
+    System: 'Система',
     CallOnHold: 'На удержании',
     PlayMessage: 'Воспроизвести',
     AcceptVideoQuestion: 'Принять видео в этом вызове?',

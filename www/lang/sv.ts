@@ -60,6 +60,7 @@ export const texts = translation({
     MonthsShort: ['Jan', 'Feb', 'Mar', 'Apr', 'Maj', 'Jun', 'Jul', 'Aug', 'Sep', 'Okt', 'Nov', 'Dec'],
   },
   same: [
+    'System',
     'AM',
     'Audio',
     'Blind',
@@ -1948,6 +1949,7 @@ export const texts = translation({
     Resend: 'Skicka igen',
     Delivered: 'Levererat',
     TypeAMessage: 'Skriv ett meddelande',
+    NewMessages: 'Nya meddelanden',
     CallOnHold: 'Parkerat',
     PlayMessage: 'Spela upp',
     AcceptVideoQuestion: 'Vill du ta emot video i det här samtalet?',

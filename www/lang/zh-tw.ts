@@ -1852,6 +1852,8 @@ export const texts = translation({
     Resend: '重新傳送',
     Delivered: '已送達',
     TypeAMessage: '輸入訊息',
+    NewMessages: '新訊息',
+    System: '系統',
     CallOnHold: '保留中',
     PlayMessage: '播放',
     AcceptVideoQuestion: '要在這次通話中接受視訊嗎？',

@@ -1832,6 +1832,8 @@ export const texts = translation({
     Resend: '重新发送',
     Delivered: '已送达',
     TypeAMessage: '输入消息',
+    NewMessages: '新消息',
+    System: '系统',
     CallOnHold: '已保持',
     PlayMessage: '播放',
     AcceptVideoQuestion: '是否在此通话中接受视频？',

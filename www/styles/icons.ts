@@ -84,6 +84,7 @@ export const icons = {
   camera: 'camera',
   mail: 'mail',
   sms: 'phone_chat',
+  system: 'bot',
   reply: 'arrow_reply',
   translate: 'translate',
   mention: 'mention',

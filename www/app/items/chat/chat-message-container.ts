@@ -8,6 +8,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { appendEmoticonText } from '../../core/text/chat-text.ts';
+import { timeString } from '../../core/text/times.ts';
 import { openUrl } from '../../core/utils/addresses.ts';
 import { copyText, getSelectionText } from '../../core/utils/page.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -19,10 +20,17 @@ import { imageBlock } from '../person/image-block.ts';
 import type { ItemOptions } from '../records.ts';
 import type { ChatMessageContent } from './chat-message-content.ts';
 
-/** In pixels: the sender's picture with its margin. */
-const PICTURE_W = 36;
+/** In pixels: the sender's picture with its margins. */
+const PICTURE_W = 52;
 
-/** The bubble of one message. */
+/** Who wrote, and when. */
+export const messageHead = (name: string, date: Date) =>
+  html`<div class="message-head">
+    <span class="message-sender">${name}</span>
+    <time class="numbers">${timeString(date)}</time>
+  </div>`;
+
+/** One message, with its sender. */
 export class ChatMessageContainer {
   readonly contentObject: ChatMessageContent;
   /** It has left the page: its text went out anew. */
@@ -31,7 +39,7 @@ export class ChatMessageContainer {
   private readonly incoming: boolean;
   private readonly text = ce('div', 'bubble-text selectable-text');
   private cont!: HTMLElement;
-  private picture: imageBlock | undefined;
+  private picture!: imageBlock;
   private quicklaunch: QuickLaunch | undefined;
   private contextMenu: CustomContextMenu | undefined;
   private isResending = false;
@@ -46,7 +54,7 @@ export class ChatMessageContainer {
     addClass(element, `chat-message ${this.incoming ? 'incoming vorlpresence' : 'outgoing'}`);
     this.appendChatMessage();
     this.draw();
-    if (this.incoming) this.picture = new imageBlock(element.querySelector('.bubble-picture')!);
+    this.picture = new imageBlock(element.querySelector('.bubble-picture')!);
     this.showSender();
     this.setUpEventHandlers();
   }
@@ -59,7 +67,6 @@ export class ChatMessageContainer {
 
   /** Once more when the directory has come to know them. */
   showSender(): void {
-    if (!this.picture) return;
     this.contentObject.findSender();
     this.draw();
     showInitials(this.picture, this.contentObject);
@@ -69,19 +76,14 @@ export class ChatMessageContainer {
   private draw(): void {
     const { contentObject: content, incoming } = this;
     const state = incoming ? undefined : content.item._deliveryStatus;
-    const sender = html`<div class="bubble-sender">${content.getFirstLinePrimaryContent()}</div>`;
     const delivered = html`<span class=${icon('check')} role="img" aria-label=${Locale.S.Delivered}></span>`;
     draw(
       this.cont,
-      html`${incoming ? html`<div class="bubble-picture" aria-hidden="true"></div>` : nothing}
-        <div class="bubble">
-          ${incoming && content.getIsGroupChat() ? sender : nothing}
-          <div class="bubble-body">
-            ${this.text}
-            <span class="bubble-time numbers">
-              ${content.getMessageTimestamp()}${state === 'DELIVERED' ? delivered : nothing}
-            </span>
-          </div>
+      html`<div class="bubble-picture" aria-hidden="true"></div>
+        ${messageHead(content.getSenderName(), content.date)}
+        <div class="bubble-line">
+          <div class="bubble">${this.text}</div>
+          ${state === 'DELIVERED' ? delivered : nothing}
         </div>
         ${state === 'FAILED' ? this.resendButton() : nothing}`,
     );
@@ -125,7 +127,7 @@ export class ChatMessageContainer {
 
   private setUpEventHandlers(): void {
     const { cont, contentObject: content } = this;
-    const picture = this.picture?.container;
+    const picture = this.incoming ? this.picture.container : undefined;
     handleEvent(cont, 'vorlpresence', () => this.quicklaunch?.update());
     handleEvent(picture, 'hold', () => this.showQuickLaunch());
     if (!METRICS.STATIC_LAYOUT) {

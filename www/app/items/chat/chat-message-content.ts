@@ -1,13 +1,17 @@
 import { CHATMODEL } from '../../chat/index.ts';
+import { ownLogin } from '../../chat/participants.ts';
 import type { ServerChatMessage } from '../../chat/records.ts';
+import { contactName } from '../../chat/texts.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { nameText } from '../../core/utils/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { ContactRelatedContent } from '../person/contact-related-content.ts';
+import type { Person } from '../records.ts';
 import { contentTypes, previewText, typedText } from './message-text.ts';
 
 /** One message: a bubble of its conversation, or the last line of that in a list. Its contact is its sender. */
@@ -30,7 +34,8 @@ export class ChatMessageContent extends ContactRelatedContent {
 
   /** The directory may know them by now. */
   findSender(): void {
-    this.contact = CONTACTS.getContactByLogin(this.from);
+    const own = this.from === ownLogin() ? (USER.contact as Person | undefined) : undefined;
+    this.contact = CONTACTS.getContactByLogin(this.from) ?? own ?? null;
   }
 
   override getMessageText(): string {
@@ -48,6 +53,10 @@ export class ChatMessageContent extends ContactRelatedContent {
 
   override getFirstLinePrimaryContent(): string {
     return this.person ? super.getFirstLinePrimaryContent() : Locale.S.UnknownUser;
+  }
+  /** Without the title, which every message would repeat. */
+  getSenderName(): string {
+    return this.person ? contactName(this.person) : Locale.S.UnknownUser;
   }
   override getInitials(): string {
     return CONTACTS.getContactInitials(this.person, this.from);

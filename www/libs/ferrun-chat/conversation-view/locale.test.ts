@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { attachmentDate, chatDate, setHourCycle, shortTime, unreadMessageDate } from '../helpers/dates.ts';
+import { setHourCycle } from '../helpers/date-formats.ts';
+import { attachmentDate, chatDate, shortTime, unreadMessageDate } from '../helpers/dates.ts';
 import '../services/texts.fixture.ts';
 import { mapLocale } from './locale.ts';
 

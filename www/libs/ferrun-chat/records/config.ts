@@ -1,4 +1,4 @@
-import type { HourCycle } from '../helpers/dates.ts';
+import type { HourCycle } from '../helpers/date-formats.ts';
 
 export interface HeaderButton {
   id: string;

@@ -1,17 +1,21 @@
+import { html } from 'lit/html.js';
 import { constants } from '../../../chat/constants.ts';
 import { countsAsUnread } from '../../../chat/history.ts';
 import { ownLogin } from '../../../chat/participants.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
-import { dateString } from '../../../core/text/times.ts';
-import { ChatMessageContainer } from '../../../items/chat/chat-message-container.ts';
+import { draw } from '../../../core/draw.ts';
+import { Locale } from '../../../core/locale.ts';
+import { ChatMessageContainer, messageHead } from '../../../items/chat/chat-message-container.ts';
 import { ChatMessageContent } from '../../../items/chat/chat-message-content.ts';
+import { icon } from '../../../widgets/icon.ts';
+import { drawDayLine } from './day-line.ts';
 
 /** So many older messages are drawn at a time. */
 const BATCH = 20;
 /** In ms: one sender's messages that follow each other sooner stand together. */
-const RUN = 5 * 60_000;
+const RUN = 6 * 60_000;
 /** In pixels: so near to the end counts as there. */
 const NEAR = 8;
 
@@ -20,8 +24,15 @@ const notes: readonly string[] = [constants.CHAT_JOINED, constants.CHAT_LEFT, co
 interface Entry {
   element: HTMLElement;
   content: ChatMessageContent;
-  /** None for a line that only says what happened. */
+  /** None for a note of what happened. */
   bubble?: ChatMessageContainer;
+}
+
+interface Day {
+  section: HTMLElement;
+  line: HTMLElement;
+  /** Of its first message. */
+  date: Date;
 }
 
 /** Where the part of a history begins that is drawn at first: whole batches, until one begins with what was read. */
@@ -33,11 +44,12 @@ function firstShown(messages: readonly ServerChatMessage[]): number {
 
 /** A conversation's messages by their days. Older ones are drawn as the user comes near them. */
 export class History {
-  isGroupChat = false;
-
   private readonly area: HTMLElement;
   private older: ServerChatMessage[] = [];
   private entries: Entry[] = [];
+  private days: Day[] = [];
+  /** Stands above the first message that the user hadn't seen. */
+  private newsLine: HTMLElement | undefined;
   private readonly seen = new Set<unknown>();
   private isAtEnd = true;
   private isScrollDue = false;
@@ -67,24 +79,30 @@ export class History {
     this.clear();
     this.older = [...messages];
     this.drawOlder(messages.length - firstShown(messages));
-    const unread = this.entries.find(({ content }) => countsAsUnread(content.item))?.element;
-    area.scrollTop = unread ? unread.offsetTop - area.clientHeight / 4 : area.scrollHeight;
+    const unread = this.entries.find(({ content }) => countsAsUnread(content.item));
+    if (unread) this.markNews(unread);
+    area.scrollTop = unread ? unread.element.offsetTop - area.clientHeight / 4 : area.scrollHeight;
     this.onScroll();
   }
 
   clear(): void {
     this.older = [];
     this.entries = [];
+    this.days = [];
+    this.newsLine = undefined;
     this.seen.clear();
     this.area.replaceChildren();
   }
 
-  add(message: ServerChatMessage): void {
+  /** `isNews`: it is the first that came while the user didn't look. */
+  add(message: ServerChatMessage, isNews: boolean): void {
     const entry = this.makeEntry(message);
     if (!entry) return;
     this.dayOf(entry, 'end').append(entry.element);
     join(this.entries.at(-1), entry);
     this.entries.push(entry);
+    if (isNews || entry.content.from === ownLogin()) this.endNews();
+    if (isNews) this.markNews(entry);
     this.scrollToEnd();
   }
 
@@ -140,30 +158,65 @@ export class History {
   }
 
   /** The section at that end of the list, if it is the entry's day; else a new one there. */
-  private dayOf({ content }: Entry, side: 'start' | 'end'): HTMLElement {
-    const { area } = this;
-    const day = content.date.toDateString();
-    const outer = (side === 'end' ? area.lastElementChild : area.firstElementChild) as HTMLElement | null;
-    if (outer?.dataset.day === day) return outer;
+  private dayOf({ content: { date } }: Entry, side: 'start' | 'end'): HTMLElement {
+    const { area, days } = this;
+    const outer = side === 'end' ? days.at(-1) : days[0];
+    if (outer?.date.toDateString() === date.toDateString()) {
+      if (side === 'start') this.drawDay(Object.assign(outer, { date }));
+      return outer.section;
+    }
     const section = createDiv(null, 'chat-day');
-    section.dataset.day = day;
-    ce('h2', 'chat-day-name', '', section).textContent = dateString(content.date);
-    if (side === 'end') area.append(section);
-    else area.prepend(section);
+    const day = { section, line: ce('h2', '', '', section), date };
+    if (side === 'end') {
+      area.append(section);
+      days.push(day);
+      // What was today may be yesterday by now.
+      for (const each of days) this.drawDay(each);
+    } else {
+      area.prepend(section);
+      days.unshift(day);
+      this.drawDay(day);
+    }
     return section;
+  }
+
+  private drawDay({ line, date }: Day): void {
+    drawDayLine(line, date, line === this.newsLine);
+  }
+
+  /** The day's own line serves where its first message is the first new one. */
+  private markNews({ element, content }: Entry): void {
+    const above = element.previousElementSibling as HTMLElement;
+    const isFirst = this.days.some(({ line }) => line === above);
+    this.newsLine = isFirst ? above : ce('p');
+    if (!isFirst) element.before(this.newsLine);
+    drawDayLine(this.newsLine, content.date, true);
+  }
+
+  private endNews(): void {
+    const line = this.newsLine;
+    this.newsLine = undefined;
+    const day = this.days.find((each) => each.line === line);
+    if (day) this.drawDay(day);
+    else line?.remove();
   }
 
   /** Nothing for what has no words, or is shown already. */
   private makeEntry(message: ServerChatMessage): Entry | undefined {
     const { _id, from, time, _messageType: type } = message;
-    const content = new ChatMessageContent({ ...message, isGroupChat: this.isGroupChat });
+    const content = new ChatMessageContent({ ...message });
     const text = content.getTypedText();
     const key = time ? `${from}_${time}_${text}` : _id;
     if (!text.trim() || this.seen.has(key)) return undefined;
     this.seen.add(key);
     if (notes.includes(type)) {
-      const element = ce('p', 'chat-note');
-      element.textContent = text;
+      const element = createDiv(null, 'chat-message');
+      draw(
+        element,
+        html`<div class="bubble-picture"><span class=${icon('system')}></span></div>
+          ${messageHead(Locale.S.System, content.date)}
+          <p class="chat-note">${text}</p>`,
+      );
       return { element, content };
     }
     const bubble = new ChatMessageContainer(content, { incoming: from !== ownLogin() });
@@ -178,16 +231,19 @@ export class History {
     if (place < 0) return;
     this.entries.splice(place, 1);
     join(this.entries[place - 1], this.entries[place]);
-    for (const name of this.area.querySelectorAll('.chat-day-name:only-child')) name.parentElement!.remove();
+    const isEmpty = ({ section }: Day) => section.childElementCount === 1;
+    for (const { section } of this.days.filter(isEmpty)) section.remove();
+    this.days = this.days.filter((day) => !isEmpty(day));
   }
 }
 
 /** Marks an entry that goes on with the one before it. */
 function join(before: Entry | undefined, entry: Entry | undefined): void {
-  if (!entry?.bubble) return;
+  if (!entry) return;
   const goesOn =
-    before?.bubble &&
-    before.content.from === entry.content.from &&
+    before &&
+    Boolean(before.bubble) === Boolean(entry.bubble) &&
+    (!entry.bubble || before.content.from === entry.content.from) &&
     before.element.parentElement === entry.element.parentElement &&
     entry.content.getTime() - before.content.getTime() < RUN;
   setClass(entry.element, 'goes-on', Boolean(goesOn));

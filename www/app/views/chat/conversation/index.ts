@@ -191,7 +191,10 @@ class ConversationPage {
       case CHATMODEL.CHAT_CLEARED:
         this.reader.clear();
         history.clear();
-        history.add({ ...(fields as Partial<ServerChatMessage>), convId, message } as ServerChatMessage);
+        history.add(
+          { ...(fields as Partial<ServerChatMessage>), convId, message } as ServerChatMessage,
+          false,
+        );
         break;
       case CHATMODEL.CHAT_INDICATOR:
         if (message.from !== ownLogin()) typing.set(message.from, message.indicator === CHATMODEL.TYPING);
@@ -206,18 +209,16 @@ class ConversationPage {
   }
 
   private add(message: ServerChatMessage): void {
-    this.history.add(message);
-    this.reader.add([message]);
+    this.history.add(message, this.reader.add([message]));
   }
 
   // Its people.
 
   private showPeople(): void {
-    const { name, isGroupChat, participants } = this.conversation;
+    const { name, participants } = this.conversation;
     const title = withoutUser(participants).length || !this.convId ? name : Locale.S.participantsLoading;
     if (title !== this.header.title) this.header.setTitle(title);
     this.frame.chatMessages.ariaLabel = title;
-    this.history.isGroupChat = isGroupChat;
     this.watchPeople();
     if (this.availability !== 'refused') this.checkAvailability();
   }

@@ -29,10 +29,14 @@ export class Reader {
     return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view) && !isBehindCall;
   }
 
-  add(messages: readonly ServerChatMessage[]): void {
+  /** Tells whether these begin what the user hasn't seen. */
+  add(messages: readonly ServerChatMessage[]): boolean {
+    const wasRead = this.unread.length === 0;
     this.unread = [...this.unread, ...messages.filter(({ _read }) => !_read)];
-    if (this.isSeen) void this.mark();
+    const { isSeen } = this;
+    if (isSeen) void this.mark();
     else Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+    return wasRead && !isSeen && this.unread.length > 0;
   }
 
   /** They are no longer stored. */

@@ -1,0 +1,42 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { en } from '../../../../lang/en.ts';
+import type { ServerChatMessage } from '../../../chat/records.ts';
+import { Locale } from '../../../core/locale.ts';
+import { History } from './history.ts';
+
+const MINUTE = 60_000;
+const noon = new Date().setHours(12, 0, 0, 0);
+
+const message = (from: string, time: number, text: string, isRead = true) =>
+  ({ from, time, message: text, _messageType: 'chatMessage', _read: isRead }) as ServerChatMessage;
+
+/** A line for each row: "+" goes on with the one above it, "-" separates. */
+const rows = (area: HTMLElement) =>
+  [...area.querySelectorAll<HTMLElement>('.chat-line, .chat-message')].map((row) => {
+    const isLine = row.matches('.chat-line');
+    const words = row.querySelector(isLine ? 'b' : '.bubble-text')?.textContent?.trim() ?? '';
+    return `${isLine ? '-' : row.matches('.goes-on') ? '+' : ''}${words}`;
+  });
+
+test('days and news are separated, and one sender’s messages stand together', () => {
+  Object.assign(Locale, en);
+  const area = document.body.appendChild(document.createElement('div'));
+  const ending = new AbortController();
+  onTestFinished(() => (ending.abort(), area.remove()));
+  const history = new History(area, ending.signal);
+
+  history.show([
+    message('bob', noon - 24 * 60 * MINUTE, 'a'),
+    message('bob', noon, 'b'),
+    message('bob', noon + MINUTE, 'c', false),
+    message('elin', noon + 2 * MINUTE, 'd', false),
+    message('elin', noon + 20 * MINUTE, 'e', false),
+  ]);
+  expect(rows(area)).toEqual(['-', 'a', '-', 'b', '-New messages', '+c', 'd', 'e']);
+
+  // The next that came unseen takes the mark along; on a new day, that day's line carries it.
+  history.add(message('elin', noon + 24 * 60 * MINUTE, 'f', false), true);
+  expect(rows(area)).toEqual(['-', 'a', '-', 'b', '+c', 'd', 'e', '-New messages', 'f']);
+  history.add(message('', noon + 24 * 60 * MINUTE, 'g'), false);
+  expect(rows(area).slice(-3)).toEqual(['-', 'f', 'g']);
+});
