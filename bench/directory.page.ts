@@ -1,7 +1,7 @@
 import { ContactCache } from '../www/app/store/contacts/cache.ts';
 import type { ContactFull } from '../www/app/store/contacts/types.ts';
 
-const directory = new ContactCache('directory');
+const directory = new ContactCache('contactsmodel');
 
 function timed(work: () => unknown): number {
   const start = performance.now();

@@ -10,7 +10,7 @@ import { PRESENCE } from '../www/app/presence/index.ts';
 import type { PresenceRecord } from '../www/app/presence/record.ts';
 import { en } from '../www/lang/en.ts';
 
-const directory = new ContactCache('directory');
+const directory = new ContactCache('contactsmodel');
 let list: ContactsList;
 let found: ContactLite[] = [];
 let turn = 0;

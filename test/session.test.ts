@@ -16,11 +16,13 @@ async function logIn(): Promise<void> {
   await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).waitFor();
   await page.evaluate(async () => {
-    const { COMMS, DATASTORE_IDB, MODEL, SETTINGS, addAppMessageListener, WSP } =
+    const { COMMS, DATASTORE_IDB, MODEL, SETTINGS, addAppMessageListener } =
       globalThis as unknown as typeof globals;
     const heard: (string | number)[] = [];
     Object.assign(globalThis, { heard });
-    addAppMessageListener(({ name, status }) => void heard.push(name === WSP.STATUS_MESSAGE ? status : name));
+    addAppMessageListener(
+      (message) => void heard.push(message.name === 'wspStatus' ? message.status : message.name),
+    );
     const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
     for (const [name, value] of Object.entries(account)) SETTINGS.setAccountValue(name, value);
     COMMS.setServer('uc.test', 'ann', 'pw1');

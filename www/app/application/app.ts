@@ -252,7 +252,7 @@ export class App implements MessageListener {
         return handlePageReady(message);
       case 'psp':
         if (message.type === 'callEnded') onCallEnded();
-        return onSoftphoneChange(message);
+        return onSoftphoneChange(message.type);
     }
   }
 

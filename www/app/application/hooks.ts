@@ -1,5 +1,5 @@
 import { build } from '../core/build.ts';
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
@@ -17,8 +17,7 @@ export function installHooks(app: App): void {
   installErrorLogger();
   installLifecycle();
   installKeyboardHooks();
-  kivo.responseTriggered = (x, y) =>
-    Messenger.sendBroadcastMessage({ name: 'nativeResponseTriggered', x, y });
+  kivo.responseTriggered = (x, y) => send('nativeResponseTriggered', { x, y });
   kivo.setSoftKeyboardResizeMode(kivo.KEYBOARD_RESIZES);
 }
 
@@ -54,15 +53,14 @@ function installErrorLogger(): void {
 
 function installKeyboardHooks(): void {
   const setOpen = (open: boolean) => ViewUtils.mainDiv?.classList.toggle('keyboard-open', open);
-  const tell = (name: string) => Messenger.sendBroadcastMessage({ name });
   kivo.onKeyboardWillShow = () => {
-    tell('keyboardWillShow');
+    send('keyboardWillShow');
     setOpen(true);
   };
-  kivo.onKeyboardWillHide = () => tell('keyboardWillHide');
-  kivo.onKeyboardDidShow = () => tell('keyboardDidShow');
+  kivo.onKeyboardWillHide = () => send('keyboardWillHide');
+  kivo.onKeyboardDidShow = () => send('keyboardDidShow');
   kivo.onKeyboardDidHide = () => {
-    tell('keyboardDidHide');
+    send('keyboardDidHide');
     setOpen(false);
   };
 }

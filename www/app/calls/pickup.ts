@@ -46,7 +46,7 @@ export const PICKUPCALL = {
     Object.assign(USER.account, { notifyPickupGroupCalls: notify, notificationDelayTime: seconds });
     if (kivo.app.pages.currentPage !== 'settings') return;
     DialogUtils.autoDismissToast(Locale.S.PickupCallSettingsUpdated);
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: null });
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
   },
 
   /** The device keeps the values also when the server refuses them. */

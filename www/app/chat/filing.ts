@@ -77,7 +77,7 @@ async function file(fresh: NewMessage, room: ActiveRoom): Promise<Filed | undefi
   if (!message) return undefined;
   if (!message._read) announce(message);
   const filed = { convId, corrId: room.corrId, roomId: room.roomId, groupChat: room.isGroupChat, message };
-  postChange(constants.CHAT_MESSAGE, filed);
+  postChange({ type: constants.CHAT_MESSAGE, ...filed });
   kivo.logCheckpoint(alt.checkpoint.ChatReceived);
   return filed;
 }

@@ -74,7 +74,7 @@ export async function clearConversation(convId: number): Promise<void> {
   const marker = await addToHistory({ ...mark, from: ownLogin(), message: mark }, convId);
   chat.summaryCache.get(convId)!.numMessages = 1;
   forgetUnread(convId);
-  postChange(CHAT_CLEARED, marker);
+  if (marker) postChange({ ...marker, type: CHAT_CLEARED });
 }
 
 /** The store gives its id to the next new conversation, so nothing may stay behind under it. */

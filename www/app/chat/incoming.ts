@@ -20,7 +20,7 @@ const services = new Map<string, Handler>(
   Object.entries<Handler>({
     registeredChatService() {
       chat.isRegistered = true;
-      postChange(constants.CHAT_REGISTERED_CHANGED);
+      postChange({ type: constants.CHAT_REGISTERED_CHANGED });
     },
     chatRoomCreated: (fields) => onChatRoomCreated(read.room(fields)),
     chatRoomRemoved: (fields) => onChatRoomRemoved(read.removal(fields)),
@@ -33,7 +33,7 @@ const services = new Map<string, Handler>(
     chatTypeIndicationMessage(fields) {
       const message = read.indication(fields);
       const room = roomOf(message.roomId);
-      if (room) postChange(constants.CHAT_INDICATOR, { ...placeOf(room), message });
+      if (room) postChange({ type: constants.CHAT_INDICATOR, ...placeOf(room), message });
     },
   }),
 );

@@ -68,7 +68,8 @@ export async function recordParticipantChange(
     time: Date.now(),
     message: format(isAdd ? Locale.S.UserXHasJoined : Locale.S.UserXHasLeft, nameOfLogin(user)),
   };
-  postChange(constants.CHAT_PARTICIPANT_UPDATED, {
+  postChange({
+    type: constants.CHAT_PARTICIPANT_UPDATED,
     convId,
     message: await addToHistory(line, convId),
     participants: getContactsFromParticipants(participants),

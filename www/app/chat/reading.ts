@@ -52,7 +52,7 @@ function tellRead(convIds: readonly number[]): void {
     Messenger.sendBroadcastMessage({ name: 'chatNotifRead', convId });
   }
   Messenger.sendBroadcastMessage({ name: 'chatNotif' });
-  postChange(constants.CHATS_READ_CHANGED, { convIds });
+  postChange({ type: constants.CHATS_READ_CHANGED, convIds });
 }
 
 /** Of conversations, not of messages. */

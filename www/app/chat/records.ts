@@ -54,6 +54,13 @@ export interface ParticipantChange {
   roomId?: RoomId;
 }
 
+/** Somebody is typing, or no longer. */
+export interface Indication {
+  roomId: RoomId;
+  from: string;
+  indicator: string;
+}
+
 export interface DeliveryStatus {
   id: string;
   state: string;
@@ -113,7 +120,7 @@ export const read = {
     isAdd,
   }),
 
-  indication: (fields: Fields) => ({
+  indication: (fields: Fields): Indication => ({
     roomId: roomIn(fields),
     from: textIn(fields, 'from'),
     indicator: textIn(fields, 'indicator'),

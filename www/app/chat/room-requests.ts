@@ -101,6 +101,6 @@ export async function onChatRoomRemoved({ roomId, corrId }: ReturnType<typeof re
   if (!room) return;
   await replay(room);
   chat.earlyQueues.delete(String(roomId));
-  postChange(constants.CHAT_ROOM_REMOVED, placeOf(room));
+  postChange({ type: constants.CHAT_ROOM_REMOVED, ...placeOf(room) });
   removeActiveRoom(room);
 }

@@ -51,7 +51,7 @@ export async function clearAllActiveRooms(): Promise<void> {
 export function removeActiveRoom(room: ActiveRoom): void {
   chat.activeChats.delete(String(room.roomId));
   saveRooms();
-  postChange(constants.CHAT_CLOSED, placeOf(room));
+  postChange({ type: constants.CHAT_CLOSED, ...placeOf(room) });
 }
 
 export function leaveRoom(roomId: RoomId): void {

@@ -66,7 +66,8 @@ export async function onMessageStatus(status: DeliveryStatus): Promise<void> {
   if ([status.state, 'DELIVERED'].includes(message._deliveryStatus!)) return;
   await stored(DATASTORE.updateChatMessageStatus({ ...message, _deliveryStatus: status.state }));
   const { convId, roomId } = message;
-  postChange(constants.CHAT_MESSAGE_STATUS, {
+  postChange({
+    type: constants.CHAT_MESSAGE_STATUS,
     convId,
     corrId: roomOf(roomId)?.corrId,
     roomId,

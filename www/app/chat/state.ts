@@ -5,10 +5,20 @@ import { Deferred } from '../core/deferred.ts';
 import { LOG } from '../core/log.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
+import type { ContactLite } from '../store/contacts/types.ts';
 import { WSP } from '../server/socket/index.ts';
 import { constants, TAG } from './constants.ts';
 import { PromiseWaiter } from './promise-waiter.ts';
-import type { ActiveRoom, NewMessage, ParticipantChange, ServerChatConversation } from './records.ts';
+import type {
+  ActiveRoom,
+  CorrId,
+  DeliveryStatus,
+  Indication,
+  NewMessage,
+  ParticipantChange,
+  ServerChatConversation,
+  ServerChatMessage,
+} from './records.ts';
 import { RequestTimer } from './request-timer.ts';
 
 /** What came for a room before its conversation was known. */
@@ -74,8 +84,33 @@ export function echoKey({ time, message }: NewMessage): string {
   return `${time}_${redactChatMessage(String(message))}`;
 }
 
-export function postChange(type: string, fields: object = {}): void {
-  Messenger.postBroadcastMessage({ ...fields, name: constants.CHANGE_MESSAGE, type });
+/** Where a room is filed. A room that was only asked for has no conversation yet. */
+interface Place {
+  convId?: number | undefined;
+  corrId?: CorrId | undefined;
+  roomId?: RoomId | undefined;
+}
+
+/** What the model tells on the bus. */
+export type ChatNews =
+  | { type: 'registrationChanged' }
+  | ({ type: 'closed' | 'chatsetuiroomremoved' } & Place)
+  | ({ type: 'msg'; message: ServerChatMessage; groupChat?: boolean | undefined } & Place)
+  | ({ type: 'indic'; message: Indication } & Place)
+  | ({ type: 'chatMessageStatus'; message: DeliveryStatus } & Place)
+  /** The history is cleared: the message is the mark that stays. */
+  | ({ type: 'chat_conv_cleared' } & Pick<ServerChatMessage, 'convId' | 'from' | '_messageType' | 'message'>)
+  /** Somebody came or went, of which the message tells, or the directory knows more of them. */
+  | {
+      type: 'partsupdated';
+      convId: number | null;
+      message?: ServerChatMessage | undefined;
+      participants?: readonly ContactLite[];
+    }
+  | { type: 'chatsRead'; convIds: readonly number[] };
+
+export function postChange(news: ChatNews): void {
+  Messenger.postBroadcastMessage({ ...news, name: constants.CHANGE_MESSAGE });
 }
 
 export function sendChatService(

@@ -4,9 +4,11 @@ import { Messenger } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { kivo } from '../core/kivo.ts';
 import { nullFunc } from '../core/namespace.ts';
+import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 import { user } from '../server/user/state.ts';
 import type { FerrunNotificationService } from './channel/notification-service.ts';
 import { constants } from './constants.ts';
+import type { CloudMessage } from './conversations/records.ts';
 
 type ChatService = InstanceType<Sdk['ChatService']>;
 
@@ -83,8 +85,18 @@ export function ownId(): string {
   return user.account.ferrunGuid ?? '';
 }
 
-export function broadcast(type: string, fields: object = {}): void {
-  Messenger.postBroadcastMessage({ name: constants.CHANGE_MESSAGE, type, ferrunFlag: true, ...fields });
+/** What the model tells on the bus. */
+export type CloudNews =
+  | { type: 'syncdone' }
+  | { type: 'chat_conv_created'; conversation: CloudContent; justCreated?: boolean }
+  | { type: 'closed' | 'partsupdated'; convId: string }
+  | { type: 'chats_closed' | 'chatsRead'; convIds: readonly string[] }
+  | { type: 'streamNameChanged' | 'conversationChanged'; convId: string; conversation: CloudContent }
+  | { type: 'msg' | 'chatUpdated'; convId: string; isStream: boolean; message?: CloudMessage }
+  | { type: 'chatDeleted'; convId: string; isStream: boolean };
+
+export function broadcast(news: CloudNews): void {
+  Messenger.postBroadcastMessage({ name: constants.CHANGE_MESSAGE, ferrunFlag: true, ...news });
 }
 
 export function updateBadge(badgeName: 'FerrunChat' | 'quillo' = 'FerrunChat'): void {

@@ -20,7 +20,7 @@ test('objects hear first, then functions, then views, whoever fails', () => {
   Messenger.addAppMessageListener(listener);
   Messenger.addAppMessageListener(listener);
 
-  Messenger.sendBroadcastMessage({ name: 'x' });
+  Messenger.sendBroadcastMessage({ name: 'resize' });
 
   expect(heard).toEqual(['object', 'function', 'second function', 'view']);
   expect(errors).toEqual([
@@ -48,7 +48,7 @@ function listenWhile(act: (listeners: Record<string, bus.MessageHandler>) => voi
   };
   const { a, b, c } = listeners;
   for (const listener of [a, b, c]) Messenger.addAppMessageListenerFunc(listener);
-  Messenger.sendBroadcastMessage({ name: 'x' });
+  Messenger.sendBroadcastMessage({ name: 'resize' });
   for (const listener of Object.values(listeners)) Messenger.removeAppMessageListenerFunc(listener);
   return heard.join('');
 }
@@ -68,11 +68,11 @@ test.each<[what: string, act: Parameters<typeof listenWhile>[0], heard: string]>
 test('a message sent inside a receiver is delivered whole before the outer one goes on', () => {
   const heard: string[] = [];
   const stop = new AbortController();
-  bus.on('outer', () => Messenger.sendBroadcastMessage({ name: 'inner' }), stop.signal);
+  bus.on('resize', () => Messenger.sendBroadcastMessage({ name: 'rotate' }), stop.signal);
   Messenger.addAppMessageListenerFunc(({ name }) => heard.push(name));
   Messenger.setViewTree(({ name }) => heard.push(`view ${name}`));
-  Messenger.sendBroadcastMessage({ name: 'outer' });
-  expect(heard).toEqual(['inner', 'view inner', 'outer', 'view outer']);
+  Messenger.sendBroadcastMessage({ name: 'resize' });
+  expect(heard).toEqual(['rotate', 'view rotate', 'resize', 'view resize']);
   stop.abort();
   Messenger.setViewTree(() => {});
 });
@@ -80,12 +80,12 @@ test('a message sent inside a receiver is delivered whole before the outer one g
 test('posted messages arrive later, in order, and only while the signal lasts', async () => {
   const heard: number[] = [];
   const stop = new AbortController();
-  bus.on('count', ({ value }) => heard.push(value), stop.signal);
-  Messenger.postBroadcastMessage({ name: 'count', value: 1 });
-  Messenger.postBroadcastMessage({ name: 'count', value: 2 });
+  bus.on('commsstate', ({ queued }) => heard.push(queued), stop.signal);
+  Messenger.postBroadcastMessage({ name: 'commsstate', queued: 1 });
+  Messenger.postBroadcastMessage({ name: 'commsstate', queued: 2 });
   expect(heard).toEqual([]);
   await expect.poll(() => heard).toEqual([1, 2]);
   stop.abort();
-  Messenger.sendBroadcastMessage({ name: 'count', value: 3 });
+  Messenger.sendBroadcastMessage({ name: 'commsstate', queued: 3 });
   expect(heard).toEqual([1, 2]);
 });

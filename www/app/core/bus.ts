@@ -1,14 +1,7 @@
 import { LOG } from './log.ts';
+import type { Message, MessageName } from './messages/index.ts';
 
-/**
- * Receivers switch on `name`; models add a `type` for the kind of change, and any further fields. Those are open:
- * the host shell and embedded pages send on this bus too, so a receiver says what it expects.
- */
-export interface Message {
-  name: string;
-  type?: string;
-  [field: string]: any;
-}
+export type { Message, MessageName };
 
 export interface MessageListener {
   onMessage(message: Message): void;
@@ -109,7 +102,7 @@ function guarded(receiver: string, deliver: () => void): void {
  * Hears every message called `name` until the signal ends: `bus.on('resize', redraw, view.signal)`.
  * Without a signal it hears them as long as the page lives, as models do.
  */
-export function on(name: string, handler: MessageHandler, signal?: AbortSignal): void {
+export function on(name: MessageName, handler: (message: Message) => void, signal?: AbortSignal): void {
   if (signal?.aborted) return;
   const listener = (message: Message) => {
     if (message.name === name) handler(message);
@@ -119,7 +112,11 @@ export function on(name: string, handler: MessageHandler, signal?: AbortSignal):
 }
 
 /** A broadcast by its name, heard before this returns. */
-export const send = (name: string, fields?: object) => Messenger.sendBroadcastMessage({ name, ...fields });
+export function send(name: MessageName, fields?: object): void {
+  Messenger.sendBroadcastMessage({ name, ...fields });
+}
 
 /** A broadcast by its name, heard later. */
-export const post = (name: string, fields?: object) => Messenger.postBroadcastMessage({ name, ...fields });
+export function post(name: MessageName, fields?: object): void {
+  Messenger.postBroadcastMessage({ name, ...fields });
+}

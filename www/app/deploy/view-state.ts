@@ -53,7 +53,7 @@ export type ViewRequest =
   | { message: 'simpleDeployment' }
   | { message: 'showErrorPage'; errorMessage?: string };
 
-export const VIEW_REQUEST = 'updateDeployuView';
+export const VIEW_REQUEST = 'updateDeployuView' as const;
 
 export function askView(request: ViewRequest): void {
   Messenger.postBroadcastMessage({ name: VIEW_REQUEST, ...request });

@@ -2,7 +2,7 @@ import { isEqual } from 'es-toolkit';
 import { isRecord } from '../core/utils/records.ts';
 
 /** The bus message of each change of the user's own presence. */
-export const USER_PRESENCE_CHANGED = 'userPresenceChanged';
+export const USER_PRESENCE_CHANGED = 'userPresenceChanged' as const;
 
 /** What the call server says of a phone: its states, separated by commas. */
 export interface DeviceReport {

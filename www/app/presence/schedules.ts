@@ -32,9 +32,9 @@ let schedules: Record<number, Schedule> | undefined;
 
 /** The user's statuses by time. */
 export const SCHEDULES = {
-  CHANGE_MESSAGE: 'schedulemodel',
-  LIST_CHANGED: 'list',
-  SCHEDULE_CHANGED: 'schedule',
+  CHANGE_MESSAGE: 'schedulemodel' as const,
+  LIST_CHANGED: 'list' as const,
+  SCHEDULE_CHANGED: 'schedule' as const,
   onStart: makeTimeLoggingFunc(onStart, 'SCHEDULES.onStart()'),
   startSync,
   getSchedules,

@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit';
-import type { Message } from '../core/bus.ts';
+import type { ChannelNews } from '../meet/channels/state.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { fromBinder, fromStream, type Binder, type Stream } from './add.ts';
 import { kinds, type ShortcutEntry, type ShortcutValue } from './entry.ts';
@@ -11,15 +11,17 @@ import { deleteShortcutsAndUpdateIndices } from './writes.ts';
 let hasRedrawn = false;
 
 /** The shortcuts follow what becomes of their channels. */
-export function onChannelChange({ type, channelId }: Message): void {
+export function onChannelChange(news: ChannelNews): void {
   if (state.home === 'settings') {
-    if (type === DAVAVA.NEW_BINDER) void validateShortcuts();
+    if (news.type === DAVAVA.NEW_BINDER) void validateShortcuts();
     return;
   }
   const shortcuts = state.list.filter(({ value }) => value.type === kinds.DAVAVA_CHANNEL);
-  const concerned = shortcuts.filter(({ value }) => value.channelId === channelId);
-  if (type === DAVAVA.DELETE_CHANNEL && concerned.length > 0) void deleteShortcutsAndUpdateIndices(concerned);
-  const changed = type === DAVAVA.CHANNEL_UPDATED ? concerned : [];
+  const concerned =
+    'channelId' in news ? shortcuts.filter(({ value }) => value.channelId === news.channelId) : [];
+  if (news.type === DAVAVA.DELETE_CHANNEL && concerned.length > 0)
+    void deleteShortcutsAndUpdateIndices(concerned);
+  const changed = news.type === DAVAVA.CHANNEL_UPDATED ? concerned : [];
   if (!(hasRedrawn ? changed : shortcuts).some(channelOf)) return;
   hasRedrawn = true;
   tellChanged();

@@ -20,8 +20,8 @@ import * as writes from './writes.ts';
 export const SHORTCUTS = {
   ...kinds,
   API_VER,
-  CHANGE_MESSAGE: 'shortcuts',
-  SYNC_COMPLETED: 'syncdone',
+  CHANGE_MESSAGE: 'shortcuts' as const,
+  SYNC_COMPLETED: 'syncdone' as const,
 
   load,
   isSyncDone: (): boolean => state.isSyncDone,

@@ -17,7 +17,7 @@ async function open(plugged: string, saved: string) {
   const { AVDEVICEMODEL: model } = await import('./devices.ts');
   const { front } = await import('./front/state.ts');
   const { slots } = await import('../core/slots.ts');
-  const { Messenger } = await import('../core/bus.ts');
+  const { on } = await import('../core/bus.ts');
   const keys = { mic: 'defaultInputAudioId', out: 'defaultOutputAudioId', cam: 'defaultCameraId' } as const;
   for (const id of words(saved)) device.settings[keys[id.slice(0, 3) as keyof typeof keys]] = id;
   device.SETTINGS.save = async () => {};
@@ -30,9 +30,9 @@ async function open(plugged: string, saved: string) {
     stopPlayback: () => {},
     playback: (...values: unknown[]) => told.push(`ringback:${values.at(-1)}`),
   });
-  Messenger.addAppMessageListenerFunc(({ name, cameraToSelect: next }) => {
-    if (name === 'inUseCameraUnplugged') told.push(`gone:${next?.ID}:${next?.updateDefaultCameraRequired}`);
-  });
+  on('inUseCameraUnplugged', ({ cameraToSelect: next }) =>
+    told.push(`gone:${next?.ID}:${next?.updateDefaultCameraRequired}`),
+  );
   const read = (text: string, isStart = false, fromButton = false) => {
     list = text;
     told.length = 0;

@@ -25,6 +25,11 @@ export interface MediaDevice {
   inUse?: boolean;
 }
 
+/** Takes over from one that was unplugged in a call: another one, or the saved one that is still there. */
+export type NextCamera =
+  | { ID: string; Name: string; updateDefaultCameraRequired: true }
+  | { ID: string; updateDefaultCameraRequired: false };
+
 const AUDIO_KINDS = ['audioInputDevices', 'audioOutputDevices'] as const;
 const CAMERAS = 'videoInputDevices';
 const KINDS = [...AUDIO_KINDS, CAMERAS] as const;
@@ -148,8 +153,10 @@ function adoptCamera(camera: MediaDevice | undefined): void {
 /** The call's screen switches the picture off before it takes the next camera. */
 function tellCameraGone(id: string): void {
   const [first] = devices[CAMERAS];
-  const successor = first ? { ID: first.ID, Name: first.Name, updateDefaultCameraRequired: true } : null;
-  const saved = { ID: savedId(CAMERAS), updateDefaultCameraRequired: false };
+  const successor: NextCamera | null = first
+    ? { ID: first.ID, Name: first.Name, updateDefaultCameraRequired: true }
+    : null;
+  const saved: NextCamera = { ID: savedId(CAMERAS), updateDefaultCameraRequired: false };
   Messenger.sendBroadcastMessage({
     name: 'inUseCameraUnplugged',
     cameraToSelect: id === saved.ID ? successor : saved,

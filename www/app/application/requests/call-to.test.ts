@@ -91,7 +91,7 @@ test('a call waits for the softphone, and no longer than 15 s; only the last one
 
   open('callto:2003?mode=direct');
   isSoftphoneReady = true;
-  calls.onSoftphoneChange({ name: 'psp', type: 'stateChanged' });
+  calls.onSoftphoneChange('stateChanged');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(dialled).toEqual(['2002', '2003']);
 });

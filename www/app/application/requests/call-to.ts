@@ -4,10 +4,11 @@ import { MODEL } from '../model/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { build } from '../../core/build.ts';
-import type { Message } from '../../core/bus.ts';
+import type { MessageOf } from '../../core/messages/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
+import type { SoftphoneChange } from '../../softphone/front/state.ts';
 import { PSP } from '../../softphone/index.ts';
 
 type UiMode = 'default' | 'front' | 'back';
@@ -95,7 +96,7 @@ function dial({ number, uiMode }: PendingCall): void {
 }
 
 /** The softphone has changed its state: a call may wait for it. */
-export function onSoftphoneChange({ type }: Message): void {
+export function onSoftphoneChange(type: SoftphoneChange['type']): void {
   if (type === 'stateChanged' && App.pendingCall && PSP.isPSPReady()) dialPending();
 }
 
@@ -108,7 +109,7 @@ export function dialAfterLogin(): void {
 }
 
 /** The first page that is ready runs a link that came before there was one. Later pages find nothing to run. */
-export function handlePageReady({ page }: Message): void {
+export function handlePageReady({ page }: MessageOf<'pageReady'>): void {
   if (App._firstViewReady) return;
   App._firstViewReady = true;
   const text = App._startSearch;

@@ -4,7 +4,7 @@ import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
-import { queueShowRequest, requestShow } from './show-requests.ts';
+import { queueShowRequest, requestShow, type Place } from './show-requests.ts';
 
 /** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
 export interface NotificationAction {
@@ -19,7 +19,7 @@ export interface NotificationAction {
 export const pushTypeDetail: Record<string, unknown> = {};
 
 /** Notices lead to a place of the app, most of them without saying more. */
-const places: Readonly<Record<string, string>> = {
+const places: Readonly<Record<string, Place>> = {
   fax: 'voicemail',
   voicemail: 'voicemail',
   missedcall: 'caller',
@@ -35,10 +35,10 @@ export function onLocalNotifAction(action: NotificationAction): void {
   LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
   if (USER.isTelephonyOnlyMode()) Messenger.postBroadcastMessage({ name: 'to-on-notification-click' });
   const { type = '', convId = null, isStream, payload } = action;
-  if (type === 'chat') requestShow('chat', { convId });
-  else if (type === 'FerrunChat') requestShow('FerrunChat', { convId, isStream });
-  else if (type === 'FerrunStream') requestShow('quillo', { convId, isStream });
-  else if (Object.hasOwn(places, type)) requestShow(places[type]!);
+  if (type === 'chat') requestShow({ type: 'chat', convId });
+  else if (type === 'FerrunChat') requestShow({ type: 'FerrunChat', convId, isStream });
+  else if (type === 'FerrunStream') requestShow({ type: 'quillo', convId, isStream });
+  else if (Object.hasOwn(places, type)) requestShow({ type: places[type]! });
   else if (type === 'networkaddresschange') {
     const initMsg = { openSetting: Locale.S.EmergencyLocation };
     queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg });
@@ -52,9 +52,9 @@ function showPushed(payload: NonNullable<NotificationAction['payload']>): void {
   const isStream = Ferrun.isStreamByConvId(convId);
   if (App.startModeIsPush) {
     Object.assign(pushTypeDetail, { isFerrun: true, convId, isStream, payload });
-    requestShow('home');
-  } else if (isStream) requestShow('quillo', { convId, fromPush: true });
-  else requestShow('FerrunChat', { convId, fromPush: true, payload });
+    requestShow({ type: 'home' });
+  } else if (isStream) requestShow({ type: 'quillo', convId, fromPush: true });
+  else requestShow({ type: 'FerrunChat', convId, fromPush: true, payload });
 }
 
 /** What people write to each other stays out of the log. */

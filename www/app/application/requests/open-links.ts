@@ -8,12 +8,10 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
-import { requestShow } from './show-requests.ts';
+import { requestShow, type Place } from './show-requests.ts';
 
 /** Where the links in the native part's notices lead, by their action. */
-const places: Readonly<Record<string, string>> = {
-  chat: 'chat',
-  FerrunChat: 'FerrunChat',
+const places: Readonly<Record<string, Place>> = {
   voicemail: 'voicemail',
   missedcall: 'caller',
   davavameet: 'davava',
@@ -29,15 +27,13 @@ export function openPlace(url: string): void {
   const [, action = ''] = /^com\.vorlund\.([^?]*)\?/.exec(url) ?? [];
   if (action === 'declinemessage') {
     startChatWhenReadyNr(query.get('number'), query.get('name')).catch(reportException);
-  } else if (Object.hasOwn(places, action)) {
-    const isChat = action === 'chat' || action === 'FerrunChat';
-    requestShow(places[action]!, isChat ? { convId: query.get('convId') } : {});
-  } else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow('davava');
+  } else if (action === 'chat' || action === 'FerrunChat') {
+    requestShow({ type: action, convId: query.get('convId') });
+  } else if (Object.hasOwn(places, action)) requestShow({ type: places[action]! });
+  else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow({ type: 'davava' });
   else if (url.startsWith('dravix://com.vorlund.meetMsg')) {
-    requestShow(
-      'meetcb',
-      Object.fromEntries([...query].filter(([name]) => name === 'meetId' || name === 'action')),
-    );
+    const [meetId, verb] = ['meetId', 'action'].map((name) => query.get(name) ?? undefined);
+    requestShow({ type: 'meetcb', meetId, action: verb });
   }
 }
 

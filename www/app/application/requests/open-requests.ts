@@ -91,7 +91,7 @@ function askBefore(link: DeployLink, present: string, goOn: () => void): void {
 }
 
 function deploy(app: App, deployRequest: DeployLink): true {
-  const message = { name: 'deployu', deployRequest, handled: false };
+  const message = { name: 'deployu', deployRequest, handled: false } as const;
   app.sendBroadcastMessage(message);
   if (message.handled) return true;
 

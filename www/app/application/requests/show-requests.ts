@@ -5,6 +5,22 @@ import { App } from '../app.ts';
 // What a notification, a push or a link wants to have shown waits until the main view can show it. Of those that
 // wait, the newest counts.
 
+/** A place in the app, and what is to be seen there. */
+export type ShowRequest =
+  | { type: Place }
+  | { type: 'chat'; convId: string | number | null }
+  | {
+      type: 'FerrunChat' | 'quillo';
+      convId: string | number | null;
+      isStream?: boolean;
+      fromPush?: boolean;
+      payload?: unknown;
+    }
+  | { type: 'meetcb'; meetId?: string | undefined; action?: string | undefined };
+
+/** These need no further word. */
+export type Place = 'home' | 'adhocmeet' | 'requestpresence' | 'voicemail' | 'caller' | 'davava';
+
 export function queueShowRequest(message: Message): void {
   if (App._canHandleShowRequests) doShowRequest(message);
   else App.showRequest = message;
@@ -14,7 +30,7 @@ export function queueShowRequest(message: Message): void {
 export function canHandleShowRequests(can: boolean): void {
   App._canHandleShowRequests = can;
   if (!can || !App.showRequest) return;
-  App.firstViewShown = App.showRequest.type;
+  App.firstViewShown = App.showRequest.name === 'showRequest' ? App.showRequest.type : undefined;
   doShowRequest(App.showRequest);
   App.showRequest = null;
 }
@@ -24,6 +40,6 @@ export function doShowRequest(message: Message): void {
   kivo.app.postBroadcastMessage(message);
 }
 
-export function requestShow(type: string, fields: object = {}): void {
-  queueShowRequest({ name: 'showRequest', type, ...fields });
+export function requestShow(request: ShowRequest): void {
+  queueShowRequest({ name: 'showRequest', ...request });
 }

@@ -9,9 +9,9 @@ export const PSP_AUDIO = 1;
 export const PSP_VIDEO = 0;
 
 /** The bus message of `PHONE`, and its types. */
-export const CHANGE_MESSAGE = 'phoneModel';
-export const CALL_WITH_CHANGED = 'callWith';
-export const PHONE_STATUS_CHANGED = 'phoneInUse';
+export const CHANGE_MESSAGE = 'phoneModel' as const;
+export const CALL_WITH_CHANGED = 'callWith' as const;
+export const PHONE_STATUS_CHANGED = 'phoneInUse' as const;
 
 /** Why no phone was chosen. */
 export const NO_CHOICE = { CANCELLED: 0, NONE_AVAILABLE: 1, CONSULTED: 3 } as const;

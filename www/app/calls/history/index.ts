@@ -4,7 +4,6 @@ import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { user } from '../../server/user/state.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { isWaitingForDirectory } from '../waiting-for-directory.ts';
 import { deleteAllCallLogs, deleteCallLogs } from './deletion.ts';
@@ -87,8 +86,8 @@ function getCallById(sessionUuid: string): CallLogItem | undefined {
   return call && handOut(call);
 }
 
-function followDirectory({ name, type }: Message): void {
-  if (name !== CONTACTS.CHANGE_MESSAGE || type !== CONTACTS.SYNC_COMPLETED) return;
+function followDirectory(message: Message): void {
+  if (message.name !== 'contactsmodel' || message.type !== 'syncdone') return;
   sharedOperationSettled().then(updateContacts, nullFunc);
 }
 

@@ -122,8 +122,10 @@ export function fetchAllCallLogsForDelete(type?: CallListType | null): Promise<C
     );
     const deletedSessionUuids = dropped.flat().map(({ sessionUuid }) => sessionUuid);
     if (deletedSessionUuids.length > 0) {
-      const msg = { action: 'callLogDelete', deletedSessionUuids };
-      Messenger.sendBroadcastMessage({ name: 'callLogsUpdated', msg });
+      Messenger.sendBroadcastMessage({
+        name: 'callLogsUpdated',
+        msg: { action: 'callLogDelete', deletedSessionUuids },
+      });
     }
     if (missed.isWatched) Messenger.sendBroadcastMessage({ name: 'reloadHistory' });
   }, REST_AFTER_RECONCILING);

@@ -100,7 +100,7 @@ export const CALL_FEATURES = {
   ALTER_DEVICE_WORKTIMER: 2_147_483_648,
 } as const;
 
-export const CALL_MODEL_EVENT = 'callModelEvent';
+export const CALL_MODEL_EVENT = 'callModelEvent' as const;
 
 export const CALL_EVENT = {
   NEW_CALL: 'newCall',

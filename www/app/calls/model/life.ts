@@ -1,6 +1,5 @@
 import { Messenger, type Message } from '../../core/bus.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { USER } from '../../server/user/index.ts';
 import { broadcastCallEvent } from './events.ts';
 import { calls } from './state.ts';
 
@@ -15,8 +14,8 @@ export async function onStart(): Promise<void> {
 }
 
 /** Phones are told apart by their records: with the old ones, a busy phone would pass for idle, or be listed twice. */
-function followDestinations({ name, type }: Message): void {
-  if (name !== USER.CHANGE_MESSAGE || type !== USER.DESTINATIONS_UPDATED) return;
+function followDestinations(message: Message): void {
+  if (message.name !== 'userModel' || message.type !== 'destinations') return;
   const running = calls.currentCtiCalls.slice();
   for (const call of running) call.updateCtiDestinations();
   for (const call of running)

@@ -1,8 +1,8 @@
 type ValueOf<Table> = Table[keyof Table];
 
-export const CALL_UI_EVENT = 'callUiEvent';
-export const VIEW_CHANGED = 'viewChanged';
-export const VIEW_UPDATED = 'viewUpdated';
+export const CALL_UI_EVENT = 'callUiEvent' as const;
+export const VIEW_CHANGED = 'viewChanged' as const;
+export const VIEW_UPDATED = 'viewUpdated' as const;
 /** In ms: how long a call's screen takes to slide in or out. */
 export const ANIMATION_TIME = 900;
 

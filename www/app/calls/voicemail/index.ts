@@ -88,7 +88,14 @@ async function startSync(_throttle?: boolean): Promise<void> {
   LOG.d('SYNC', 'voicemailModel sync COMPLETED');
 }
 
-function tell(msg?: { action: 'vmRead' | 'vmDelete'; recordingId: string; message?: VoicemailEntry }): void {
+/** Without it, any number of messages may have come or gone. */
+export interface VoicemailChange {
+  action: 'vmRead' | 'vmDelete';
+  recordingId: string;
+  message?: VoicemailEntry;
+}
+
+function tell(msg?: VoicemailChange): void {
   Messenger.sendBroadcastMessage({ name: 'vmListUpdated', ...(msg && { msg }) });
 }
 

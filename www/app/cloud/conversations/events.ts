@@ -120,7 +120,7 @@ async function messageDeleted({ subject }: Publication): Promise<void> {
 function tellOfDeletion(conversation: CloudContent): void {
   const isStream = conversation.getIsStream();
   tables.keep(conversation);
-  broadcast(constants.CHAT_MESSAGE_DELETED, { convId: conversation.id, isStream });
+  broadcast({ type: constants.CHAT_MESSAGE_DELETED, convId: conversation.id, isStream });
   updateBadge('quillo');
   conversation.clearNotice();
 }

@@ -59,7 +59,7 @@ export function addToCache(raw: unknown, justCreated = false): CloudContent | un
   LOG.d(TAG, `addToCache (${record.stream ? 'stream' : 'conversation'}) ${record.conversationId}`);
   const conversation = enter(record);
   keep(conversation);
-  broadcast(constants.CHAT_CREATED, { conversation, justCreated });
+  broadcast({ type: constants.CHAT_CREATED, conversation, justCreated });
   if (conversation.getUnread()) updateBadge();
   return conversation;
 }
@@ -84,7 +84,7 @@ export function remove(id: string): void {
   keep(conversation);
   conversation.clearNotice();
   roof.WZ_CHAT_VIEW.removeBinding(id);
-  broadcast(constants.CHAT_CLOSED, { convId: id });
+  broadcast({ type: constants.CHAT_CLOSED, convId: id });
 }
 
 export function getConversation(id: string | undefined, fromCacheOnly: true): CloudContent | undefined;

@@ -45,7 +45,7 @@ export async function hideConversations(ids: readonly string[]): Promise<boolean
   if (convIds.length < ids.length) tellRefusal();
   if (convIds.length > 0) {
     updateBadge();
-    broadcast(constants.CHATS_CLOSED, { convIds });
+    broadcast({ type: constants.CHATS_CLOSED, convIds });
   }
   return convIds.length === ids.length;
 }

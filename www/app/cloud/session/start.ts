@@ -130,5 +130,5 @@ function openPushedConversation(): void {
 function sendSyncDone(): void {
   LOG.d(TAG, 'sendSyncDone()');
   cloud.syncDone = true;
-  broadcast(constants.SYNC_COMPLETED);
+  broadcast({ type: constants.SYNC_COMPLETED });
 }

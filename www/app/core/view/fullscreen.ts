@@ -6,7 +6,7 @@ let fullscreen = false;
 /** Whether the call or meeting takes the whole window where list and detail stand side by side. */
 export const FULLSCREEN = {
   /** Announced with the new state as `fullscreen`. */
-  CHANGE_EVENT: 'fullscreenChanged',
+  CHANGE_EVENT: 'fullscreenChanged' as const,
 
   getFullscreen: (): boolean => fullscreen,
 

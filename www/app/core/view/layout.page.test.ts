@@ -33,8 +33,8 @@ afterEach(() => Object.assign(build, { browser: true, android: false }));
 test('a window that grows and shrinks takes one mode after the other, and its menu with it', async () => {
   expect(classes()).toEqual(['narrow']);
   await size(1300);
-  const changes = heard.filter(({ name }) => name === 'modeChanged');
-  expect(changes.map(({ oldMode, newMode }) => [oldMode.name, newMode.name])).toEqual([['narrow', 'wide']]);
+  const changes = heard.filter((message) => message.name === 'modeChanged');
+  expect(changes.map(({ oldMode, newMode }) => [oldMode?.name, newMode?.name])).toEqual([['narrow', 'wide']]);
   expect(classes()).toEqual(['wide', 'expanded-menu']);
   await size(1279);
   expect(classes()).toEqual(['split']);

@@ -22,11 +22,12 @@ export interface PageRecord {
   /** The page belongs to a dialog. */
   type?: string | number;
   /** The record proper, where it came wrapped in a message. */
-  msg?: PageRecord | null;
+  msg?: object | null | undefined;
   payload?: unknown;
   contact?: { id?: string } | null;
   call?: { type?: unknown; id?: unknown } | null;
   group?: { id?: unknown } | null;
+  channel?: unknown;
   conversation?: { id: string; isFerrun?: boolean } | null;
   chatConvId?: string | number | null;
   chatCorrId?: number | null;
@@ -37,7 +38,6 @@ export interface PageRecord {
   index?: number;
   /** Takes the page's answer. */
   defer?: unknown;
-  [field: string]: unknown;
 }
 
 /** A page asked for: its record stands in `msg`, or beside `view`. */
@@ -48,7 +48,7 @@ export interface PageRequest extends PageRecord {
 /** A page on a page stack, as far as matching reads it. */
 interface StackedPage {
   subView?: View | null;
-  msg?: PageRecord | null;
+  msg?: object | null;
 }
 
 type MakeView = (

@@ -9,11 +9,11 @@ import { JSView, setScreens, View } from './view.ts';
 let heard: string[];
 let errors: string[];
 
-/** Notes what it hears, and does what its first record says on the message "act". */
+/** Notes what it hears, and does what its first record says on the message "rotate". */
 function viewprobe(view: JSView, { act }: { act?: (view: JSView) => void }) {
   view.handleMessage((message: Message) => {
     heard.push(`${view.tag}:${message.name}`);
-    if (message.name === 'act') act?.(view);
+    if (message.name === 'rotate') act?.(view);
   });
 }
 
@@ -57,8 +57,8 @@ test('a broadcast goes through the trees depth first and passes over a handler t
   probe('c', b);
   probe('d', a);
   probe('e');
-  View.sendBroadcastMessage({ name: 'act' });
-  expect(heard).toEqual(['a:act', 'b:act', 'c:act', 'd:act', 'e:act']);
+  View.sendBroadcastMessage({ name: 'rotate' });
+  expect(heard).toEqual(['a:rotate', 'b:rotate', 'c:rotate', 'd:rotate', 'e:rotate']);
   expect(errors).toEqual(['View: onMessage() error: Error: oops']);
 });
 
@@ -70,13 +70,13 @@ test('views that come and go during a message make nobody miss it', () => {
     probe('new root');
   });
   probe('third', root, () => root.removeSubView(0));
-  View.sendBroadcastMessage({ name: 'act' });
-  expect(heard.filter((line) => line.endsWith(':act'))).toEqual([
-    'root:act',
-    'first:act',
-    'second:act',
-    'third:act',
-    'newcomer:act',
+  View.sendBroadcastMessage({ name: 'rotate' });
+  expect(heard.filter((line) => line.endsWith(':rotate'))).toEqual([
+    'root:rotate',
+    'first:rotate',
+    'second:rotate',
+    'third:rotate',
+    'newcomer:rotate',
   ]);
 });
 
@@ -117,15 +117,15 @@ test('a view that was sent "unload" hears nothing more, nor do its sub-views thr
   const page = probe('page', probe('stack'));
   probe('part', page);
   page.sendMessage({ name: 'unload' });
-  View.sendBroadcastMessage({ name: 'later' });
-  expect(heard).toEqual(['page:unload', 'stack:later']);
+  View.sendBroadcastMessage({ name: 'resize' });
+  expect(heard).toEqual(['page:unload', 'stack:resize']);
 });
 
 test('a screen that fails or is missing leaves an empty view', () => {
   const root = probe('root');
   const broken = root.loadSubView('broken', {}, place());
   const missing = root.loadSubView('missing', {}, place());
-  View.sendBroadcastMessage({ name: 'later' });
+  View.sendBroadcastMessage({ name: 'resize' });
   expect(errors).toEqual([
     'View: viewbroken() error: Error: no data',
     '***** Missing view function viewmissing',

@@ -125,7 +125,9 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
     });
   }
 
-  private report(name: string): void {
+  private report(
+    name: 'removeCategoryButDontCommit' | 'renameCategoryButDontCommit' | 'renameCategoryBlur',
+  ): void {
     const { contentObject, newCategoryName } = this;
     Messenger.sendBroadcastMessage({ name, category: contentObject.getItem(), newCategoryName });
   }

@@ -4,7 +4,6 @@ import { Deferred } from '../../core/deferred.ts';
 import { enableUserInput } from '../../core/input/user-input.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { dateString } from '../../core/text/times.ts';
 import { setContactColor } from '../../core/utils/names.ts';
@@ -239,9 +238,10 @@ export class StreamContent extends BaseContentInterface {
   private async originOf(info?: SelectInfo, search?: boolean): Promise<HTMLElement | null | undefined> {
     if (!search || !['davavahome', 'notifications'].includes(kivo.app.pages.currentPage ?? ''))
       return info?.origin?.el;
-    const defer = new Deferred<{ cont?: HTMLElement } | null>();
+    const defer = new Deferred<HTMLElement | null>();
     Messenger.sendBroadcastMessage({ name: 'findElement', type: 'stream', binderId: this.binderId, defer });
+    // Whoever has it has answered.
     defer.resolve(null);
-    return (await defer.promise.catch(nullFunc))?.cont;
+    return defer.promise;
   }
 }

@@ -12,7 +12,7 @@ import { known } from '../../presence/known.ts';
 import { defineItems } from '../index.ts';
 import { makePerson } from '../person/people.fixture.ts';
 import type { Person } from '../records.ts';
-import { ContactsList, type ContactRow, type ContactsListOptions } from './contacts-list.ts';
+import { ContactsList, type ContactsListOptions } from './contacts-list.ts';
 
 /** So long after it has moved, a list has come to rest. */
 const REST = 250;
@@ -156,12 +156,12 @@ test('whoever stands at the top stays there when others come, and the mark stays
 test('nobody is chosen or shown in the place of somebody who isn’t in the list', async () => {
   const list = show(crowd(500));
   await scroll(200 * ROW);
-  const answer = new Deferred<ContactRow | null>();
+  const answer = new Deferred<HTMLElement | null>();
   list.highlightElement(list.indexOf('somebody else'), answer);
   expect([await answer.promise, scroller().scrollTop]).toEqual([null, 200 * ROW]);
-  const found = new Deferred<ContactRow | null>();
+  const found = new Deferred<HTMLElement | null>();
   list.highlightElement(list.indexOf('p7'), found);
-  expect(textOf((await found.promise)!.el)).toBe('No10007');
+  expect(textOf(await found.promise)).toBe('No10007');
 });
 
 test('one stop of the Tab key, and keys for all the rest', async () => {

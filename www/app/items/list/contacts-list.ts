@@ -212,8 +212,8 @@ export class ContactsList {
   }
 
   /** Brings the row into view and answers it; for -1 it answers null and leaves the list where it is. */
-  highlightElement(index: number, answer: Deferred<ContactRow | null>): void {
-    answer.resolve(this.bringIntoView(index) ?? null);
+  highlightElement(index: number, answer: Deferred<HTMLElement | null>): void {
+    answer.resolve(this.bringIntoView(index)?.el ?? null);
   }
 
   private bringIntoView(index: number): ContactRow | undefined {

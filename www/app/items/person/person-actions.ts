@@ -1,5 +1,6 @@
 import { startChat as openChat } from '../../chat/open-chat.ts';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
+import type { Wanted } from '../../core/messages/pages.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -19,7 +20,6 @@ import { tellNotSaved, UpdateShortcutDialog } from '../shortcut/update-dialog.ts
 import { removeShortcut } from '../shortcut/remove.ts';
 
 /** The element from which a page opens; nothing when the list doesn't show it. */
-type Origin = { el?: HTMLElement } | HTMLElement | null;
 
 export function startCall({ person }: ContactRelatedContent): unknown {
   return person && callContact(person, null, { enableHotkeys: true });
@@ -41,7 +41,9 @@ export async function findChatRow({ login }: Person, info: SelectInfo): Promise<
   const page = kivo.app.pages.currentPage;
   if (page !== 'chat' && page !== 'notifications') return;
   const type = info.ferrun ? 'ferrun-chat' : 'chat';
-  info.origin = { el: await findElement({ type, parts: [getUserLogin(), login], groupChat: false }) };
+  info.origin = {
+    el: await findElement({ type, parts: [getUserLogin() ?? '', login ?? ''], groupChat: false }),
+  };
 }
 
 /** Found by a search on the page of contacts, somebody has a row there as well. */
@@ -58,11 +60,10 @@ export async function openContact(
   showContact(contact, self.call, info);
 }
 
-async function findElement(wanted: Record<string, unknown>): Promise<HTMLElement | null> {
-  const defer = new Deferred<Origin>();
+function findElement(wanted: Wanted): Promise<HTMLElement | null> {
+  const defer = new Deferred<HTMLElement | null>();
   Messenger.sendBroadcastMessage({ name: 'findElement', ...wanted, defer });
-  const found = await defer.promise;
-  return found instanceof HTMLElement ? found : (found?.el ?? null);
+  return defer.promise;
 }
 
 export function startMeetApp({ person }: ContactRelatedContent): unknown {
@@ -130,11 +131,7 @@ export function removeGroupMember({ person }: ContactRelatedContent, done: Defer
   confirmDeletion(Locale.S.DeleteGroupMember, done, { name: 'removeGroupMember', contactId: person?.id });
 }
 
-export function confirmDeletion(
-  question: string,
-  done: Deferred,
-  message: { name: string; [field: string]: unknown },
-): void {
+export function confirmDeletion(question: string, done: Deferred, message: Message): void {
   const { DeleteConfirmation, Cancel, OK } = Locale.S;
   const dialog = new dialogBase(DeleteConfirmation, 2, question, () => done.reject());
   dialog.addButton(Cancel, null, () => done.reject());

@@ -105,7 +105,10 @@ export class WhiteListContent extends ContactContent {
     return [deleteSwipe((done) => this.deleteItem(done))];
   }
   override deleteItem(done: Deferred): void {
-    const message = { name: 'removeWhiteListMember', contactLogin: this.person?.login };
-    confirmDeletion(Locale.S.DeletePresenceAllowedListMember, done, message);
+    const contactLogin = this.person?.login;
+    confirmDeletion(Locale.S.DeletePresenceAllowedListMember, done, {
+      name: 'removeWhiteListMember',
+      contactLogin,
+    });
   }
 }

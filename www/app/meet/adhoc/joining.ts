@@ -72,7 +72,7 @@ export async function onMeetInviteReceived(notice: {
   if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   const meet = await getMeetDetails(idOf(notice));
   if (meet.leader === true) return;
-  announce(kinds.ADHOC_MEET_INVITE, { meet });
+  announce({ type: kinds.ADHOC_MEET_INVITE, meet });
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);
   createNotificationDialog({
     title: meet.meetName,

@@ -10,6 +10,7 @@ import { showToast } from '../../widgets/notices/toasts.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
 import { isGone } from '../meets/failures.ts';
+import type { ConferenceNews } from '../meets/news.ts';
 import { idOf, isExpired, type MeetId, type MeetRecord } from '../meets/record.ts';
 import { adhocState as state, meetState } from '../meets/state.ts';
 import { forgetJoin, pollStatus } from '../meets/status-poll.ts';
@@ -20,8 +21,8 @@ import { handleError } from './errors.ts';
 
 // The conferences that go on: how they come to be known, and how they go.
 
-export function announce(type: string, fields?: object): void {
-  Messenger.postBroadcastMessage({ name: kinds.ADHOC_CHANGE, type, ...fields });
+export function announce(news: ConferenceNews): void {
+  Messenger.postBroadcastMessage({ name: kinds.ADHOC_CHANGE, ...news });
 }
 
 /** The app starts without conferences as well. */
@@ -43,7 +44,7 @@ export async function getAdhocMeets(refresh = false): Promise<MeetRecord[]> {
   state.isListed = true;
   if (state.active && state.meets.get(state.active.meetId) !== state.active) await clearActive(state.active);
   await Promise.all(listOf(state).map(poll));
-  announce(kinds.ADHOC_MEETS_REFRESHED);
+  announce({ type: kinds.ADHOC_MEETS_REFRESHED });
   return listOf(state);
 }
 
@@ -68,21 +69,21 @@ export function poll(meet: MeetRecord): Promise<void> {
       if (isGone(error) || (isFirst && failureOf(error).status)) handleError(error, meetId);
     },
     onStatus(meetId, participants) {
-      announce(kinds.ADHOC_PARTICIPANTS_UPDATED, { meetId, participants });
-      announce(kinds.ADHOC_MEET_STATUS_CHANGED, { meetId });
+      announce({ type: kinds.ADHOC_PARTICIPANTS_UPDATED, meetId, participants });
+      announce({ type: kinds.ADHOC_MEET_STATUS_CHANGED, meetId });
     },
   });
 }
 
 export async function onMeetStarted(record: unknown): Promise<void> {
-  announce(kinds.ADHOC_NEW_MEET, { meet: await getMeetDetails(idOf(record)) });
+  announce({ type: kinds.ADHOC_NEW_MEET, meet: await getMeetDetails(idOf(record)) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
   if (record.err) showToast(Locale.S.AdhocServerErrorForUser, Locale.S.AdhocConferenceError);
   const meetId = idOf(record);
   if (!meetId) return;
-  announce(kinds.ADHOC_END_MEET, { meet: state.meets.get(meetId) ?? { meetId } });
+  announce({ type: kinds.ADHOC_END_MEET, meet: state.meets.get(meetId) ?? { meetId } });
   state.ended.add(meetId);
   drop(state, meetId);
 }

@@ -10,6 +10,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { useJsSdk } from '../channels/open.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
+import type { MeetNews } from '../meets/news.ts';
 import { TAG, type MeetId, type MeetRecord } from '../meets/record.ts';
 import { meetState as state } from '../meets/state.ts';
 import { forgetJoin } from '../meets/status-poll.ts';
@@ -17,8 +18,8 @@ import { clearStored, holdOffScreenSaver, storeActive } from '../meets/stored.ts
 
 // The one meet that the user is in.
 
-export function announce(type: string, fields?: object): void {
-  Messenger.postBroadcastMessage({ name: kinds.CHANGE, type, ...fields });
+export function announce(news: MeetNews): void {
+  Messenger.postBroadcastMessage({ name: kinds.CHANGE, ...news });
 }
 
 export function getActiveMeet(): MeetRecord | undefined {
@@ -39,7 +40,7 @@ export function onMeetJoined(meetId: MeetId): void {
   if (state.kind === kinds.DAVAVA_MEET) meet._joinResp = true;
   setActive(meet);
   showMeetPage(true);
-  announce(kinds.JOINED_MEET, { meet });
+  announce({ type: kinds.JOINED_MEET, meet });
 }
 
 export function clearActive(meetId: string, { hasEnded = false, connectionLost = false } = {}): void {
@@ -49,7 +50,7 @@ export function clearActive(meetId: string, { hasEnded = false, connectionLost =
   if (hasEnded) autoDismissToast(format(MeetEnded, meet.channelName ?? ''));
   if (connectionLost || WSP.getStatus() !== codes.WSP_Success) {
     autoDismissToast(DavavaMeetLostConnection);
-    announce(kinds.LEFT_MEET, { meet });
+    announce({ type: kinds.LEFT_MEET, meet });
   }
   forgetJoin(meet);
   setActive(undefined);
@@ -65,7 +66,7 @@ export function clearMeet(): void {
     if (!build.android) return;
   }
   clearActive(state.active.meetId);
-  announce(kinds.MEETS_REFRESHED);
+  announce({ type: kinds.MEETS_REFRESHED });
 }
 
 function setActive(meet: MeetRecord | undefined): void {

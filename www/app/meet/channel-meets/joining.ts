@@ -137,7 +137,7 @@ export async function onMeetInviteReceived(record: unknown): Promise<void> {
   if (meet.leader === true) return;
   const { meetId, channelName = '' } = meet;
   const { DavavaMeetInviteNotif, Join, DavavaMsgMeet404 } = Locale.S;
-  announce(kinds.MEET_INVITE, { meet });
+  announce({ type: kinds.MEET_INVITE, meet });
   NOTIFICATIONS.notifyMeetStarted(meet);
   createNotificationDialog({
     title: channelName,

@@ -22,7 +22,7 @@ export async function leaveMeet(id?: MeetId | null, connectionLost = false): Pro
 export function onMeetLeft(record: unknown): void {
   const meetId = idOf(record);
   if (!state.isStarted || (state.kind === kinds.ZEB_MEET && !state.leaving.has(meetId))) return;
-  announce(kinds.LEFT_MEET, { meet: state.meets.get(meetId) ?? { meetId } });
+  announce({ type: kinds.LEFT_MEET, meet: state.meets.get(meetId) ?? { meetId } });
   clearActive(meetId);
   state.leaving.delete(meetId);
 }

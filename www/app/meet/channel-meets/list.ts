@@ -28,7 +28,7 @@ export async function getMeets(refresh = false): Promise<MeetRecord[]> {
   for (const meetId of await takeList(state, DAVAVASERVICE.getMeets)) remove(meetId);
   state.isStarted = true;
   if (state.kind === kinds.ZEB_MEET) await Promise.all(listOf(state).map(poll));
-  announce(kinds.MEETS_REFRESHED);
+  announce({ type: kinds.MEETS_REFRESHED });
   return listOf(state);
 }
 
@@ -40,8 +40,8 @@ export function poll(meet: MeetRecord): Promise<void> {
   return pollStatus(state, meet, {
     onFailure: checkGone,
     onStatus(meetId, participants) {
-      announce(kinds.PARTICIPANTS_UPDATED, { meetId, participants });
-      announce(kinds.MEET_STATUS_CHANGED, { meetId });
+      announce({ type: kinds.PARTICIPANTS_UPDATED, meetId, participants });
+      announce({ type: kinds.MEET_STATUS_CHANGED, meetId });
     },
   });
 }
@@ -56,14 +56,14 @@ export function checkGone(err: unknown, meetId: string): boolean {
 export async function onMeetStarted(record: unknown): Promise<void> {
   const meetId = idOf(record);
   if (!state.isStarted || state.meets.has(meetId)) return;
-  announce(kinds.NEW_MEET, { meet: await getMeetDetails(meetId) });
+  announce({ type: kinds.NEW_MEET, meet: await getMeetDetails(meetId) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
   const meetId = idOf(record);
   if (!state.isStarted || !meetId) return;
   if (record.err) autoDismissToast(Locale.S.DavavaMsgMeet404);
-  announce(kinds.END_MEET, { meet: state.meets.get(meetId) ?? { meetId } });
+  announce({ type: kinds.END_MEET, meet: state.meets.get(meetId) ?? { meetId } });
   state.ended.add(meetId);
   remove(meetId);
 }

@@ -15,7 +15,7 @@ import {
 } from './constants.ts';
 import { getCategoryList, getChannelForID, getChannelList, updateChannel } from './lists.ts';
 import { readMembers, withBinder, type CategoryRecord, type ChannelRecord, type Member } from './record.ts';
-import { LIST_LAG, tell } from './state.ts';
+import { LIST_LAG, tell, type CategoryNews } from './state.ts';
 
 // A change that the service has made resolves, also when the list can't be read afterwards.
 
@@ -43,7 +43,7 @@ export async function renameChannel({ binder }: ChannelRef, name: string): Promi
 export async function uploadCoverPicture({ binder }: ChannelRef, dataUrl: string): Promise<void> {
   await DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl);
   await getChannelList(true).catch(nullFunc);
-  tell(CHANGE_MESSAGE);
+  tell({ type: CHANGE_MESSAGE });
 }
 
 export function uploadUserProfilePicture(dataUrl: string): Promise<unknown> {
@@ -80,10 +80,10 @@ export async function getUsersForChannel(channel: ChannelRecord): Promise<Member
   return readMembers(details?.users);
 }
 
-async function changeCategories(request: Promise<unknown>, type: string): Promise<void> {
+async function changeCategories(request: Promise<unknown>, type: CategoryNews): Promise<void> {
   await request;
   await refreshSoon(getCategoryList);
-  tell(type);
+  tell({ type });
 }
 
 export function createCategory(name: string): Promise<void> {
@@ -111,6 +111,6 @@ export async function assignChannelsToCategory({ id }: CategoryRecord, channels:
   const binders = channels.map(({ binder }) => ({ binder: { id: binder.id } }));
   const answer = await DAVAVASERVICE.assignChannelsToCategory(id, binders);
   await refreshSoon();
-  tell(ASSIGN_CHANNEL_TO_CATEGORY);
+  tell({ type: ASSIGN_CHANNEL_TO_CATEGORY });
   return answer;
 }

@@ -8,15 +8,15 @@ export const CHANNEL_INVITED = 'BOARD_INVITED';
 export const NEW_INVITE = 'NOT_INVITED';
 
 // The model's message, and its types.
-export const CHANGE_MESSAGE = 'davava-change';
-export const ENABLED_STATE_CHANGE = 'davava-enabled-change';
-export const CHANNEL_UPDATED = 'davava-channel-updated';
-export const DELETE_CHANNEL = 'delete-channel';
-export const NEW_BINDER = 'new-binder';
-export const NEW_CATEGORY = 'new-category';
-export const RENAME_CATEGORY = 'rename-category';
-export const DELETE_CATEGORY = 'delete-category';
-export const ASSIGN_CHANNEL_TO_CATEGORY = 'assign-channel-to-category';
+export const CHANGE_MESSAGE = 'davava-change' as const;
+export const ENABLED_STATE_CHANGE = 'davava-enabled-change' as const;
+export const CHANNEL_UPDATED = 'davava-channel-updated' as const;
+export const DELETE_CHANNEL = 'delete-channel' as const;
+export const NEW_BINDER = 'new-binder' as const;
+export const NEW_CATEGORY = 'new-category' as const;
+export const RENAME_CATEGORY = 'rename-category' as const;
+export const DELETE_CATEGORY = 'delete-category' as const;
+export const ASSIGN_CHANNEL_TO_CATEGORY = 'assign-channel-to-category' as const;
 export const NOTIFICATION = 'davava-notification';
 export const NEW_MEET = NOTIFICATION;
 export const MEET_INVITE = 'davava-invite';
@@ -27,7 +27,7 @@ export const EDIT_CHANNEL = 'edit-channel';
 export const EDIT_CATEGORY = 'edit-category';
 export const SHOW_CATEGORY_CHANNELS = 'show-category-channels';
 /** The main view has hidden the channel's page. */
-export const CLOSE_CHANNEL = 'close-channel';
+export const CLOSE_CHANNEL = 'close-channel' as const;
 
 export const FEED_POST = 'post';
 export const FEED_INVITE = 'invite';

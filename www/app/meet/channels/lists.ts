@@ -51,7 +51,7 @@ async function fetchChannels(): Promise<readonly ChannelRecord[]> {
   );
   if (!isChanged) return model.channels!;
   setChannels(channels);
-  for (const channelId of updated) tell(CHANNEL_UPDATED, { channelId });
+  for (const channelId of updated) tell({ type: CHANNEL_UPDATED, channelId });
   for (const { kind, channel } of notices) showNotice(kind, channel);
   return channels;
 }
@@ -68,7 +68,7 @@ export function setChannels(channels: readonly ChannelRecord[]): void {
   }
   tell();
   // Guests see something of channels only while they have one.
-  if (hasAny !== hadAny && isDavavaGuest()) tell(ENABLED_STATE_CHANGE, { isAccessible: hasAny });
+  if (hasAny !== hadAny && isDavavaGuest()) tell({ type: ENABLED_STATE_CHANGE, isAccessible: hasAny });
   DATASTORE.populateChannels(channels).catch(reportException);
 }
 

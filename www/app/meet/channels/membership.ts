@@ -23,7 +23,7 @@ const refresh = () => getChannelList(true).catch(nullFunc);
 /** No list that is asked for within this time, or was before, brings the channel back. */
 function drop(channelId: string, time = LIST_LAG): void {
   model.removed.set(channelId, performance.now() + time);
-  tell(DELETE_CHANNEL, { channelId });
+  tell({ type: DELETE_CHANNEL, channelId });
   if (getChannelForID(channelId))
     setChannels(model.channels!.filter(({ binder }) => binder.id !== channelId));
 }
@@ -51,7 +51,7 @@ export function deleteChannel(channel: ChannelRecord): Promise<void> {
 
 export async function removeMeFromChannel(channel: ChannelRecord): Promise<void> {
   await giveUp(channel, DAVAVASERVICE.removeMeFromChannel);
-  tell(DELETE_CHANNEL, { channelId: channel.binder.id });
+  tell({ type: DELETE_CHANNEL, channelId: channel.binder.id });
 }
 
 export async function removeMeFromChannels(channels: readonly ChannelRecord[]): Promise<void> {

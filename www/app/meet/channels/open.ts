@@ -133,7 +133,7 @@ export function refusesMeet(): boolean {
 }
 
 export function showMeetTab(channel: ChannelRecord, el: Origin = kivo.app.pages.originEl): void {
-  const request = { name: 'showSubPage', view: 'davavazebmeet', msg: { channel } };
+  const request = { name: 'showSubPage', view: 'davavazebmeet', msg: { channel } } as const;
   if (!useJsSdk()) return Messenger.postBroadcastMessage(request);
   Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: false });
   Messenger.sendBroadcastMessage({ ...request, flushSubPageStack: false, options: { origin: { el } } });

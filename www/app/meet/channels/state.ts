@@ -27,6 +27,15 @@ export const model = {
 /** In ms: the service's lists show a change only after a moment. */
 export const LIST_LAG = 1000;
 
-export function tell(type?: string, fields?: object): void {
-  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, ...(type && { type }), ...fields });
+/** What the channels' model tells on the bus. Without a type, the list has changed. */
+export type ChannelNews =
+  | { type: 'delete-channel' | 'davava-channel-updated'; channelId: string }
+  | { type: 'davava-enabled-change'; isAccessible: boolean }
+  | { type?: CategoryNews | 'new-binder' | 'davava-change' };
+
+export type CategoryNews =
+  'new-category' | 'rename-category' | 'delete-category' | 'assign-channel-to-category';
+
+export function tell(news: ChannelNews = {}): void {
+  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, ...news });
 }

@@ -122,7 +122,7 @@ async function readLists(isSequential: boolean): Promise<void> {
   poll('categories', build.debug ? 30 : 600, async () => kivo.app.state.isInCall() || getCategoryList(true));
   model.sync = 'succeeded';
   LOG.d(TAG, 'startSync() - completed');
-  tell(ENABLED_STATE_CHANGE, { isAccessible: !isDavavaGuest() });
+  tell({ type: ENABLED_STATE_CHANGE, isAccessible: !isDavavaGuest() });
 }
 
 function poll(list: 'channels' | 'categories', seconds: number, refresh: () => Promise<unknown>): void {
@@ -138,7 +138,7 @@ function fail(error: unknown): void {
   const seconds = RETRY_DELAYS[Math.min(retries, RETRY_DELAYS.length - 1)]!;
   LOG.e(TAG, `startSync() failed, next try in ${seconds} s: ${error}`);
   Object.assign(model, { sync: 'failed', isEnabled: false });
-  tell(ENABLED_STATE_CHANGE, { isAccessible: true });
+  tell({ type: ENABLED_STATE_CHANGE, isAccessible: true });
   clearTimeout(retry);
   retry = setTimeout(() => {
     LOG.i(TAG, 'Retrying Davava');

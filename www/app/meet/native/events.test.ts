@@ -63,8 +63,11 @@ Object.assign(COMMS, {
 slots.PLATFORM_PLUGIN = AndroidPlugin;
 model.channels = readChannels([{ binder: { id: 'B1', name: 'Sales' } }]);
 Messenger.addAppMessageListener({
-  onMessage: ({ name, view, px }) =>
-    name !== 'nativeUiChange' && seen.push(`${name} ${view ?? px ?? ''}`.trim()),
+  onMessage(message) {
+    if (message.name === 'showSubPage') seen.push(`showSubPage ${message.view}`);
+    else if (message.name === 'davavaHeaderHeightChange') seen.push(`${message.name} ${message.px}`);
+    else if (message.name !== 'nativeUiChange') seen.push(message.name);
+  },
 });
 
 const LOGIN = ['set up', 'unlink', 'token', 'link T1'];

@@ -13,7 +13,7 @@ import { DATASTORE, type PresenceRequest } from '../../store/datastore.ts';
 import { explainFailure, TAG } from './failure.ts';
 import { mergeRequests, withRequest } from './requests.ts';
 
-export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence';
+export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence' as const;
 
 /** Once the stored ones are read. */
 let requests: PresenceRequest[] | undefined;
@@ -40,8 +40,13 @@ export function setWhiteListCount(count: number): void {
   Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'whiteList' });
 }
 
-function announce(fields: object): void {
-  Messenger.postBroadcastMessage({ name: WHITELIST_REQUEST_PRESENCE, ...fields });
+/** What has become of the requests, or of one. Without an action, there were none before either. */
+export type RequestNews =
+  | { action: 'requestsAdd' | 'requestsDelete' | ''; requests?: readonly PresenceRequest[] }
+  | { action: 'requestAdd' | 'requestDelete'; contact: PresenceRequest | undefined };
+
+function announce(news: RequestNews): void {
+  Messenger.postBroadcastMessage({ name: WHITELIST_REQUEST_PRESENCE, ...news });
 }
 
 async function replace(next: PresenceRequest[]): Promise<void> {
@@ -104,7 +109,10 @@ export function removeRequestPresencePrivacy(message?: { watchersAdded?: string;
   }).catch(nullFunc);
 }
 
-export function markWhiteListRequestAsRead(which: { contactLogin?: string; element?: HTMLElement }): void {
+export function markWhiteListRequestAsRead(which: {
+  contactLogin: string | undefined;
+  element?: HTMLElement | null | undefined;
+}): void {
   const { contactLogin = '', element } = which;
   inTurn(async (held) => {
     if (!(await DATASTORE.markWhiteListRequestAsRead(contactLogin))) return;

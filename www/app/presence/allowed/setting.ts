@@ -59,5 +59,5 @@ export function onEnterprisePresenceSettingReceived(value?: string): void {
   refreshMenus();
   Messenger.sendBroadcastMessage({ name: 'refreshToggle', value });
   if (kivo.app.pages.currentPage === 'settings')
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: null });
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
 }

@@ -92,7 +92,7 @@ async function sendPasswordAgain({
     nullFunc,
   );
   if (answer?.val === 1 && kivo.app.pages.currentPage === 'settings') {
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg: null });
+    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
   }
 }
 

@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startCompany, type Running } from '../../../../dev/servers/start.ts';
 import { settle, startClient, until } from './session.fixture.ts';
+import type { send } from '../../core/bus.ts';
 
 let servers: Running;
 let client: Awaited<ReturnType<typeof startClient>>;
 let isTalking: boolean;
-let tell: (name: string, fields?: object) => void;
+let tell: typeof send;
 
 beforeEach(async () => {
   servers = await startCompany();
   client = await startClient(servers.port, 'android');
-  const { Messenger } = await import('../../core/bus.ts');
-  tell = (name, fields) => Messenger.sendBroadcastMessage({ name, ...fields });
+  tell = (await import('../../core/bus.ts')).send;
   isTalking = false;
   const { MODEL } = await import('../../application/model/index.ts');
   Object.assign(MODEL, { isStarted: () => true });

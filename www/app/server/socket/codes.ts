@@ -18,4 +18,4 @@ export type SessionStatus = (typeof codes)[keyof typeof codes];
 export type StatusHandler = (status: SessionStatus, code?: string, reason?: string) => void;
 
 /** The bus message that tells of every change. */
-export const STATUS_MESSAGE = 'wspStatus';
+export const STATUS_MESSAGE = 'wspStatus' as const;

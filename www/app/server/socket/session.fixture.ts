@@ -25,7 +25,7 @@ export async function startClient(port: number, platform: 'browser' | 'android' 
   const { useDatastore } = await import('../../store/datastore.ts');
   const { USER } = await import('../user/index.ts');
   const { WSP } = await import('./index.ts');
-  const { Messenger } = await import('../../core/bus.ts');
+  const { on } = await import('../../core/bus.ts');
 
   // A debug page over plain http: the socket is on the page's port.
   Object.assign(build, { browser: true, debug: true });
@@ -53,9 +53,7 @@ export async function startClient(port: number, platform: 'browser' | 'android' 
   const messages: any[] = [];
   const statuses: [SessionStatus, string?][] = [];
   const announced: number[] = [];
-  Messenger.addAppMessageListenerFunc(({ name, status }) => {
-    if (name === WSP.STATUS_MESSAGE) announced.push(status);
-  });
+  on('wspStatus', ({ status }) => announced.push(status));
   return {
     ...app,
     device,

@@ -35,7 +35,7 @@ export function setAccount(received: object): void {
   if (user.versions) PSP.updatePSPType();
   const fields = Object.entries(user.account).sort(([a], [b]) => (a < b ? -1 : 1));
   LOG.i('App', `USER.account: ${LOG.stringifyRedacted(Object.fromEntries(fields), '\t')}`);
-  tell(changes.ACCOUNT_UPDATED);
+  tell({ type: changes.ACCOUNT_UPDATED });
 }
 
 /** An event about voicemail may have come before it was known which kind the account has. */

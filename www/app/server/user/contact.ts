@@ -55,6 +55,6 @@ export function setContact(contact: OwnContact): boolean {
   held.contact = user.contact = contact;
   updateUserLogin();
   PRESENCE.replacePresence('user', [contact]).catch(() => {});
-  tell(changes.CONTACT_UPDATED, { contact });
+  tell({ type: changes.CONTACT_UPDATED, contact });
   return true;
 }

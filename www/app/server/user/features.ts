@@ -17,7 +17,7 @@ async function fetchFeatures(): Promise<Features> {
   LOG.i('App', `USER.features: ${JSON.stringify(Object.keys(features))}`);
   loadRaybaumScript();
   store('Features', features);
-  tell(changes.FEATURES_UPDATED);
+  tell({ type: changes.FEATURES_UPDATED });
   return features;
 }
 

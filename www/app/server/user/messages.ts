@@ -1,7 +1,8 @@
 import { Messenger } from '../../core/bus.ts';
+import type { OwnContact } from './state.ts';
 
 /** The bus message that tells of a change; its type says of what. */
-export const CHANGE_MESSAGE = 'userModel';
+export const CHANGE_MESSAGE = 'userModel' as const;
 
 export const changes = {
   ACCOUNT_UPDATED: 'account',
@@ -10,7 +11,10 @@ export const changes = {
   FEATURES_UPDATED: 'features',
 } as const;
 
+export type AccountChange =
+  { type: 'account' | 'destinations' | 'features' } | { type: 'contact'; contact: OwnContact };
+
 /** Listeners hear of it after the current step. */
-export function tell(type: (typeof changes)[keyof typeof changes], details?: object): void {
-  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, type, ...details });
+export function tell(change: AccountChange): void {
+  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, ...change });
 }

@@ -61,7 +61,7 @@ export async function loadFromDatastore(): Promise<void> {
   const features = await STORAGE.getFeatures();
   if (features) {
     held.rights = features;
-    tell(changes.FEATURES_UPDATED);
+    tell({ type: changes.FEATURES_UPDATED });
   } else {
     await getFeatures(true);
   }

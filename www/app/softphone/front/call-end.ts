@@ -10,7 +10,7 @@ import type { PSPCall } from './call-record.ts';
 import { engine } from './engine.ts';
 import { blockMeetingVoice } from './meeting.ts';
 import { releaseWaiters } from './stack-state.ts';
-import { broadcast, front, media } from './state.ts';
+import { broadcast, front, media, type CallRefusal } from './state.ts';
 import {
   handlePspAudioStateChange,
   handlePspCallUpdate,
@@ -26,7 +26,7 @@ import { restoreDevicesSoon } from '../devices.ts';
 /** With more ended calls than this, and none under way, no late report is to be feared. */
 const REMEMBERED = 256;
 
-interface CallEnd {
+export interface CallEnd {
   failed: boolean;
   sipResponseCode?: string;
   extendedErrorCode?: number | string;
@@ -55,7 +55,7 @@ export function finishCall(call: PSPCall, end: CallEnd): void {
   if (Object.keys(front.allCalls).length === 0) blockMeetingVoice(false);
   remember(call.callId);
   handlePspCallUpdate(call, null, true, end.failed, end.sipResponseCode, end.extendedErrorCode);
-  broadcast(messages.CALL_ENDED_MESSAGE, { call, ...end });
+  broadcast({ type: messages.CALL_ENDED_MESSAGE, call, ...end });
   roof.MODEL.callEnded();
   if (!hasCalls()) afterLastCall();
   releaseWaiters();
@@ -71,13 +71,13 @@ export function dropCall(call: PSPCall): void {
 }
 
 /** A call that stayed marked as consulting could never consult again. */
-export function giveUpConsultation(record: PSPCall, failure: string): void {
+export function giveUpConsultation(record: PSPCall, failure: CallRefusal): void {
   const call = findPspCall(record.callId);
   if (call && !call.hasLinkedCall()) {
     forgetConsultation(call);
     broadcastCallEvent('callUpdated', call, { isPspEvent: true });
   }
-  broadcast(failure, { call: record });
+  broadcast({ type: failure, call: record });
 }
 
 export function hasCalls(): boolean {

@@ -63,7 +63,7 @@ export class PSPCall {
     note('PSPAnswerCall');
     blockMeetingVoice(true);
     engine()?.answerCall(this.callId, video);
-    broadcast(messages.CALL_BECOME_ACTIVE, { call: this });
+    broadcast({ type: messages.CALL_BECOME_ACTIVE, call: this });
     showCallPage();
   }
 
@@ -233,7 +233,7 @@ const userPart = (address = ''): string => address.split('@')[0]!;
 export function becameLive(call: PSPCall): void {
   note('PSPCallBecameLive');
   call.analyticsTimestamp = Date.now();
-  broadcast(messages.CALL_BECOME_LIVE, { call });
+  broadcast({ type: messages.CALL_BECOME_LIVE, call });
   Messenger.sendBroadcastMessage({ name: 'removeInboundCallPage', sessionId: null, notPSP: false });
   showCallPage();
 }

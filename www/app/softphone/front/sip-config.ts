@@ -76,7 +76,7 @@ export function configure(force = false): boolean {
   const isValid = Boolean(isWanted) && hasValidConfiguration() && USER.isPspEnabled();
   if (isValid) engine()?.applyConfiguration?.();
   else LOG.i('PSP', 'Ignoring configure() as no valid configuration');
-  if (isValid || force) broadcast(messages.CONFIG_CHANGED_MESSAGE);
+  if (isValid || force) broadcast({ type: messages.CONFIG_CHANGED_MESSAGE });
   return isValid;
 }
 

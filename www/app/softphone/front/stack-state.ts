@@ -47,10 +47,21 @@ export function setStackState(state?: number, busy?: number, claim?: number, sta
   releaseWaiters();
 }
 
+export interface StackChange {
+  state: number;
+  busy: number;
+  claim: number;
+  stateChanged: boolean;
+  /** The softphone can be used now, or no longer. */
+  readyStateChanged: boolean;
+  hotdeskState: number;
+  hotdeskStateLabel: string;
+}
+
 export function broadcastState(stateChanged: boolean, readyStateChanged: boolean): void {
   const { state, busy, claim, hotdeskState, hotdeskLabel: hotdeskStateLabel } = front;
-  const fields = { state, busy, claim, stateChanged, readyStateChanged, hotdeskState, hotdeskStateLabel };
-  broadcast(messages.STACK_STATE_CHANGED, fields);
+  const change = { state, busy, claim, stateChanged, readyStateChanged, hotdeskState, hotdeskStateLabel };
+  broadcast({ type: messages.STACK_STATE_CHANGED, ...change });
 }
 
 function enter(state: number, stateArg?: number): void {

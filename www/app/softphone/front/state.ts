@@ -14,7 +14,9 @@ import {
   stackStates,
   registrableStates,
 } from '../constants.ts';
+import type { CallEnd } from './call-end.ts';
 import type { PSPCall } from './call-record.ts';
+import type { StackChange } from './stack-state.ts';
 
 /** Why the stack runs. Each purpose sets `started` with its own bit. */
 export const PspUseFlags = {
@@ -153,8 +155,30 @@ export function isVideoActive(): boolean {
   return media.videoState === EVideoStates.ENABLED_READY || media.videoState === EVideoStates.RECEIVE_ONLY;
 }
 
+/** What the softphone tells on the bus. */
+export type SoftphoneChange =
+  | ({ type: 'stateChanged' } & StackChange)
+  | ({ type: 'callEnded'; call: PSPCall } & CallEnd)
+  | { type: 'callDtmfSent'; call: PSPCall; success: boolean; sentDtmf: unknown; pendingDtmf: unknown }
+  | { type: 'videoStateChanged'; state: number; channel: unknown }
+  | { type: CallChange; call: PSPCall }
+  | { type?: 'config' | 'pspVideoTapped' };
+
+/** Of these nothing is told but whose they are. */
+export type CallChange =
+  | 'activeCall'
+  | 'liveCall'
+  | 'callStateChanged'
+  | 'callRequestVideo'
+  | 'callSecurityChanged'
+  | 'callSendingDtmf'
+  | CallRefusal;
+
+/** The other side, or the server, has refused a transfer or a conference. */
+export type CallRefusal = 'transferFailed' | 'conferenceFailed';
+
 /** Listeners hear of it when the work at hand is done. */
-export function broadcast(type: string, fields: object = {}): void {
-  LOG.d('PSP', `broadcast ${type}`);
-  Messenger.postBroadcastMessage({ name: messages.CHANGE_MESSAGE, type, ...fields });
+export function broadcast(change: SoftphoneChange): void {
+  LOG.d('PSP', `broadcast ${change.type}`);
+  Messenger.postBroadcastMessage({ name: messages.CHANGE_MESSAGE, ...change });
 }

@@ -71,13 +71,13 @@ async function sendKeysBehindNumber(record: PSPCall, call: SipCall): Promise<voi
   const keys = player?.getDtmfSequence();
   if (!player || !keys) return;
   record.isSendingDtmf = true;
-  broadcast(messages.CALL_SENDING_DTMF, { call: record });
+  broadcast({ type: messages.CALL_SENDING_DTMF, call: record });
   const sent = pause(KEYS_DELAY).then(() => sendKeys(call, keys));
   await player.playDtmfSequence(true, (key) => (record.dtmfHistory += key));
   const success = await sent;
   record.isSendingDtmf = false;
   const [sentDtmf, pendingDtmf] = success ? [keys, ''] : ['', keys];
-  broadcast(messages.CALL_DTMF_SENT, { call: record, success, sentDtmf, pendingDtmf });
+  broadcast({ type: messages.CALL_DTMF_SENT, call: record, success, sentDtmf, pendingDtmf });
 }
 
 /** Answers whether they went out. They may be a PIN: the log learns only how many they are. */

@@ -6,7 +6,7 @@ import { giveUpConsultation, hasCalls } from '../front/call-end.ts';
 import { cancelDialTimeout, endDialing, tellFailure } from '../front/dial.ts';
 import type { DialOptions } from '../front/engine.ts';
 import { blockMeetingVoice } from '../front/meeting.ts';
-import { broadcast, front, media } from '../front/state.ts';
+import { broadcast, front, media, type CallRefusal } from '../front/state.ts';
 import { NoMicrophone } from '../sip/microphone.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
@@ -99,7 +99,7 @@ export function forceCompleteConferenceCall(id: number): void {
 /** After a refusal the call is the user's again. */
 function attempt(
   id: number,
-  failure: string,
+  failure: CallRefusal,
   request: (call: SipCall, otherId: number) => Promise<void>,
 ): void {
   const [call, record] = [callOf(id), front.allCalls[id]];
@@ -107,7 +107,7 @@ function attempt(
   request(call, record.relatedCall).catch((error) => {
     LOG.e('WebPSP', `${failure} for call ${id}: ${error}`);
     record.isUserTerminated = false;
-    broadcast(failure, { call: record });
+    broadcast({ type: failure, call: record });
   });
 }
 

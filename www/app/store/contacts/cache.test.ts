@@ -8,14 +8,16 @@ import { PHONE_CACHE } from '../numbers/phone-index.ts';
 
 let cache: ContactCache;
 let heard: string[];
-const listener = ({ name, type, data }: Message) =>
-  heard.push([name, type, data?.id].filter(Boolean).join(' '));
+const listener = (message: Message) => {
+  if (message.name !== 'contactsmodel') return;
+  heard.push(message.type === 'contact' ? `contact ${message.data.id}` : message.type);
+};
 
 beforeEach(() => {
   vi.useFakeTimers();
   heard = [];
   Messenger.addAppMessageListenerFunc(listener);
-  cache = new ContactCache('people');
+  cache = new ContactCache('contactsmodel');
 });
 afterEach(() => {
   cache.release();
@@ -43,9 +45,9 @@ function news(): string[] {
 
 test('a number that moves to somebody else, and a new name, show at the next call', () => {
   cache.updateMulti([person('1', 'Ann', '5201'), person('2', 'Bob', '5202')]);
-  expect(news()).toEqual(['people list']);
+  expect(news()).toEqual(['list']);
   cache.updateMulti([person('1', 'Anna', '5209'), person('2', 'Bob', '5201'), person('3', 'Cy')]);
-  expect(news().toSorted()).toEqual(['people contact 1', 'people contact 2', 'people list']);
+  expect(news().toSorted()).toEqual(['contact 1', 'contact 2', 'list']);
   const nameFor = (number: string) => PHONE_CACHE.getContact(number)?.firstName;
   expect(['5201', '5202', '5209'].map(nameFor)).toEqual(['Bob', undefined, 'Anna']);
   expect(cache.deleteContacts(['2', 'unknown'])).toEqual(['2']);
@@ -92,15 +94,15 @@ test('the address book tells what has changed in it, and nothing else', () => {
   const book = [person('Personal_1', 'Ann', '0171'), person('Personal_2', 'Bob', '0172')];
   const copy = () => structuredClone(book);
   cache.updatePersonal(copy());
-  expect(news()).toEqual(['people list']);
+  expect(news()).toEqual(['list']);
   cache.query('ann');
   cache.updatePersonal(copy());
   expect(news()).toEqual([]);
   book[1]!.firstName = 'Bo';
   cache.updatePersonal(copy());
-  expect(news()).toEqual(['people contact Personal_2']);
+  expect(news()).toEqual(['contact Personal_2']);
   book.pop();
   cache.updatePersonal(copy());
-  expect(news()).toEqual(['people list']);
+  expect(news()).toEqual(['list']);
   expect(PHONE_CACHE.getContact('0172')).toBeNull();
 });

@@ -26,10 +26,16 @@ interface Kept extends Card<ContactLite> {
   readonly turn: number;
 }
 
+type ChangeMessage = 'contactsmodel' | 'devcontacts';
+
+/** What such a list tells on the bus. */
+export type ContactChange =
+  { type: 'contact'; data: ContactLite } | { type: 'list' | 'syncdone' | 'syncfailed' | 'loadfinished' };
+
 /** The contacts of one source, ready for lists, searches and look-ups at any moment. */
 export class ContactCache {
   /** The name of the bus messages that tell of changes. */
-  readonly changeMessage: string;
+  readonly changeMessage: ChangeMessage;
 
   private readonly kept = new Map<string, Kept>();
   private readonly byLogin = new Holders<Kept>();
@@ -45,16 +51,16 @@ export class ContactCache {
   private unindexed = 0;
   private turns = FIRST_TURN;
 
-  constructor(changeMessage: string) {
+  constructor(changeMessage: ChangeMessage) {
     this.changeMessage = changeMessage;
   }
 
-  postMsg(type: string, data?: ContactLite): void {
-    Messenger.postBroadcastMessage(this.message(type, data));
+  postMsg(change: ContactChange): void {
+    Messenger.postBroadcastMessage(this.message(change));
   }
 
-  private message(type: string, data?: ContactLite): Message {
-    return { name: this.changeMessage, type, ...(data && { data }) };
+  private message(change: ContactChange): Message {
+    return { name: this.changeMessage, ...change };
   }
 
   /** Takes in contacts from the server, and gives their made records in the same order. */
@@ -72,10 +78,11 @@ export class ContactCache {
     // One timer for all: a sync may bring back thousands.
     if (known.length) {
       setTimeout(() => {
-        for (const lite of known) Messenger.sendBroadcastMessage(this.message('contact', lite));
+        for (const lite of known)
+          Messenger.sendBroadcastMessage(this.message({ type: 'contact', data: lite }));
       });
     }
-    if (known.length < taken.length && !quiet) this.postMsg('list');
+    if (known.length < taken.length && !quiet) this.postMsg({ type: 'list' });
     return taken;
   }
 
@@ -102,18 +109,18 @@ export class ContactCache {
       const before = this.get(lite.id);
       if (before && isSameContact(before, lite)) continue;
       this.put(lite);
-      if (before) this.postMsg('contact', lite);
+      if (before) this.postMsg({ type: 'contact', data: lite });
       else isListChanged = true;
     }
     for (const id of gone) this.remove(id);
-    if (isListChanged || gone.size) this.postMsg('list');
+    if (isListChanged || gone.size) this.postMsg({ type: 'list' });
     return this.getAll();
   }
 
   addPersonal(contact: ContactFull): ContactLite {
     const lite = ContactHelper.processContact(contact);
     this.put(lite);
-    this.postMsg('list');
+    this.postMsg({ type: 'list' });
     return lite;
   }
 

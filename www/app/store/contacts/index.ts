@@ -30,14 +30,14 @@ const WINDOWS = 4;
 /** The people whom the company and the device know. */
 export const CONTACTS = {
   // The bus messages that tell of changes, and their types.
-  CHANGE_MESSAGE: 'contactsmodel',
-  PERSONAL_CHANGE_MESSAGE: 'devcontacts',
-  EXTERNAL_CHANGE_MESSAGE: 'extcontacts',
-  LIST_CHANGED: 'list',
-  CONTACT_CHANGED: 'contact',
-  SYNC_COMPLETED: 'syncdone',
-  SYNC_FAILED: 'syncfailed',
-  LOAD_FINISHED: 'loadfinished',
+  CHANGE_MESSAGE: 'contactsmodel' as const,
+  PERSONAL_CHANGE_MESSAGE: 'devcontacts' as const,
+  EXTERNAL_CHANGE_MESSAGE: 'extcontacts' as const,
+  LIST_CHANGED: 'list' as const,
+  CONTACT_CHANGED: 'contact' as const,
+  SYNC_COMPLETED: 'syncdone' as const,
+  SYNC_FAILED: 'syncfailed' as const,
+  LOAD_FINISHED: 'loadfinished' as const,
 
   onStart,
   load,

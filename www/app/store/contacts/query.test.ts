@@ -137,7 +137,7 @@ test.each([
     USER.account = { pbxType, extensionLength: 5 };
     replaceSettings({ reverseNameOrdering: { value: reversed } });
     const next = randomRow(reversed ? 7 : 3);
-    const cache = new ContactCache('test');
+    const cache = new ContactCache('contactsmodel');
     cache.updateMulti(makeCompany(1200, next));
     setUnpublished('5202', true);
     // People come, change and go between the keys.

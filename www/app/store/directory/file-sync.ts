@@ -57,7 +57,7 @@ export async function takeDirectoryFile(
   const ids = build.browser
     ? await take(await DirectoryDownloader.download(fileUrl, authorization, encryptionKey), signal)
     : await takeFromStack(fileUrl, authorization, encryptionKey, signal);
-  corporate().postMsg('list');
+  corporate().postMsg({ type: 'list' });
   return { ids, changes: contacts ?? {} };
 }
 

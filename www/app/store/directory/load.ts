@@ -71,7 +71,7 @@ async function loadStored(): Promise<Remade> {
   cache.sort();
   LOG.d(TAG, `${cache.count()} contacts loaded, ${full.length} of them made anew`);
   fullyLoadDefer.resolve();
-  cache.postMsg('loadfinished');
+  cache.postMsg({ type: 'loadfinished' });
   return { full, lite };
 }
 

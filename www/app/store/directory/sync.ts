@@ -128,14 +128,14 @@ function complete(): void {
   cache.sort();
   // Where the stored contacts could not be read, the server's take their place.
   fullyLoadDefer.resolve();
-  cache.postMsg('syncdone');
+  cache.postMsg({ type: 'syncdone' });
 }
 
 function giveUp(error: unknown): void {
   LOG.e(TAG, `The directory's sync is given up: ${stringifyError(error)}`);
   phase = 'failed';
   offersRefresh = true;
-  corporate().postMsg('syncfailed');
+  corporate().postMsg({ type: 'syncfailed' });
 }
 
 function tellMissing(): void {

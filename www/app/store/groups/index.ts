@@ -35,10 +35,10 @@ function isNewest(subject: number | 'list', request: number): boolean {
 /** The user's own groups of colleagues, and those that the administrator has made for them. */
 export const GROUPS = {
   // The bus message that tells of changes, and its types.
-  CHANGE_MESSAGE: 'groupsmodel',
-  LIST_CHANGED: 'list',
-  GROUP_CHANGED: 'group',
-  MEMBERS_CHANGED: 'members',
+  CHANGE_MESSAGE: 'groupsmodel' as const,
+  LIST_CHANGED: 'list' as const,
+  GROUP_CHANGED: 'group' as const,
+  MEMBERS_CHANGED: 'members' as const,
   FAVS_CHANGED: 'favs',
 
   onStart: makeTimeLoggingFunc(onStart, 'GROUPS.onStart()'),

@@ -8,7 +8,8 @@ export interface ContactGroup {
   isEditable?: boolean;
 }
 
-type GroupChange =
+/** What the groups' model tells on the bus. */
+export type GroupChange =
   | { type: 'list' }
   | { type: 'group'; group: ContactGroup }
   | { type: 'members'; group: ContactGroup; members: readonly string[] };

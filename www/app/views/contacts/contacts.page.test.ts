@@ -131,9 +131,9 @@ test('whoever got another name moves to their place; the row of a card is found 
   await vi.advanceTimersByTimeAsync(500);
   expect(shown()).toBe('Ann Reed,Zoe Hale');
   const find = (contact: object, type = 'contact') => {
-    const defer = new Deferred<{ el: HTMLElement } | null>();
+    const defer = new Deferred<HTMLElement | null>();
     send({ name: 'findElement', type, contact, defer });
-    return defer.promise.then((row) => row?.el.querySelector('.line-name')!.textContent ?? null);
+    return defer.promise.then((row) => row?.querySelector('.line-name')!.textContent ?? null);
   };
   expect(await find(person('Zoe Hale'))).toBe('Zoe Hale');
   expect(await find(person('Bob Hale'))).toBeNull();

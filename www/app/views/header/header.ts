@@ -53,7 +53,7 @@ export interface ViewHeader {
 }
 
 /** What the page gives with `setContextMenuFunctions`. */
-interface Functions {
+export interface Functions {
   /** Behind the "more" button. */
   moreFns?: readonly HeaderFunction[];
   /** As icons where there is room, else first in the menu. */

@@ -1,5 +1,6 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
+import type { MessageOf } from '../../core/messages/index.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { Locale } from '../../core/locale.ts';
@@ -59,10 +60,7 @@ export class Inbox {
     this.gathering.hear(message);
     if (message.name === 'searchAllQuery') this.filter(message.query ?? '');
     if (message.name === 'itemSelected' && this.list.items[message.index]) this.list.select(message.index);
-    if (message.name === 'findElement') {
-      const answer = (found: unknown) => message.defer.resolve(found ?? null);
-      this.find(message).then(answer, () => answer(null));
-    }
+    if (message.name === 'findElement') this.find(message);
   }
 
   private take(entries: readonly HomeEntry[]): void {
@@ -100,14 +98,17 @@ export class Inbox {
   }
 
   /** The row from which a page that somebody else opens would have come. */
-  private async find({ type, parts, groupChat, binderId }: Message): Promise<unknown> {
-    const rowOf = (key: string) => this.list.rowAt(this.list.indexOf(key));
-    if (type === 'stream') return rowOf(channelKey(binderId));
-    if (type === 'contact') return null;
-    const isCloud = type === 'ferrun-chat';
-    const chat = isCloud
-      ? await Ferrun.findConversationByParticipants(parts)
-      : await CHATMODEL.findConversationByParticipants(parts, groupChat);
-    return rowOf(chatKey(chat?.id, isCloud))?.cont;
+  private find(wanted: MessageOf<'findElement'>): void {
+    const { type, defer } = wanted;
+    const answer = (key: string) => defer.resolve(this.list.rowAt(this.list.indexOf(key))?.cont ?? null);
+    if (type === 'contact') return defer.resolve(null);
+    if (type === 'stream') return answer(channelKey(wanted.binderId));
+    const { parts, groupChat } = wanted;
+    if (type === 'ferrun-chat')
+      return answer(chatKey(Ferrun.findConversationByParticipants(parts)?.id, true));
+    CHATMODEL.findConversationByParticipants(parts, groupChat).then(
+      (chat) => answer(chatKey(chat?.id, false)),
+      () => defer.resolve(null),
+    );
   }
 }

@@ -16,7 +16,6 @@ import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
-import type { PageMessage } from '../menu/entries.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { AppMenu } from './app-menu.ts';
@@ -30,7 +29,7 @@ import { takesMeetingApp } from './meeting-app.ts';
 import { messageHandlers, type Handlers } from './messages.ts';
 import { NativeLayers } from './native/native-layers.ts';
 import { PageHost, tellPageShown, type Closing } from './pages/page-host.ts';
-import type { SubPageRequest } from './pages/page-stack.ts';
+import { recordOf, type SubPageRequest } from './pages/page-stack.ts';
 import { titleOf } from './pages/pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
@@ -39,8 +38,17 @@ import { StreamPage } from './pages/stream-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { MeetingScreen } from './meeting-screen.ts';
 
-/** What may stand in a request for a page beside its name. */
-export interface PageRequest extends PageMessage {
+/** Asks for a page of the main area. */
+export interface PageRequest {
+  pageName: string;
+  /** Chooses the entry of the menu that is marked; the page's name does without it. */
+  pageId?: string;
+  initMsg?: Record<string, unknown> | undefined;
+  /** The entry leads to the meetings app, not to a conference. */
+  isMeeting?: boolean;
+  /** The page takes the place of the sub-pages beside it as well. */
+  noSplit?: boolean;
+  leftMenuClick?: boolean;
   /** Only the first page is wanted. */
   soft?: boolean;
   /** The page belongs to a dialog. */
@@ -126,7 +134,7 @@ export class MainView extends PageHost {
   /** What a notice or a link asked for at the start lies over the home page. */
   private showFirst(): void {
     const isAskedFor = roof.App.showRequest !== null;
-    if (isAskedFor) this.showPage({ name: 'showPage', pageName: 'notifications' });
+    if (isAskedFor) this.showPage({ pageName: 'notifications' });
     roof.App.canHandleShowRequests(true);
     if (!isAskedFor) firstViewInit(this.menu.waitForLeftMenu.promise).catch(reportException);
   }
@@ -190,7 +198,7 @@ export class MainView extends PageHost {
   /** The window has become too small for another one. */
   embedPreferences(): void {
     if (!this.preferencesWindow) return;
-    this.showPage({ name: 'showPage', pageName: 'settings' });
+    this.showPage({ pageName: 'settings' });
     this.preferencesWindow.dismiss();
   }
 
@@ -202,8 +210,7 @@ export class MainView extends PageHost {
         this.preferencesWindow = undefined;
         // The page below still has names and times as they were.
         const pageName = this.currentPage;
-        if (pageName && pageName !== 'settings' && look() !== before)
-          this.showPage({ name: 'showPage', pageName });
+        if (pageName && pageName !== 'settings' && look() !== before) this.showPage({ pageName });
       };
       const options = { closeOnClick: true, onDismiss: forget };
       this.preferencesWindow = new dialogBase(Locale.S.Preferences, 0, '', null, options);
@@ -223,8 +230,8 @@ export class MainView extends PageHost {
     return view === (inDialog?.name === view.name ? inDialog : this.activePage()?.subView);
   }
 
-  protected override takes({ msg, type }: SubPageRequest): boolean {
-    return !(msg?.type ?? type) && !this.pageRoot;
+  protected override takes(request: SubPageRequest): boolean {
+    return !(recordOf(request).type ?? request.type) && !this.pageRoot;
   }
 
   protected override offersClearing(viewName: string): boolean {

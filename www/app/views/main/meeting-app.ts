@@ -2,7 +2,7 @@ import { Messenger } from '../../core/bus.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { user } from '../../server/user/state.ts';
-import type { PageMessage } from '../menu/entries.ts';
+import type { PageRequest } from './main-view.ts';
 import { meetings } from '../../server/user/meeting-app.ts';
 
 export function hasMeetingApp(): boolean {
@@ -16,7 +16,7 @@ export function openMeetingApp(): void {
 }
 
 /** Opens the meetings app in place of the page for conferences, where the account has it. */
-export function takesMeetingApp({ pageName, isMeeting }: PageMessage): boolean {
+export function takesMeetingApp({ pageName, isMeeting }: PageRequest): boolean {
   if (!['zebcreate', 'conference'].includes(pageName)) return false;
   if (!hasMeetingApp() && !meetings.isActivated) return false;
   if (isMinServer('9.7')) {

@@ -1,19 +1,9 @@
 import type { TextKey } from '../../core/locale.ts';
+import type { MessageOf } from '../../core/messages/index.ts';
 import type { IconName } from '../../../styles/icons.ts';
 
-/** Asks for a page, as the bus carries it. */
-export interface PageMessage {
-  name: 'showPage';
-  pageName: string;
-  /** Chooses the entry that is marked; the page's name does without it. */
-  pageId?: string;
-  initMsg?: Record<string, unknown>;
-  /** The entry leads to the meetings app, not to a conference. */
-  isMeeting?: boolean;
-  /** The page takes the place of the sub-pages beside it as well. */
-  noSplit?: boolean;
-  leftMenuClick?: boolean;
-}
+/** What an entry sends. */
+export type PageMessage = MessageOf<'showPage'>;
 
 /** An entry of the app's menu. */
 export interface DrawerEntry {

@@ -122,8 +122,7 @@ export class UserPopup {
 
 /** Unless it shows already. */
 export function showPage(pageName: 'settings' | 'ringgroup'): void {
-  if (kivo.app.pages.currentPage !== pageName)
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName, initMsg: null });
+  if (kivo.app.pages.currentPage !== pageName) Messenger.sendBroadcastMessage({ name: 'showPage', pageName });
 }
 
 function logOut(): void {

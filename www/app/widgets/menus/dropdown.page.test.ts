@@ -2,7 +2,7 @@ import '../../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, type Message } from '../../core/bus.ts';
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -82,9 +82,12 @@ test('in a dialog it can be used, and the Escape key closes the list alone', asy
   expect(chosen).toHaveBeenCalledOnce();
 });
 
-test.each(['showInboundCallPage', 'removeInboundCallPage'])('%s closes it', async (name) => {
+test.each<Message>([
+  { name: 'showInboundCallPage' },
+  { name: 'removeInboundCallPage', sessionId: null, notPSP: false },
+])('$name closes it', async (message) => {
   await userEvent.click(field.background);
-  Messenger.sendBroadcastMessage({ name });
+  Messenger.sendBroadcastMessage(message);
   expect(isOpen()).toBe(false);
 });
 

@@ -2,7 +2,7 @@ import '../../../styles/app.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
-import { Messenger } from '../../core/bus.ts';
+import { on } from '../../core/bus.ts';
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -24,7 +24,7 @@ const press = async (...indices: number[]) => {
 beforeAll(() => {
   Object.assign(Locale, en);
   kivo.app = { enableUserInput } as unknown as typeof kivo.app;
-  Messenger.addAppMessageListenerFunc(({ name, item }) => name === 'deleteDependentSubpage' && heard(item));
+  on('deleteDependentSubpage', ({ item }) => heard(item));
 });
 beforeEach(() => {
   vi.clearAllMocks();

@@ -48,7 +48,7 @@ export function doSetPendingFeature(call: CallV2, feature: PendingFeature, type?
   } else {
     showView(CALL_VIEW.MAIN, true, true);
     const banner = CALL_BANNER.CONSULT;
-    Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'contacts', banner, feature });
+    Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'contacts', banner });
   }
 }
 

@@ -33,7 +33,9 @@ beforeEach(() => {
   Object.assign(kivo, { app: { networkState: 0 } });
   user.account = { ferrunGuid: 'me' };
   told = [];
-  vi.spyOn(Messenger, 'postBroadcastMessage').mockImplementation(({ type }) => void told.push(type!));
+  vi.spyOn(Messenger, 'postBroadcastMessage').mockImplementation(
+    (message) => void (message.name === 'ferrun' && told.push(message.type)),
+  );
 });
 
 const shown = (chat: FerrunChatContent) => [chat.getSecondLinePrimaryContent(), chat.getUnread(), ...told];

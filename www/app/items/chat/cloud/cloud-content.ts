@@ -104,7 +104,7 @@ export abstract class CloudContent extends ConversationContent {
     this.lastChatMessage = message && new CloudMessageContent(message, isStream);
     this.determineUnreadState();
     void this.lastChatMessage?.replaceMentions().then((hasNames) => {
-      if (hasNames) broadcast(constants.CHAT_MESSAGE_UPDATED, { convId: this.id, isStream });
+      if (hasNames) broadcast({ type: constants.CHAT_MESSAGE_UPDATED, convId: this.id, isStream });
     });
   }
 
@@ -125,7 +125,7 @@ export abstract class CloudContent extends ConversationContent {
     this.heardAt = performance.now();
     change();
     if (this.unread === wasUnread) return;
-    broadcast(constants.CHATS_READ_CHANGED, { convIds: [this.id] });
+    broadcast({ type: constants.CHATS_READ_CHANGED, convIds: [this.id] });
     updateBadge();
   }
 
@@ -141,7 +141,7 @@ export abstract class CloudContent extends ConversationContent {
       void this.notify(message);
     }
     const type = isNew ? constants.CHAT_MESSAGE : constants.CHAT_MESSAGE_UPDATED;
-    broadcast(type, { convId: this.id, message, isStream: this.getIsStream() });
+    broadcast({ type, convId: this.id, message, isStream: this.getIsStream() });
     return isNew;
   }
 

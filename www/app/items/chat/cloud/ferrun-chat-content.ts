@@ -51,8 +51,8 @@ export class FerrunChatContent extends CloudContent {
     if (hidden === wasHidden) return false;
     if (silent) return true;
     updateBadge();
-    if (hidden) broadcast(constants.CHAT_CLOSED, { convId: this.id });
-    else broadcast(constants.CHAT_CREATED, { conversation: this });
+    if (hidden) broadcast({ type: constants.CHAT_CLOSED, convId: this.id });
+    else broadcast({ type: constants.CHAT_CREATED, conversation: this });
     return true;
   }
 
@@ -88,7 +88,7 @@ export class FerrunChatContent extends CloudContent {
   }
 
   protected tellParticipants(): void {
-    broadcast(constants.CHAT_PARTICIPANT_UPDATED, { convId: this.id });
+    broadcast({ type: constants.CHAT_PARTICIPANT_UPDATED, convId: this.id });
   }
 
   removal(): ContextAction & { label: string } {

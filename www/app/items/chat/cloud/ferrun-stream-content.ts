@@ -45,7 +45,7 @@ export class FerrunStreamContent extends CloudContent {
   override updateTitle(name: string): void {
     this.record = { ...this.record, name };
     this.nameHeardAt = performance.now();
-    broadcast(constants.STREAM_NAME_CHANGED, { conversation: this, convId: this.id });
+    broadcast({ type: constants.STREAM_NAME_CHANGED, conversation: this, convId: this.id });
   }
 
   protected takeOwnFields({ name }: ConversationRecord, askedAt: number): void {
@@ -63,7 +63,7 @@ export class FerrunStreamContent extends CloudContent {
   }
 
   protected tellParticipants(): void {
-    broadcast(constants.CONVERSATION_CHANGED, { conversation: this, convId: this.id });
+    broadcast({ type: constants.CONVERSATION_CHANGED, conversation: this, convId: this.id });
   }
 
   // How it looks.
@@ -107,7 +107,7 @@ export class FerrunStreamContent extends CloudContent {
   override editItem(): void {
     const msg = { editMode: true, streamId: this.id, currentStreamName: this.name };
     const options = { maintainOriginHighlighting: true };
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createFerrunStream', ...msg, options });
+    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createFerrunStream', msg, options });
   }
 
   removal(): ContextAction & { label: string } {

@@ -50,7 +50,7 @@ export async function setDestinations(received: Destination[], throttle = false)
     if (isCallthroughDestination(destination)) destination.dialableFrom = true;
   }
   LOG.i('App', `USER.destinations: ${LOG.stringifyRedacted(destinations)}`);
-  tell(changes.DESTINATIONS_UPDATED);
+  tell({ type: changes.DESTINATIONS_UPDATED });
   kivo.logCounter(alt.counter.NumberOfDestinations, destinations.length);
 
   if (isKolbrekPbx()) {

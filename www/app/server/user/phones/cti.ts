@@ -90,6 +90,6 @@ export function updateCtiDevicesLabels(
 function publish(devices: CtiDevice[]): CtiDevice[] {
   held.namedDevices = devices;
   const shown = showDevices(devices);
-  tell(changes.DESTINATIONS_UPDATED);
+  tell({ type: changes.DESTINATIONS_UPDATED });
   return shown;
 }

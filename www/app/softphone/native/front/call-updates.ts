@@ -18,7 +18,7 @@ import {
 import { becameLive, PSPCall, showCallPage, updateDisplay } from '../../front/call-record.ts';
 import { endDialing, takeCallback } from '../../front/dial.ts';
 import { releaseWaiters } from '../../front/stack-state.ts';
-import { broadcast, front, isActiveCall } from '../../front/state.ts';
+import { broadcast, front, isActiveCall, type CallChange, type CallRefusal } from '../../front/state.ts';
 import type { PspCallNotification } from '../call-handler.ts';
 import { isTrue } from '../message.ts';
 import { checkRingState } from './ringback.ts';
@@ -78,7 +78,7 @@ function updateCall(notification: PspCallNotification): PSPCall {
 
 type Reaction = (call: PSPCall, notification: PspCallNotification) => void;
 
-const tell = (type: string, call: PSPCall) => broadcast(type, { call });
+const tell = (type: CallChange, call: PSPCall) => broadcast({ type, call });
 
 const reactions: Partial<Record<number, Reaction>> = {
   [PSP.CN_IncomingCall](call) {
@@ -120,7 +120,7 @@ const reactions: Partial<Record<number, Reaction>> = {
   [PSP.CN_DtmfSent](call, { properties = {} }) {
     const { Boolean: isSent, CallDtmfSequence: sentDtmf, String: pendingDtmf } = properties;
     call.isSendingDtmf = false;
-    broadcast(PSP.CALL_DTMF_SENT, { call, success: isTrue(isSent), sentDtmf, pendingDtmf });
+    broadcast({ type: PSP.CALL_DTMF_SENT, call, success: isTrue(isSent), sentDtmf, pendingDtmf });
     properties.CallDtmfSequence = '';
   },
 };
@@ -132,7 +132,7 @@ function showRinging(call: PSPCall, callingNum: string | undefined): void {
 }
 
 /** The calls are the user's again: a later failure of either must be seen. */
-function onRefused(call: PSPCall, failure: string): void {
+function onRefused(call: PSPCall, failure: CallRefusal): void {
   for (const each of [call, front.allCalls[call.relatedCall]]) if (each) each.isUserTerminated = false;
   if (call.relatedCall) tell(failure, call);
   else giveUpConsultation(call, failure);

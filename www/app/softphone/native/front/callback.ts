@@ -86,10 +86,10 @@ const reports: Partial<Record<number, (msg: PspCallback['msg']) => void>> = {
 
   [PSP.HANDLER_VIDEO_CHANGED]({ state, channel }) {
     media.videoState = Number(state);
-    broadcast(PSP.CALL_VIDEO_CHANGED, { state: media.videoState, channel });
+    broadcast({ type: PSP.CALL_VIDEO_CHANGED, state: media.videoState, channel });
     calls.handlePspVideoStateChange(media.videoState, channel);
   },
-  [PSP.HANDLER_VIDEO_TAPPED]: () => broadcast(PSP.VIDEO_TAPPED_MESSAGE),
+  [PSP.HANDLER_VIDEO_TAPPED]: () => broadcast({ type: PSP.VIDEO_TAPPED_MESSAGE }),
   [PSP.HANDLER_VIDEO_METHODS]: ({ methods }) => (media.videoSources = numbersIn(methods)),
   [PSP.HANDLER_VIDEO_METHOD]: ({ method }) => (media.videoSource = Number(method) || 0),
   [PSP.HANDLER_AUDIO_METHODS]: ({ methods }) => (media.audioPaths = numbersIn(methods)),

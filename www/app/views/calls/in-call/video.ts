@@ -19,7 +19,7 @@ import { AudioPaths, EVideoInputs, EVideoStates } from '../../../softphone/const
 import { PSP } from '../../../softphone/index.ts';
 import { mayUse } from '../parts/permission.ts';
 import { VideoLayer } from './video-layer.ts';
-import { AVDEVICEMODEL } from '../../../softphone/devices.ts';
+import { AVDEVICEMODEL, type NextCamera } from '../../../softphone/devices.ts';
 
 const { DISABLED, ENABLED_READY, ENABLED_WAITING_FOR_KEYFRAME, RECEIVE_ONLY, RECEIVE_ONLY_WAITING } =
   EVideoStates;
@@ -33,12 +33,6 @@ interface Marks {
   autoToggleVideoSrcDone?: boolean;
   enableVideoOnReturn?: boolean;
   enableVideoOnForeground?: boolean;
-}
-
-interface Camera {
-  ID: string;
-  Name: string;
-  updateDefaultCameraRequired?: boolean;
 }
 
 interface VideoOwner {
@@ -155,7 +149,7 @@ export class CallVideo {
     unattended(this.enable(!isAway));
   }
 
-  onCameraUnplugged(camera: Camera | null | undefined): void {
+  onCameraUnplugged(camera: NextCamera | null): void {
     unattended(this.enable(false));
     if (!camera) return SETTINGS.clearDefaultCameraInfo();
     AVDEVICEMODEL.selectDevice(camera.ID, false);

@@ -35,11 +35,11 @@ export function removeActivePageHighlight(): void {
 }
 
 /** A list of people draws its rows anew, and knows which one it is now. By its answer, another page may show. */
-export function markRowOf(contact: unknown, isStillShown: () => boolean): void {
-  const defer = new Deferred<{ el?: OriginElement } | null>();
-  const mark = (row?: { el?: OriginElement } | null) => {
+export function markRowOf(contact: { id?: string } | null | undefined, isStillShown: () => boolean): void {
+  const defer = new Deferred<HTMLElement | null>();
+  const mark = (row?: HTMLElement | null) => {
     if (!isStillShown()) return;
-    if (row?.el) setOriginElement(row.el);
+    if (row) setOriginElement(row);
     else removeActivePageHighlight();
   };
   defer.promise.then(mark, () => mark());

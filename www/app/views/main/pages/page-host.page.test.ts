@@ -7,7 +7,7 @@ import type { MainView } from '../main-view.ts';
 let main: MainView;
 
 const atOnce = { options: { transition: false } };
-const titles = () => main.pageStack.map(({ msg }) => msg.title);
+const titles = () => main.pageStack.map(({ msg }) => (msg as { title?: string }).title);
 const arrived = () => vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true), 20_000);
 
 beforeAll(prepareFrame);

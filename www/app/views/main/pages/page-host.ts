@@ -22,6 +22,7 @@ import { focusCoveringPage, returnFocus } from './focus.ts';
 import { addActivePageHighlight, markRowOf, removeActivePageHighlight, setOriginElement } from './origin.ts';
 import {
   keepsOrigin,
+  recordOf,
   replacesTop,
   slidesIn,
   type PageStackEntry,
@@ -126,17 +127,17 @@ export abstract class PageHost extends View {
       return;
     }
     if (!keepsOrigin(request)) setOriginElement(origin);
-    const msg = request.msg ?? request;
-    const { subView } = shown ? this.bringPageToTop(shown) : this.pushPage(view, msg, options);
+    const { subView } = shown ? this.bringPageToTop(shown) : this.pushPage(view, recordOf(request), options);
     if (result && subView) result.view = subView;
   }
 
-  pushPage(name: string, msg: PageRecord, options: SubPageOptions = {}): Shown {
+  pushPage(name: string, record: object, options: SubPageOptions = {}): Shown {
     if (!name) return {};
     endFrameListener();
     const opener = document.activeElement;
     // On phones, that closes the keyboard.
     if (!IS_DESKTOP_CLIENT && opener instanceof HTMLElement) opener.blur();
+    const msg: PageRecord = record;
     const initMsg: PageRecord = msg.msg && typeof msg.msg === 'object' ? msg.msg : msg;
     if (options.payload !== undefined) initMsg.payload = options.payload;
     const slides = slidesIn(name, options, this.pageStack.length === 0);
@@ -291,7 +292,7 @@ export abstract class PageHost extends View {
     if (!METRICS.STATIC_LAYOUT && activeElement instanceof HTMLElement) activeElement.blur();
     const isLastOnHome = this.steps === 1 || (this.steps === 0 && activeOverlays.stream);
     if (this.currentPage === 'notifications' && METRICS.isSplitScreen() && isLastOnHome) {
-      Messenger.sendBroadcastMessage({ name: 'clearPageStack', view: 'notifications' });
+      Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
     } else {
       const top = this.activePage();
       if (top) this.removePage({ view: top.subView });

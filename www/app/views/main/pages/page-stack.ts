@@ -30,6 +30,9 @@ export interface SubPageRequest extends PageRequest {
   autoOpen?: boolean;
 }
 
+/** What its page is made with. */
+export const recordOf = (request: SubPageRequest): PageRecord => request.msg ?? request;
+
 export interface PageStackEntry {
   readonly page: HTMLElement;
   readonly subView: View;
@@ -56,8 +59,12 @@ export function slidesIn(name: string, { transition }: SubPageOptions, isFirst: 
 }
 
 /** Pages that open from within another leave the mark in the list where it is. */
-export function keepsOrigin({ view, msg, options }: SubPageRequest): boolean {
+export function keepsOrigin(request: SubPageRequest): boolean {
+  const { view, options } = request;
   if (options?.maintainOriginHighlighting) return true;
   if (options?.origin?.el) return false;
-  return view === 'davavazebmeet' || (view === SubViewName.DavavaCreateChannel && Boolean(msg?.channel));
+  return (
+    view === 'davavazebmeet' ||
+    (view === SubViewName.DavavaCreateChannel && Boolean(recordOf(request).channel))
+  );
 }

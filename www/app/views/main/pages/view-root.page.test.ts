@@ -11,7 +11,7 @@ import type { PageHost } from './page-host.ts';
 let main: MainView;
 
 const root = () => main.subViews.find(({ name }) => name === 'root') as PageHost;
-const titles = (host: PageHost) => host.pageStack.map(({ msg }) => msg.title);
+const titles = (host: PageHost) => host.pageStack.map(({ msg }) => (msg as { title?: string }).title);
 const atOnce = { options: { transition: false } };
 
 beforeAll(prepareFrame);

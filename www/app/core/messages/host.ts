@@ -1,0 +1,63 @@
+import type { DeployLink } from '../../deploy/links.ts';
+import type { Bare } from './index.ts';
+
+/**
+ * What only the host sends: hot keys, headsets, and the windows that it draws.
+ * Fields are checked where they are read.
+ */
+export interface HostMessages {
+  acceptInboundCallPage: { isHotkey?: unknown };
+  acceptInboundCallForTO: { dest?: unknown };
+  declineCallFromFloaterTO: Bare;
+  endCurrentCTICall: Bare;
+  endCallFromFloaterTO: Bare;
+  TOMuteLabel: Bare;
+  floaterExpandEvent: Bare;
+  toggleCallMinimise: Bare;
+  getActiveCallStartedTime: Bare;
+  setProximityMonitoring: { state?: unknown };
+  /** The headset's mute button. */
+  WPcallmuted: { value: unknown };
+
+  hotkeyKeypadAdd: { val?: unknown };
+  keypadLeft: Bare;
+  keypadRight: Bare;
+  searchAllNavUp: Bare;
+  searchAllNavDown: Bare;
+  clearKeypadNumber: Bare;
+
+  /** A text to show. */
+  shownotif: { text: string; title?: string };
+  DismissConnectionInProgress: Bare;
+  removeServerConnectionBanner: Bare;
+}
+
+/** What is told for a host alone: nothing in the app hears these. */
+export interface NewsForHost {
+  nativeResponseTriggered: { x: number; y: number };
+  commsstate: { queued: number };
+  /** A listener that takes the link sets `handled`. */
+  deployu: { deployRequest: DeployLink; handled: boolean };
+  currentTab: { viewName: string | undefined; oldIndex: number };
+  didchangepage: { tag: unknown; idx: number; lastIdx: number };
+  popupClosed: Bare;
+  screenTransitionStarting: Bare;
+  callScreenTransitioning: { newShortCutWidth: number };
+  streamViewShowing: Bare;
+  clearSelectedItem: Bare;
+  createChannelClosed: Bare;
+  loadedFirstItem: Bare;
+  voicemailFaxContainerClosed: Bare;
+  contactclosed: { contact: unknown; call: unknown };
+  davavaHeaderHeightChange: { px: number };
+  groupChangeNotif: { groupChanged: unknown };
+  groupMemberChangeNotif: { message: unknown };
+  setEdit: { msg: boolean };
+  shortcutUpdated: { value: { shortcut: unknown; key: string } };
+  settingsChanged: { params: object };
+
+  CallTransferReqSent: Bare;
+  pspCancelConsult: Bare;
+  pspStartTransfer: { contact: unknown; transferNumber: string };
+  showHidePSPCallPage: { msg: { action: 'show' | 'hide'; showPage?: string } };
+}

@@ -1,0 +1,34 @@
+import type { AppMessages } from './app.ts';
+import type { CallMessages } from './calls.ts';
+import type { ChannelMessages } from './channels.ts';
+import type { ChatMessages } from './chat.ts';
+import type { HostMessages, NewsForHost } from './host.ts';
+import type { PageMessages } from './pages.ts';
+import type { PeopleMessages } from './people.ts';
+import type { StatusMessages } from './status.ts';
+
+/**
+ * All that is said on the bus: each message's name, with its fields. A new message is a line in its subject's file.
+ * What a model tells of itself has a `type` as well, for the kind of change.
+ */
+export interface Messages
+  extends
+    AppMessages,
+    PageMessages,
+    HostMessages,
+    NewsForHost,
+    CallMessages,
+    PeopleMessages,
+    StatusMessages,
+    ChatMessages,
+    ChannelMessages {}
+
+/** The fields of a message that has none. */
+export interface Bare {
+  type?: never;
+}
+
+// Not every sender and listener is typed yet.
+export type MessageName = string;
+export type Message = any;
+export type MessageOf<_Name extends keyof Messages> = any;

@@ -1,0 +1,37 @@
+import type { RequestNews } from '../../presence/allowed/inbox.ts';
+import type { PresenceRecord } from '../../presence/record.ts';
+import type { Schedule } from '../../presence/schedules.ts';
+import type { StatusLocation } from '../../presence/places/geofences.ts';
+import type { Bare } from './index.ts';
+
+/** The user's status and presence, ring groups, places and schedules. */
+export interface StatusMessages {
+  userPresenceChanged: { presence: PresenceRecord };
+  refreshStatus: Bare;
+  updateStatusList: Bare;
+  /** The user's phones are others, and with them where a status can ring. */
+  refreshDestination: Bare;
+  updateFlexibleCli: Bare;
+  calSettingsChangeNotif: Bare;
+  calendarSettingsChanged: Bare;
+
+  // Who may see the user's presence
+  'whiteList-request-presence': RequestNews;
+  refreshWhiteList: Bare;
+  refreshToggle: { value: unknown };
+  removeWhiteListMember: { contactLogin: string | undefined };
+  markWhiteListRequestAsRead: { contactLogin: string | undefined; element?: HTMLElement | null | undefined };
+
+  // Ring groups
+  globalTogglePresenceChange: { val: unknown };
+  groupPresenceToggleChange: { groupPresenceChange: unknown };
+  groupPresenceUpdated: { groupPresenceUpdated: unknown };
+
+  // Places and schedules
+  locChangeNotif: Bare;
+  LocationCreated: { message: StatusLocation };
+  LocationEdited: { message?: StatusLocation };
+  locationSelected: { msg: { position: unknown } };
+  schedulemodel: { type: 'list' } | { type: 'schedule'; schedule: Schedule };
+  scheduleChangeNotif: Bare;
+}
