@@ -51,6 +51,9 @@ test('mentions, lines, emoji and a reply outlast a switch and a reload, and arri
   await expect.poll(() => chips.count()).toBe(1);
   await keyboard.press('Control+z');
   await expect.poll(() => chips.count()).toBe(2);
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  for (const key of ['a', 'x', 'v']) await keyboard.press(`Control+${key}`);
+  await expect.poll(() => chips.count()).toBe(2);
   await keyboard.press('Control+End');
   await keyboard.type(' look :) ');
   await keyboard.press('Shift+Enter');

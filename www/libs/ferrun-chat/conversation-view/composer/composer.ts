@@ -4,6 +4,7 @@ import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
 import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
+import { pastedText } from '../../ui-kit/mentions/pasted-text.ts';
 import { PendingFiles } from '../files/pane.ts';
 import { clearFirstUnread } from '../live/reading.ts';
 import { typingNotifier } from '../live/typing.ts';
@@ -220,9 +221,10 @@ export class Composer {
 
   #onPaste(event: ClipboardEvent): void {
     event.preventDefault();
-    const text = event.clipboardData?.getData('text/plain');
+    const { smsMode, disablePasteFile } = this.#view.config ?? {};
+    const text = pastedText(event.clipboardData, smsMode);
     const file = event.clipboardData?.files[0];
     if (text) this.field.paste(text);
-    else if (file && this.mayAttach && !this.#view.config?.disablePasteFile) this.files.add([file]);
+    else if (file && this.mayAttach && !disablePasteFile) this.files.add([file]);
   }
 }

@@ -5,6 +5,7 @@ import { t } from '../../services/texts.ts';
 import {
   caretIn,
   insert,
+  insertContent,
   isSelectionLast,
   rangeOf,
   select,
@@ -43,10 +44,12 @@ export class Field {
 
   /** Mentions in it become chips. */
   set text(text: string) {
-    const words = { text: text.endsWith('\n') ? `${text}\n` : text, isHtml: false };
-    const content = richText(words, { mentions: true, emojiPictures: hasEmojiPictures(this.#view) });
+    const content = this.#contentFor(text.endsWith('\n') ? `${text}\n` : text);
     this.element.replaceChildren(...(text ? [content] : []));
   }
+
+  #contentFor = (text: string): DocumentFragment =>
+    richText({ text, isHtml: false }, { mentions: true, emojiPictures: hasEmojiPictures(this.#view) });
 
   /** Touches only what has changed: some browsers end a composition at any write. */
   show(isEditable: boolean, isEmpty: boolean): void {
@@ -68,8 +71,7 @@ export class Field {
     return false;
   }
 
-  paste(pasted: string): void {
-    const text = pasted.replace(/\r\n?/g, '\n');
+  paste(text: string): void {
     const fitting = this.#fitting(text);
     if (fitting !== text) {
       log.info('chat.component.onPaste(): Max Input Characters exceeded');
@@ -77,7 +79,7 @@ export class Field {
     }
     // The last break only ends its line: another one opens the next, on which the user goes on.
     const opensLine = fitting.endsWith('\n') && isSelectionLast(this.element);
-    if (fitting) insert(opensLine ? `${fitting}\n` : fitting);
+    if (fitting) insertContent(this.element, this.#contentFor(opensLine ? `${fitting}\n` : fitting));
   }
 
   #fitting(addition: string, selected = selectedText(this.element)): string {

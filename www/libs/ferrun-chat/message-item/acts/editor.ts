@@ -4,7 +4,9 @@ import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
 import { t } from '../../services/texts.ts';
+import { insertContent } from '../../ui-kit/mentions/caret.ts';
 import { outgoingText } from '../../ui-kit/mentions/content.ts';
+import { pastedText } from '../../ui-kit/mentions/pasted-text.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import type { ChatItem } from '../chat-item.ts';
 import { richText } from '../content/rich-text.ts';
@@ -81,7 +83,7 @@ export class Editor {
       ariaLabel: t('wz_chat.editMessage'),
       dir: 'auto',
     });
-    box.append(richText({ text, isHtml: false }, { mentions: true, emojiPictures: owner.hasEmojiPictures }));
+    box.append(this.#contentFor(text));
     box.addEventListener('beforeinput', (event) => this.#keepLimit(event));
     box.addEventListener('paste', (event) => this.#paste(event));
     box.addEventListener('drop', (event) => event.preventDefault());
@@ -94,6 +96,9 @@ export class Editor {
     openEditors.set(view, this);
     owner.detectChanges();
   }
+
+  #contentFor = (text: string): DocumentFragment =>
+    richText({ text, isHtml: false }, { mentions: true, emojiPictures: this.#owner.hasEmojiPictures });
 
   #setCaretToEnd(): void {
     const box = this.#session?.box;
@@ -132,15 +137,14 @@ export class Editor {
 
   #paste(event: ClipboardEvent): void {
     event.preventDefault();
-    const text = event.clipboardData?.getData('text/plain').replaceAll('\r\n', '\n') ?? '';
+    const text = pastedText(event.clipboardData);
     const room = Math.max(0, this.#room);
     if (text.length > room) {
       log.info('chat-item.component.onPaste(): Max Input Characters exceeded');
       this.#owner.view?.showWarning(t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
     }
     const fitting = text.slice(0, room).replace(/\p{Surrogate}$/u, '');
-    // The one way to insert that the browser can undo.
-    if (fitting) document.execCommand('insertText', false, fitting);
+    if (fitting) insertContent(this.#session!.box, this.#contentFor(fitting));
   }
 
   #press = (event: KeyboardEvent): void => {

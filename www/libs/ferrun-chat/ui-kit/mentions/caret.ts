@@ -44,7 +44,7 @@ export function select({ startContainer, startOffset, endContainer, endOffset }:
 }
 
 /** Replaces the selection. */
-export function insert(...content: (string | Element)[]): void {
+export function insert(...content: (string | Node)[]): void {
   const [first] = content;
   // Browsers take a text line by line, which for many lines lasts seconds.
   if (content.length === 1 && typeof first === 'string' && !first.includes('\n'))
@@ -76,13 +76,26 @@ function scrollToCaret(): void {
   field.scrollTop += Math.max(0, bottom - frame.bottom) + Math.min(0, top - frame.top);
 }
 
-/** Browsers drop what is empty when it goes in, and a chip draws itself later: so a text holds its place. */
-export function insertChip(element: HTMLElement, mention: string): void {
-  const placeholder = mentionChip(mention);
-  const chip = placeholder.firstChild!;
-  placeholder.textContent = mention;
-  insert(placeholder, ' ');
-  element.querySelector('.vx-mention-placeholder:not(:has(vx-mention))')?.replaceChildren(chip);
+/**
+ * Replaces the selection by content that may hold chips. Browsers drop what is empty when it goes in, and a chip
+ * draws itself later: so a text holds its place.
+ */
+export function insertContent(element: HTMLElement, content: DocumentFragment): void {
+  if (!content.firstElementChild) return insert(content.textContent!);
+  const mentionOf = (chip: Element) => chip.getAttribute('itemprop')!;
+  for (const chip of content.querySelectorAll('.vx-mention-placeholder')) chip.textContent = mentionOf(chip);
+  insert(content);
+  for (const chip of element.querySelectorAll('.vx-mention-placeholder:not(:has(vx-mention))')) {
+    // Behind a last chip, the browser leaves the caret in it.
+    if (chip.contains(getSelection()!.focusNode)) select(behind(chip));
+    chip.replaceChildren(...mentionChip(mentionOf(chip)).childNodes);
+  }
+}
+
+function behind(node: Node): Range {
+  const place = new Range();
+  place.setStartAfter(node);
+  return place;
 }
 
 /** The chip that touches the caret on that side. */

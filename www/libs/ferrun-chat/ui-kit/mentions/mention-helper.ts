@@ -8,7 +8,8 @@ import { EmojiMenu } from '../emoji/menu.ts';
 import { emojiPicture } from '../emoji/picture.ts';
 import { SuggestionList } from '../suggestion-list.ts';
 import { candidateRow, fetchMentions, type Candidate } from './candidates.ts';
-import { caretIn, chipAtCaret, insert, insertChip, rangeOf, select, selectionIn } from './caret.ts';
+import { caretIn, chipAtCaret, insert, insertContent, rangeOf, select, selectionIn } from './caret.ts';
+import { mentionChip } from './chip.ts';
 import { queryAt } from './query.ts';
 
 interface Editable {
@@ -121,7 +122,9 @@ export class MentionHelper {
     if (!this.#owner.hasRoomFor(`@${userId} `)) return getSelection()?.collapseToEnd();
     // The chip has its name at once.
     if (userId !== 'here') services.directory.setCacheValues(userId, displayName!, email, avatars);
-    insertChip(this.#owner.element, `@${userId}`);
+    const content = new DocumentFragment();
+    content.append(mentionChip(`@${userId}`), ' ');
+    insertContent(this.#owner.element, content);
   }
 
   #checkForEmojis(): void {

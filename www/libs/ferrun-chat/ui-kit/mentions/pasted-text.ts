@@ -1,0 +1,17 @@
+import { services } from '../../services/index.ts';
+import { t } from '../../services/texts.ts';
+
+/** A clipboard's text. Where it was copied from a chat, the markup beside it tells who is mentioned: no use to a text message. */
+export function pastedText(clipboard: DataTransfer | null, isSms = false): string {
+  let text = clipboard?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '';
+  const markup = isSms ? '' : (clipboard?.getData('text/html') ?? '');
+  let from = 0;
+  for (const [, id = ''] of markup.matchAll(/itemprop="@([^"]+)"/g)) {
+    const name = `@${id === 'here' ? t('wz_chat.here') : services.directory.displayNames.get(id)}`;
+    const start = text.indexOf(name, from);
+    if (start < 0) continue;
+    text = `${text.slice(0, start)}@${id}${text.slice(start + name.length)}`;
+    from = start + id.length + 1;
+  }
+  return text;
+}
