@@ -74,6 +74,7 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await ann.page.clock.fastForward(15_000);
   await press(ann.screen.getByRole('button', { name: 'Exit Meet' }));
   await ann.screen.waitFor({ state: 'hidden' });
+  await expect.poll(() => ann.row.evaluate((row) => row.contains(document.activeElement))).toBe(true);
   expect(meets()).toHaveLength(1);
 
   troubles.end();

@@ -17,5 +17,7 @@ export function returnFocus(opener: Element | null): void {
   if (!METRICS.STATIC_LAYOUT || document.activeElement !== document.body) return;
   // The search's panel would spring open.
   if (opener?.closest('[role=search]')) return;
-  if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+  // A row's button takes the focus from its row only.
+  const target = opener?.matches('.row-button') ? opener.closest('[role=option]') : opener;
+  if (target instanceof HTMLElement && target.isConnected) target.focus({ preventScroll: true });
 }
