@@ -84,6 +84,7 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
   await box.getByText('Three').press('Escape');
   await expect.poll(() => composer.evaluate((field) => field.matches(':focus'))).toBe(true);
 
+  await composer.fill('Half a sentence');
   await useMenu(itemWith(ann, 'Three'), 'Select messages');
   for (const text of ['One', 'Three']) await ann.getByRole('checkbox', { name: text }).click();
   await ann.locator('.chat-selection').getByRole('button', { name: 'Delete' }).click();
@@ -94,7 +95,7 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
   await expect
     .poll(() => bob.locator('.chat-message .text-content').allTextContents())
     .toEqual(['Hello', 'Two']);
-  await composer.waitFor();
+  await ann.locator('.text-area:focus', { hasText: 'Half a sentence' }).waitFor();
 });
 
 test('on a phone a tap opens the bar inside the screen, and a translation gives way to the sender’s words', async () => {

@@ -1,21 +1,26 @@
+import { isMobile } from '../helpers/device.ts';
 import { deleteMessage, type Report } from '../message-item/acts/delete.ts';
 import type { Message } from '../records/message.ts';
 import { t } from '../services/texts.ts';
 import { confirm } from '../ui-kit/confirmation.ts';
 import type { View } from './state.ts';
 
-/** The selection takes the composer's place, and leaves it empty. */
+/** The selection takes the composer's place for a while. What has been written there stays. */
 export function activateSelectMessagesMode(view: View, on: boolean): void {
   if (view.selectMessagesMode === on) return;
   view.selectMessagesMode = on;
   view.emit('onSelectMessageMode', on);
-  // No microphone or camera stays on behind the bar.
-  if (on) view.composer.stopRecordings();
-  if (!on) {
-    view.messageDeleteList = [];
-    view.composer.discard();
-  }
+  if (on) view.composer.endCaptures();
+  else view.messageDeleteList = [];
   view.redraw();
+}
+
+export function leaveSelection(view: View): void {
+  activateSelectMessagesMode(view, false);
+  // A phone's keyboard would come up.
+  if (isMobile()) return;
+  view.draw();
+  view.composer.focus();
 }
 
 export function onSelectRemoveMessage(view: View, isSelected: boolean, message: Message): void {
@@ -43,7 +48,7 @@ export async function deleteMessages(view: View): Promise<void> {
 async function deleteSelectedMessages(view: View, selected: Message[]): Promise<void> {
   const report: Report = (textKey, logMessage, ...logParameters) =>
     view.messageError({ exceptionLogEvent: { logMessage, logParameters }, errorMessage: t(textKey) });
-  activateSelectMessagesMode(view, false);
+  leaveSelection(view);
   for (const message of selected)
     await deleteMessage(message, report, 'chat.component.deleteSelectedMessages()');
 }

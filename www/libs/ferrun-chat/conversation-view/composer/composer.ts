@@ -136,15 +136,17 @@ export class Composer {
     return this.hasUploads ? [...this.files.take(), ...this.voice.take()] : [];
   }
 
-  stopRecordings(): void {
-    this.voice.discard();
-    this.video.discard();
+  /** No microphone or camera stays on where nobody sees it. What is recorded stays. */
+  endCaptures(): void {
+    if (!this.voice.isHeld) this.voice.discard();
+    this.video.dropdown.close();
   }
 
   /** Takes away all that it holds. */
   discard(): void {
     this.files.take();
-    this.stopRecordings();
+    this.voice.discard();
+    this.video.discard();
     this.clear();
   }
 

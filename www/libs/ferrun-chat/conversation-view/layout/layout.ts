@@ -10,7 +10,7 @@ import { dropOverlay } from '../files/drop.ts';
 import { goToLatest, headerSearch } from '../list/modes.ts';
 import { markReadIfSeen } from '../live/reading.ts';
 import { getRemoteText } from '../live/typing.ts';
-import { activateSelectMessagesMode, deleteMessages } from '../selection.ts';
+import { deleteMessages, leaveSelection } from '../selection.ts';
 import type { View } from '../state.ts';
 import { banners } from './banners.ts';
 import { messageList } from './message-list.ts';
@@ -87,9 +87,7 @@ function footer(view: View) {
   if (!view.selectMessagesMode) return view.composer.draw();
   return html`<div class="chat-selection">
     <span role="status">${t('wz_chat.selectedCount', { count: view.messageDeleteList.length })}</span>
-    <button type="button" @click=${() => activateSelectMessagesMode(view, false)}>
-      ${t('wz_chat.cancel')}
-    </button>
+    <button type="button" @click=${() => leaveSelection(view)}>${t('wz_chat.cancel')}</button>
     <button
       type="button"
       class="danger"
