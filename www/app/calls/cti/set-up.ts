@@ -91,7 +91,8 @@ export function onCallEstablished(occurrence: Occurrence): void {
   takeWhatWaited(call, session);
   const source = followConsultation(occurrence, 'onCallEstablished');
   setPspCallTimeout(call, session);
-  followSession(occurrence);
+  // It may have been declined on the softphone, and then picked up at the desk.
+  followSession(occurrence, call.direction === CALL_DIRECTION.INCOMING && !call.pspCall);
   if (!lookup.isNewCall && splitsConference(occurrence)) {
     call.isConferenceCall = false;
     call.confParticipants = [];
@@ -117,8 +118,8 @@ function setState(session: CtiSession, state: CallState, handler: string): void 
 }
 
 /** A merge has worked the call's states out itself. */
-function followSession({ call, lookup }: Occurrence): void {
-  if (!lookup.isMergedCall) aggregate(call);
+function followSession({ call, lookup }: Occurrence, force = false): void {
+  if (!lookup.isMergedCall) aggregate(call, force);
 }
 
 function splitsConference({ call, cause, event }: Occurrence): boolean {

@@ -137,6 +137,17 @@ test('two who call each other at once have two calls', () => {
   expect(pairs()).toEqual(['+1', '71+2']);
 });
 
+test('a call that was declined on the softphone shows again when the desk phone takes it', () => {
+  serverSays('Received 71_1 RING', '2002');
+  const call = softphoneSays('2002');
+  serverSays('Received 71_2 RING', '2002', { THIS_DEVICE_NUM: desk.number });
+  stage.CALLS.handlePspCallUpdate({ ...call, isUserTerminated: true }, null, true);
+  serverSays('Cleared 71_1 NONE');
+  expect(stage.calls()).toEqual(['71 TERMINATING']);
+  serverSays('Established 71_2 ACTIVE', '2002', { THIS_DEVICE_NUM: desk.number });
+  expect([stage.calls(), news().at(-1)]).toEqual([['71 ACTIVE'], 'callStateChanged']);
+});
+
 test('a softphone that breaks down leaves a ringing call to the desk phone', () => {
   serverSays('Received 71_1 RING', '2002');
   const call = softphoneSays('2002');
