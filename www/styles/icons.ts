@@ -49,6 +49,7 @@ export const icons = {
   'mute-filled': 'mic_off_filled',
   speaker: 'speaker_2',
   'speaker-off': 'speaker_mute',
+  'sound-settings': 'speaker_settings',
   headset: 'headphones',
   'desk-phone': 'phone_desktop',
   mobile: 'phone',

@@ -1,9 +1,7 @@
-import { clamp } from 'es-toolkit';
 import { addClass, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
-import { METRICS } from '../../core/view/metrics.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
 import { QuickLaunch, type QuickLaunchSettings } from '../../widgets/quick-launch.ts';
@@ -127,7 +125,7 @@ export class ShortcutContainer {
     if (buttons.length === 0) return false;
     if (this.quicklaunch || !options.shortcutContainer || (options.inEditMode?.() ?? true)) return true;
     const ring = new QuickLaunch(options.shortcutContainer, this.container, buttons, {
-      ...this.getQuickLaunchPosition(options.shortcutContainer, buttons.length),
+      overlayPos: this.getQuickLaunchPosition(options.shortcutContainer),
       listType: 'shortcut',
       contact: content,
       smallButtons: IS_DESKTOP_CLIENT,
@@ -137,13 +135,10 @@ export class ShortcutContainer {
     return true;
   }
 
-  /** Below the name, where no click that is meant for the tile makes a call; and within the bar. */
-  private getQuickLaunchPosition(bar: HTMLElement, count: number): Pick<QuickLaunchSettings, 'overlayPos'> {
-    const { quickLaunchBtnH, quickLaunchBtnSpacing } = METRICS.general;
+  /** Below the name, where no click that is meant for the tile makes a call. */
+  private getQuickLaunchPosition(bar: HTMLElement): QuickLaunchSettings['overlayPos'] {
     const area = bar.getBoundingClientRect();
     const { left, width, bottom } = this.firstLinePrimary.getBoundingClientRect();
-    const half = Math.min(count * (quickLaunchBtnH + quickLaunchBtnSpacing), area.width) / 2;
-    const centre = clamp(left + width / 2 - area.left, half, area.width - half);
-    return { overlayPos: { top: bottom - area.top, left: centre } };
+    return { top: bottom - area.top, '--centre': left + width / 2 - area.left };
   }
 }

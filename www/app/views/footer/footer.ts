@@ -50,7 +50,7 @@ export function viewfooter(view: JSView): void {
     const { HardwareSettings, Settings } = Locale.S;
     const guestButton =
       USER.isGuestUser() && iconButton('settings', Settings, (at) => openGuestPopup(at, view));
-    const deviceButton = iconButton('settings', HardwareSettings, (at) =>
+    const deviceButton = iconButton('sound-settings', HardwareSettings, (at) =>
       openDeviceMenu(at).catch(reportException),
     );
     setClass(view.container, 'no-connection', !isConnected);

@@ -26,6 +26,8 @@ import { CallHistoryList, type HistorySource } from './list.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { contactActions } from '../../items/person/contact-actions.ts';
 import { CALL_UI_EVENT, CALL_VIEW } from '../../calls/ui/constants.ts';
+import { canOpen } from '../../calls/voicemail/mailbox.ts';
+import { markPlace, placeOn } from '../parts/places.ts';
 
 const [ALL, MISSED, MAILBOX] = [0, 1, 2];
 
@@ -99,9 +101,10 @@ class HistoryPage {
 
     CALL_LOGS.phonecallhistoryOpen(true);
     view.handleMessage((message) => this.onMessage(message));
-    const first = showTab ?? (preSelectedCall?.type === 'MISSED' ? MISSED : ALL);
+    const ofCall = preSelectedCall && (preSelectedCall.type === 'MISSED' ? MISSED : ALL);
+    const first = showTab ?? ofCall ?? placeOn('phonecallhistory') ?? ALL;
     this.page.tabs.chooser.allowClick = (tab) => this.isAllowed(tab);
-    this.page.tabs.show(this.page.tabs.tabs[first] ? first : ALL);
+    this.page.tabs.show(this.page.tabs.tabs[first] && this.isAllowed(first) ? first : ALL);
     this.showBadges();
     CALL_LOGS.fetchAllCallLogs(true).catch(nullFunc);
   }
@@ -116,6 +119,9 @@ class HistoryPage {
       this.lists[tab]?.close();
       return this.menu.hide();
     }
+    // A mailbox that begins with a question is opened on demand only.
+    const asks = tab === MAILBOX && (VOICEMAIL.isMWIVoicemail() || !canOpen());
+    if (!asks) markPlace('phonecallhistory', tab);
     if (this.box) this.filterRow.hidden = tab === MAILBOX && VOICEMAIL.isMWIVoicemail();
     if (tab === MAILBOX) {
       this.mailbox?.sendMessage({ name: 'updateVoicemail', query: this.query });

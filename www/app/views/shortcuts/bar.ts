@@ -219,13 +219,12 @@ class ShortcutsBar {
   }
 
   private offerInHeader(): void {
-    const [adding, edit] = [addEntries(), this.editEntries()];
-    const offered = JSON.stringify([adding, edit]);
+    const moreFns = [...addEntries(), ...this.editEntries()];
+    const offered = JSON.stringify(moreFns);
     if (offered === this.offered || this.view.signal.aborted) return;
     this.offered = offered;
-    const name = 'setContextMenuFunctions';
-    if (this.init.subView) kivo.app.header?.sendMessage({ name, moreFns: [...adding, ...edit] });
-    else this.view.header?.sendMessage({ name, moreFns: edit, headerFns: adding, hiddenFns: adding });
+    const header = this.init.subView ? kivo.app.header : this.view.header;
+    header?.sendMessage({ name: 'setContextMenuFunctions', moreFns });
   }
 
   /** Before the tile for a click in its left half, else behind it. */

@@ -17,10 +17,11 @@ export class SearchContainer extends LineContainer {
     const content = this.contentObject;
     const name = content.getSearchFirstLinePrimaryContent();
     const second = content.getSearchSecondLinePrimaryContent();
+    const line = super.describe();
     this.count ||= content.getAggregate() ?? 0;
     return {
-      ...super.describe(),
-      ...(name && { name: highlighted(name), title: '' }),
+      ...line,
+      ...(name && { name: highlighted(name, line.title.length) }),
       ...(second && { lead: highlighted(second), text: '' }),
       ...(content.isSearchShowing() && { more: '' }),
       // A row that stands for several calls has no length.
