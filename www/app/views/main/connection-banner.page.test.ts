@@ -40,6 +40,12 @@ test.each([
   expect(shown()).toBe('');
 });
 
+test('what is lost meanwhile is named too', () => {
+  session(-3);
+  send({ name: 'networkStateChanged', state: 0 });
+  expect(shown()).toBe('There is no network connection available.');
+});
+
 test('once closed, it stays away until the server has been back', async () => {
   session(-3);
   await userEvent.click(main.pageDiv.querySelector('.cancel-btn')!);

@@ -112,7 +112,9 @@ export class ConnectionBanner {
     this.show(true);
   }
 
+  /** The network may go while the server is gone already, and come back before it. */
   setText(network: number): void {
+    if (this.isConnecting) return;
     this.text.textContent = Locale.S[reasonFor(network)];
   }
 

@@ -105,7 +105,7 @@ export function messageHandlers(view: MainView): Handlers {
     removeServerConnectionBanner: () => banner.close(),
     networkStateChanged: ({ state }: { state: number }) => {
       menu.handleViewOnNetStat(state);
-      if (build.win10) banner.setText(state);
+      banner.setText(state);
       if (state > 0 && isMinServer('9.3'))
         setTimeout(() => report(userProfileChangeRestartClient()), PROFILE_DELAY);
     },
