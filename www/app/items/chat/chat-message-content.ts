@@ -54,9 +54,9 @@ export class ChatMessageContent extends ContactRelatedContent {
   override getFirstLinePrimaryContent(): string {
     return this.person ? super.getFirstLinePrimaryContent() : Locale.S.UnknownUser;
   }
-  /** Without the title, which every message would repeat. */
+  /** Without the title, which every message would repeat. Whom the directory lacks goes by their login. */
   getSenderName(): string {
-    return this.person ? contactName(this.person) : Locale.S.UnknownUser;
+    return (this.person && contactName(this.person).trim()) || this.from || Locale.S.UnknownUser;
   }
   override getInitials(): string {
     return CONTACTS.getContactInitials(this.person, this.from);

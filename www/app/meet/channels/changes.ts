@@ -1,6 +1,5 @@
 import { delay } from 'es-toolkit';
 import { kivo } from '../../core/kivo.ts';
-import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
@@ -13,7 +12,13 @@ import {
   NEW_CATEGORY,
   RENAME_CATEGORY,
 } from './constants.ts';
-import { getCategoryList, getChannelForID, getChannelList, updateChannel } from './lists.ts';
+import {
+  getChannelForID,
+  getChannelList,
+  refreshCategories,
+  refreshChannels,
+  updateChannel,
+} from './lists.ts';
 import { readMembers, withBinder, type CategoryRecord, type ChannelRecord, type Member } from './record.ts';
 import { LIST_LAG, tell, type CategoryNews } from './state.ts';
 
@@ -23,9 +28,9 @@ import { LIST_LAG, tell, type CategoryNews } from './state.ts';
 export type ChannelRef = { binder: { id: string } };
 type Addressed = { unique_id: string };
 
-async function refreshSoon(list: (force: true) => Promise<unknown> = getChannelList): Promise<void> {
+async function refreshSoon(refresh = refreshChannels): Promise<void> {
   await delay(LIST_LAG);
-  await list(true).catch(nullFunc);
+  await refresh();
 }
 
 export async function createChannel(name: string): Promise<{ data: { channelId: string } }> {
@@ -42,7 +47,7 @@ export async function renameChannel({ binder }: ChannelRef, name: string): Promi
 
 export async function uploadCoverPicture({ binder }: ChannelRef, dataUrl: string): Promise<void> {
   await DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl);
-  await getChannelList(true).catch(nullFunc);
+  await refreshChannels();
   tell({ type: CHANGE_MESSAGE });
 }
 
@@ -82,7 +87,7 @@ export async function getUsersForChannel(channel: ChannelRecord): Promise<Member
 
 async function changeCategories(request: Promise<unknown>, type: CategoryNews): Promise<void> {
   await request;
-  await refreshSoon(getCategoryList);
+  await refreshSoon(refreshCategories);
   tell({ type });
 }
 

@@ -19,9 +19,11 @@ import {
   type ChannelRecord,
   type ServiceUser,
 } from './record.ts';
+import { Refresh } from './refresh.ts';
 import { model, tell } from './state.ts';
 
-let refresh: Promise<readonly ChannelRecord[]> | undefined;
+const channelRefresh = new Refresh(fetchChannels);
+const categoryRefresh = new Refresh(fetchCategories);
 
 export async function getMe(force = false): Promise<ServiceUser> {
   if (force || !model.me) model.me = await DAVAVASERVICE.getMe();
@@ -32,8 +34,16 @@ export async function getMe(force = false): Promise<ServiceUser> {
 export async function getChannelList(force = false): Promise<readonly ChannelRecord[]> {
   if (model.sync !== 'succeeded') return [];
   if (model.channels && !force) return model.channels;
-  refresh ??= fetchChannels().finally(() => (refresh = undefined));
-  return refresh;
+  return channelRefresh.ask();
+}
+
+/** For who has changed something. Like the next, it never rejects. */
+export async function refreshChannels(): Promise<void> {
+  if (model.sync === 'succeeded') await channelRefresh.askAnew();
+}
+
+export async function refreshCategories(): Promise<void> {
+  if (model.sync === 'succeeded') await categoryRefresh.askAnew();
 }
 
 async function fetchChannels(): Promise<readonly ChannelRecord[]> {
@@ -110,6 +120,10 @@ export function setUnreadCountToZero(id: string): void {
 export async function getCategoryList(force = false): Promise<readonly CategoryRecord[]> {
   if (model.sync !== 'succeeded') return [];
   if (model.categories && !force) return model.categories;
+  return categoryRefresh.ask();
+}
+
+async function fetchCategories(): Promise<readonly CategoryRecord[]> {
   LOG.d('Davava', 'Refreshing category list ...');
   const list = kivo.app.launchedWithoutServer ? DATASTORE.getCategories() : DAVAVASERVICE.getCategoryList();
   const fetched = readCategories(await list);

@@ -3,22 +3,19 @@ import { Messenger } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { nullFunc } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { DELETE_CHANNEL } from './constants.ts';
-import { getChannelForID, getChannelList, getMe, setChannels } from './lists.ts';
+import { getChannelForID, getMe, refreshChannels, setChannels } from './lists.ts';
 import { tellFailure } from './notices.ts';
 import { closeChannel } from './open.ts';
 import { isOwnedBy, type ChannelRecord } from './record.ts';
 import { LIST_LAG, model, tell } from './state.ts';
 
 // How channels come to the user and go again: by their own wish, or by the server's word.
-
-const refresh = () => getChannelList(true).catch(nullFunc);
 
 /** No list that is asked for within this time, or was before, brings the channel back. */
 function drop(channelId: string, time = LIST_LAG): void {
@@ -41,7 +38,7 @@ async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<u
     tellFailure();
     throw error;
   } finally {
-    void refresh();
+    void refreshChannels();
   }
 }
 
@@ -82,11 +79,11 @@ export async function deleteChannelConfirmation(channel: ChannelRecord, answer?:
 /** The banner comes with the list that has the channel. */
 export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
   model.removed.delete(String(CID));
-  await refresh();
+  await refreshChannels();
   if (getChannelForID(CID)) return;
   LOG.d('Davava', 'onChannelInvite() - New channel not found, trying again');
   await delay(LIST_LAG);
-  await refresh();
+  await refreshChannels();
 }
 
 export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
@@ -96,7 +93,7 @@ export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
   else if (model.current === binder.id) closeChannel({ binder });
   drop(binder.id);
   NOTIFICATIONS.clearChannelInvite({ binder });
-  await refresh();
+  await refreshChannels();
 }
 
 /** The owner has taken the user out. */

@@ -33,6 +33,7 @@ test('days and news are separated, and one sender’s messages stand together', 
     message('elin', noon + 20 * MINUTE, 'e', false),
   ]);
   expect(rows(area)).toEqual(['-', 'a', '-', 'b', '-New messages', '+c', 'd', 'e']);
+  expect(area.querySelector('.message-sender')!.textContent).toBe('bob');
 
   // The next that came unseen takes the mark along; on a new day, that day's line carries it.
   history.add(message('elin', noon + 24 * 60 * MINUTE, 'f', false), true);

@@ -37,8 +37,11 @@ interface Day {
 
 /** Where the part of a history begins that is drawn at first: whole batches, until one begins with what was read. */
 function firstShown(messages: readonly ServerChatMessage[]): number {
+  // That a room was set up has no words: it isn't drawn.
+  const wasRead = ({ _read, _messageType: type }: ServerChatMessage) =>
+    _read && type !== constants.CHAT_START;
   let start = Math.max(0, messages.length - BATCH);
-  while (start > 0 && !messages[start]!._read) start = Math.max(0, start - BATCH);
+  while (start > 0 && !wasRead(messages[start]!)) start = Math.max(0, start - BATCH);
   return start;
 }
 
@@ -204,7 +207,7 @@ export class History {
   /** Nothing for what has no words, or is shown already. */
   private makeEntry(message: ServerChatMessage): Entry | undefined {
     const { _id, from, time, _messageType: type } = message;
-    const content = new ChatMessageContent({ ...message });
+    const content = new ChatMessageContent(message);
     const text = content.getTypedText();
     const key = time ? `${from}_${time}_${text}` : _id;
     if (!text.trim() || this.seen.has(key)) return undefined;

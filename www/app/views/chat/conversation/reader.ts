@@ -1,3 +1,4 @@
+import { countsAsUnread } from '../../../chat/history.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
 import { Messenger, on } from '../../../core/bus.ts';
@@ -31,12 +32,12 @@ export class Reader {
 
   /** Tells whether these begin what the user hasn't seen. */
   add(messages: readonly ServerChatMessage[]): boolean {
-    const wasRead = this.unread.length === 0;
+    const wasBehind = this.unread.some(countsAsUnread);
     this.unread = [...this.unread, ...messages.filter(({ _read }) => !_read)];
     const { isSeen } = this;
     if (isSeen) void this.mark();
     else Messenger.sendBroadcastMessage({ name: 'chatNotif' });
-    return wasRead && !isSeen && this.unread.length > 0;
+    return !isSeen && !wasBehind && messages.some(countsAsUnread);
   }
 
   /** They are no longer stored. */
