@@ -28,7 +28,8 @@ async function time(work: () => unknown): Promise<number> {
 }
 
 const open = (name: string, init: Record<string, unknown>) => (view = View.loadView(name, init, frame));
-const type = (name: string, query: string) => Messenger.sendBroadcastMessage({ name, query });
+const type = (name: 'contactsQueryUpdate' | 'searchAllQuery', query: string) =>
+  Messenger.sendBroadcastMessage({ name, query });
 const never = () => new Promise(() => {});
 
 export const stage = {
@@ -63,7 +64,11 @@ export const stage = {
 
   card: (id: string) => time(() => open('contactedit', { contact: CONTACTS.getContactById(id) })),
   activity: () =>
-    time(() => view.findSubViewByName('contactActivity')!.sendMessage({ name: 'showHideTab', show: true })),
+    time(() =>
+      view
+        .findSubViewByName('contactActivity')!
+        .sendMessage({ name: 'showHideTab', show: true, viewName: '' }),
+    ),
   groups: () => time(() => open('groups', {}).sendMessage({ name: 'groupsOpened' })),
   groupsKey: (text: string) => time(() => type('contactsQueryUpdate', text)),
   history: () => time(() => open('phonecallhistory', {})),

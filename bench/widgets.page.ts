@@ -28,7 +28,7 @@ function openViews(pages: number): void {
 /** Milliseconds in which that many messages have been to all views. */
 function broadcast(messages: number): number {
   const start = performance.now();
-  while (messages--) View.sendBroadcastMessage({ name: 'presence' });
+  while (messages--) View.sendBroadcastMessage({ name: 'refreshStatus' });
   return performance.now() - start;
 }
 

@@ -21,7 +21,7 @@ interface ChatOptions {
   ferrun?: boolean | undefined;
   isStream?: boolean;
   fromPush?: boolean;
-  payload?: unknown;
+  payload?: { content?: unknown } | undefined;
   /** Beside the list of conversations, in place of the page that shows now. */
   showMainPage?: boolean;
   flushSubPageStack?: boolean;

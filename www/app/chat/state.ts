@@ -99,7 +99,10 @@ export type ChatNews =
   | ({ type: 'indic'; message: Indication } & Place)
   | ({ type: 'chatMessageStatus'; message: DeliveryStatus } & Place)
   /** The history is cleared: the message is the mark that stays. */
-  | ({ type: 'chat_conv_cleared' } & Pick<ServerChatMessage, 'convId' | 'from' | '_messageType' | 'message'>)
+  | ({ type: 'chat_conv_cleared' } & Pick<
+      ServerChatMessage,
+      '_id' | 'convId' | 'from' | '_messageType' | 'message'
+    >)
   /** Somebody came or went, of which the message tells, or the directory knows more of them. */
   | {
       type: 'partsupdated';

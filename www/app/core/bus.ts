@@ -1,5 +1,5 @@
 import { LOG } from './log.ts';
-import type { Message, MessageName } from './messages/index.ts';
+import type { Message, MessageName, MessageOf, Messages } from './messages/index.ts';
 
 export type { Message, MessageName };
 
@@ -102,21 +102,36 @@ function guarded(receiver: string, deliver: () => void): void {
  * Hears every message called `name` until the signal ends: `bus.on('resize', redraw, view.signal)`.
  * Without a signal it hears them as long as the page lives, as models do.
  */
-export function on(name: MessageName, handler: (message: Message) => void, signal?: AbortSignal): void {
+export function on<Name extends MessageName>(
+  name: Name,
+  handler: (message: MessageOf<Name>) => void,
+  signal?: AbortSignal,
+): void {
   if (signal?.aborted) return;
   const listener = (message: Message) => {
-    if (message.name === name) handler(message);
+    if (message.name === name) handler(message as MessageOf<Name>);
   };
   functions.add(listener);
   signal?.addEventListener('abort', () => functions.remove(listener), { once: true });
 }
 
+/** A listener as a table, by the names of the messages that it takes. */
+export type Handlers = { [Name in MessageName]?: (message: MessageOf<Name>) => unknown };
+
+export function dispatch(message: Message, handlers: Handlers): void {
+  const table: Partial<Record<string, (message: never) => unknown>> = handlers;
+  if (Object.hasOwn(table, message.name)) table[message.name]?.(message as never);
+}
+
+/** Left out for a message that can do without. */
+type Fields<Name extends MessageName> = {} extends Messages[Name] ? [Messages[Name]?] : [Messages[Name]];
+
 /** A broadcast by its name, heard before this returns. */
-export function send(name: MessageName, fields?: object): void {
-  Messenger.sendBroadcastMessage({ name, ...fields });
+export function send<Name extends MessageName>(name: Name, ...[fields]: Fields<Name>): void {
+  Messenger.sendBroadcastMessage({ name, ...fields } as Message);
 }
 
 /** A broadcast by its name, heard later. */
-export function post(name: MessageName, fields?: object): void {
-  Messenger.postBroadcastMessage({ name, ...fields });
+export function post<Name extends MessageName>(name: Name, ...[fields]: Fields<Name>): void {
+  Messenger.postBroadcastMessage({ name, ...fields } as Message);
 }

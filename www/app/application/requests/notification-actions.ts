@@ -16,7 +16,14 @@ export interface NotificationAction {
 }
 
 /** The push that started the app. Its conversation opens once the cloud platform has let the user in. */
-export const pushTypeDetail: Record<string, unknown> = {};
+export const pushTypeDetail: Partial<PushedConversation> = {};
+
+interface PushedConversation {
+  isFerrun: boolean;
+  convId: string | null;
+  isStream: boolean;
+  payload: { content?: unknown };
+}
 
 /** Notices lead to a place of the app, most of them without saying more. */
 const places: Readonly<Record<string, Place>> = {

@@ -14,7 +14,7 @@ export type ShowRequest =
       convId: string | number | null;
       isStream?: boolean;
       fromPush?: boolean;
-      payload?: unknown;
+      payload?: { content?: unknown } | undefined;
     }
   | { type: 'meetcb'; meetId?: string | undefined; action?: string | undefined };
 

@@ -1,5 +1,6 @@
 import { Messenger } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
+import type { AudioStats } from '../../softphone/sip/types.ts';
 import { CALL_UI } from '../ui/index.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_MODEL_EVENT, TAG, type CallEventType, type CallState, type HoldState } from './constants.ts';
@@ -44,10 +45,10 @@ export interface CallEventFields {
   audioPath?: number;
   micMuted?: boolean;
   speakerMuted?: boolean;
-  videoState?: unknown;
+  videoState?: number;
   videoChannel?: unknown;
-  localAudioStats?: unknown;
-  remoteAudioStats?: unknown;
+  localAudioStats?: AudioStats;
+  remoteAudioStats?: AudioStats;
 }
 
 export interface CallModelEvent extends CallEventFields {

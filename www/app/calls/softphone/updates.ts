@@ -1,3 +1,4 @@
+import type { AudioStats } from '../../softphone/sip/types.ts';
 import { LOG } from '../../core/log.ts';
 import { tryMergeAllCalls } from '../merge/partner.ts';
 import { endCtiCall } from '../control/ending.ts';
@@ -131,8 +132,8 @@ export function handlePspVideoStateChange(videoState: number, videoChannel?: unk
 
 export function handleCallStatsUpdated(
   { callId }: PspCall,
-  localAudioStats: unknown,
-  remoteAudioStats: unknown,
+  localAudioStats: AudioStats,
+  remoteAudioStats: AudioStats,
 ): void {
   const call = findPspCall(callId);
   if (call) broadcastCallEvent('callStatsUpdated', call, { localAudioStats, remoteAudioStats });

@@ -121,7 +121,7 @@ function openPushedConversation(): void {
   const { pushTypeDetail } = roof;
   const { isFerrun, convId, isStream, payload } = pushTypeDetail;
   if (!isFerrun) return;
-  for (const field of Object.keys(pushTypeDetail)) delete pushTypeDetail[field];
+  for (const field of ['isFerrun', 'convId', 'isStream', 'payload'] as const) delete pushTypeDetail[field];
   LOG.d(TAG, `onClosedPushReceived -> Opening ${convId}`);
   const options = { ferrun: true, fromPush: true, isStream: Boolean(isStream), payload };
   void startChat(null, null, String(convId), true, options);

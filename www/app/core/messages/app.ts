@@ -57,9 +57,13 @@ export interface AppMessages {
   userModel: AccountChange;
   updateDeployuView: ViewRequest;
   /** A browser has come back from the cloud's login page. */
-  wzlogin: { un: string | undefined; sn: string | undefined; at: string };
+  wzlogin: { un: string; sn: string; at: string };
   wzLoginFail: { err: unknown };
   /** The emergency location's component reads the account anew. */
   reconfigureRayBaum: Bare;
+  /** The settings' page has other entries. */
+  addSettingElement: Bare;
+  showWZChatOptions: Bare;
+  webRTC_SipUserChanged: Bare;
   refreshAutoStart: { value: boolean };
 }

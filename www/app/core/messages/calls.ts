@@ -25,6 +25,8 @@ export interface CallMessages {
   handoffBtnClick: { msg: { isEnable: boolean } };
   declineInboundCallPage: Bare;
   showInboundCallPage: { msg?: object };
+  /** A softphone call has sound, or makes way for the choice of whom it goes to. */
+  showHidePSPCallPage: { msg: { action: 'show' | 'hide'; showPage?: string } };
   removeInboundCallPage: { sessionId: null; notPSP: boolean };
   /** While a page says so, an ear at the phone doesn't turn the screen off. */
   setProximityDisallowed: { view: string; state: boolean };

@@ -34,8 +34,8 @@ export interface ChannelMessages {
   removeCategoryButDontCommit: CategoryEdit;
   renameCategoryButDontCommit: CategoryEdit;
   renameCategoryBlur: CategoryEdit;
-  showSpinner: { view: 'davavaCategories' };
-  hideSpinner: { view: 'davavaCategories' };
+  showSpinner: Bare;
+  hideSpinner: Bare;
   categoriesOpen: Bare;
   categoriesClose: Bare;
 
@@ -55,5 +55,5 @@ export interface ChannelMessages {
 /** From the rows of the categories' editor, which saves them together. */
 interface CategoryEdit {
   category: CategoryRecord;
-  newCategoryName?: string;
+  newCategoryName: string;
 }

@@ -20,13 +20,15 @@ export interface ChatMessages {
     isFerrun?: boolean;
     isStream?: boolean;
     fromPush?: boolean;
-    payload?: unknown;
+    payload?: { content?: unknown } | undefined;
   };
   loadedItem: Bare;
   removePage: Bare;
   /** The page of messages to its tabs, and back. */
-  composeMessage: { viewName: string };
+  composeMessage: { viewName: string | undefined; ferrun: boolean | undefined };
   showComposeMessage: { viewName: string };
+  /** A guest has been let into a channel: there is a tab for it now. */
+  channelsAvailable: Bare;
   ChatComponentSubRefresh: Bare;
   onAddParticipantsClicked: { view?: string };
   showChatUpdateOnNetwork: Bare;

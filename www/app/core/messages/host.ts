@@ -1,4 +1,5 @@
 import type { DeployLink } from '../../deploy/links.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import type { Bare } from './index.ts';
 
 /**
@@ -7,7 +8,8 @@ import type { Bare } from './index.ts';
  */
 export interface HostMessages {
   acceptInboundCallPage: { isHotkey?: unknown };
-  acceptInboundCallForTO: { dest?: unknown };
+  /** With one of the phones that the host was given. */
+  acceptInboundCallForTO: { dest?: Destination };
   declineCallFromFloaterTO: Bare;
   endCurrentCTICall: Bare;
   endCallFromFloaterTO: Bare;
@@ -25,6 +27,21 @@ export interface HostMessages {
   searchAllNavUp: Bare;
   searchAllNavDown: Bare;
   clearKeypadNumber: Bare;
+
+  // For screens that a host brings
+  setCustomBtn: { btnText?: string; btnFunc?: () => void };
+  openContextMenu: Bare;
+  colour: { colour: string };
+  menuClosing: { options?: { keepSearchAllOpen?: boolean } };
+  layout: Bare;
+  resetScroll: Bare;
+  updateSearch: Bare;
+  getLocationStarted: Bare;
+  getLocationEnded: Bare;
+
+  /** The host's own web phone. */
+  webRTC_Connected: Bare;
+  webRTC_SipUserInit: Bare;
 
   /** A text to show. */
   shownotif: { text: string; title?: string };
@@ -59,5 +76,4 @@ export interface NewsForHost {
   CallTransferReqSent: Bare;
   pspCancelConsult: Bare;
   pspStartTransfer: { contact: unknown; transferNumber: string };
-  showHidePSPCallPage: { msg: { action: 'show' | 'hide'; showPage?: string } };
 }

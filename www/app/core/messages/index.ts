@@ -28,7 +28,9 @@ export interface Bare {
   type?: never;
 }
 
-// Not every sender and listener is typed yet.
-export type MessageName = string;
-export type Message = any;
-export type MessageOf<_Name extends keyof Messages> = any;
+export type MessageName = keyof Messages;
+
+/** Any message as it is sent. A `switch` on its name gives each case the fields of its own. */
+export type Message = { [Name in MessageName]: { name: Name } & Messages[Name] }[MessageName];
+
+export type MessageOf<Name extends MessageName> = Extract<Message, { name: Name }>;

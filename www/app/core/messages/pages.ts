@@ -36,7 +36,7 @@ export interface PageMessages {
   showHideTab: { show: boolean; viewName: string };
 
   // The header
-  setTitle: { title: string };
+  setTitle: { title: string | undefined };
   setContextMenuFunctions: Functions;
   setBackButton: { force?: boolean };
   setBackBtnCallBack: { callback: (isUser: true) => void };
@@ -44,7 +44,7 @@ export interface PageMessages {
 
   // The menu
   menuOpening: Bare;
-  rebuildMenu: { reason?: string };
+  rebuildMenu: { reason?: 'browserConnected' | 'browserDisconnected' | '' };
   refreshMoreMenu: Bare;
   menuItemsRefresh: Bare;
   /** The numbers behind a menu's entry have changed. */

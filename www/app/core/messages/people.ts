@@ -23,7 +23,7 @@ export interface PeopleMessages {
   groupsOpened: Bare;
   groupsClosed: Bare;
   groupsEditMode: { value: boolean };
-  removeGroupMember: { contactId?: string };
+  removeGroupMember: { contactId: string };
   /** What a page shows was deleted elsewhere. */
   deleteDependentSubpage: { item: unknown };
 

@@ -19,12 +19,13 @@ export interface StatusMessages {
   'whiteList-request-presence': RequestNews;
   refreshWhiteList: Bare;
   refreshToggle: { value: unknown };
-  removeWhiteListMember: { contactLogin: string | undefined };
+  removeWhiteListMember: { contactLogin: string };
   markWhiteListRequestAsRead: { contactLogin: string | undefined; element?: HTMLElement | null | undefined };
 
   // Ring groups
   globalTogglePresenceChange: { val: unknown };
-  groupPresenceToggleChange: { groupPresenceChange: unknown };
+  /** As the server says it. */
+  groupPresenceToggleChange: { groupPresenceChange?: { groupNumber?: unknown; isAvailable?: unknown } };
   groupPresenceUpdated: { groupPresenceUpdated: unknown };
 
   // Places and schedules

@@ -25,7 +25,7 @@ export function forgetManualLogin(): void {
 /** The token serves as the account's password at the client service server. */
 export function logInWith({ access_token }: CloudToken): void {
   if (build.browser) {
-    const [un, sn] = [getPersistState('__wzun_'), getPersistState('__wzsn_')];
+    const [un = '', sn = ''] = [getPersistState('__wzun_'), getPersistState('__wzsn_')];
     Messenger.postBroadcastMessage({ name: 'wzlogin', un, sn, at: access_token });
   } else if (!DATASTORE) {
     // The start is not that far yet. The next one finds the token.

@@ -128,7 +128,7 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
   private report(
     name: 'removeCategoryButDontCommit' | 'renameCategoryButDontCommit' | 'renameCategoryBlur',
   ): void {
-    const { contentObject, newCategoryName } = this;
+    const { contentObject, newCategoryName = contentObject.categoryName } = this;
     Messenger.sendBroadcastMessage({ name, category: contentObject.getItem(), newCategoryName });
   }
 }

@@ -128,7 +128,10 @@ export function deleteSwipe(fn: SwipeAction['fn']): SwipeAction {
 
 /** The row comes back when the user thinks better of it. */
 export function removeGroupMember({ person }: ContactRelatedContent, done: Deferred): void {
-  confirmDeletion(Locale.S.DeleteGroupMember, done, { name: 'removeGroupMember', contactId: person?.id });
+  confirmDeletion(Locale.S.DeleteGroupMember, done, {
+    name: 'removeGroupMember',
+    contactId: person?.id ?? '',
+  });
 }
 
 export function confirmDeletion(question: string, done: Deferred, message: Message): void {

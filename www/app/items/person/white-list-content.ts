@@ -105,7 +105,7 @@ export class WhiteListContent extends ContactContent {
     return [deleteSwipe((done) => this.deleteItem(done))];
   }
   override deleteItem(done: Deferred): void {
-    const contactLogin = this.person?.login;
+    const contactLogin = this.person?.login ?? '';
     confirmDeletion(Locale.S.DeletePresenceAllowedListMember, done, {
       name: 'removeWhiteListMember',
       contactLogin,

@@ -35,7 +35,7 @@ let cloudSettingsHidden = true;
 /** All that the app remembers: one tree of values, in one file. */
 export const SETTINGS = {
   /** The bus message that settings screens post. */
-  SETTINGS_CHANGED: 'settingsChanged',
+  SETTINGS_CHANGED: 'settingsChanged' as const,
   /** Shared with the statuses' calendar check. */
   calSettingsPristine: false,
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startCompany, type Running } from '../../../../dev/servers/start.ts';
 import { settle, startClient, until } from './session.fixture.ts';
+import type { CallUiEvent } from '../../calls/ui/state.ts';
 import type { send } from '../../core/bus.ts';
 
 let servers: Running;
@@ -31,7 +32,7 @@ afterEach(async () => {
 
 const leave = () => {
   client.kivo.backgrounded = true;
-  tell('appPaused');
+  tell('appPaused', { user: true });
 };
 const comeBack = () => {
   client.kivo.backgrounded = false;
@@ -67,7 +68,7 @@ test('the link stays for a call, and for whoever is back in time', async () => {
   await vi.advanceTimersByTimeAsync(120_000);
   expect(client.WSP.isLoggedIn()).toBe(true);
   isTalking = false;
-  tell('callUiEvent', { isIdle: true });
+  tell('callUiEvent', { isIdle: true } as CallUiEvent);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(client.WSP.isLoggedIn()).toBe(false);
 });

@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
-import { Messenger } from '../../core/bus.ts';
+import { dispatch, Messenger, type Handlers } from '../../core/bus.ts';
 import { addClass, ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { initElement } from '../../core/dom/frames.ts';
@@ -25,7 +25,6 @@ import type { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
-import { handleMessages } from './parts/messages.ts';
 import { findTargets, isOwnNumber } from './transfer-targets.ts';
 
 interface TransferInit {
@@ -54,14 +53,15 @@ export function viewtransferCall(view: JSView, init: TransferInit): void {
     Messenger.sendBroadcastMessage({ name: 'setProximityDisallowed', view: view.name, state });
   keepScreenOn(true);
   const page = new TransferPage(initElement(view.container, templates.transferCall), init);
-  handleMessages(view, {
+  const handlers: Handlers = {
     modeChanged: () => page.showBackButton(),
     [CONTACTS.EXTERNAL_CHANGE_MESSAGE]: () => page.fillList(),
     unload() {
       keepScreenOn(false);
       PRESENCE.releasePresences(OBSERVER).catch(() => {});
     },
-  });
+  };
+  view.handleMessage((message) => dispatch(message, handlers));
 }
 
 class TransferPage {

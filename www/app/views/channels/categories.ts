@@ -95,10 +95,7 @@ class Drawer {
     frame.content.inert = !isOpen;
     // The header's menu changes hands: who gives it up goes first.
     if (!isOpen) actions.hide();
-    view.parent?.sendMessage({
-      name: isOpen ? 'categoriesOpen' : 'categoriesClose',
-      view: 'davavaCategories',
-    });
+    view.parent?.sendMessage({ name: isOpen ? 'categoriesOpen' : 'categoriesClose' });
     if (isOpen) actions.show();
   }
 
@@ -126,10 +123,17 @@ class Drawer {
     return this.categories.length > 0 ? actions : actions.slice(0, 1);
   }
 
-  private onMessage({ name, show }: Message): void {
-    if (name === DAVAVA.CHANGE_MESSAGE || name === 'newCategory') void this.load();
-    else if (name === 'showSpinner' || name === 'hideSpinner')
-      this.frame.waiting.hidden = name === 'hideSpinner';
-    else if (name === 'showHideTab' && !show) this.setOpen(false);
+  private onMessage(message: Message): void {
+    switch (message.name) {
+      case 'davava-change':
+      case 'newCategory':
+        return void this.load();
+      case 'showSpinner':
+      case 'hideSpinner':
+        this.frame.waiting.hidden = message.name === 'hideSpinner';
+        return;
+      case 'showHideTab':
+        if (!message.show) this.setOpen(false);
+    }
   }
 }

@@ -75,16 +75,19 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     ({ key, isComposing }) => key === 'Enter' && !isComposing && add.onClick(),
   );
 
-  view.handleMessage(({ name, category, newCategoryName }) => {
-    if (name === 'removeCategoryButDontCommit') {
-      edits.remove(category);
-      rows.get(category.id)?.remove();
-      frame.name.focus();
-    } else if (name === 'renameCategoryButDontCommit' || name === 'renameCategoryBlur') {
-      edits.rename(category, newCategoryName);
-      if (name === 'renameCategoryBlur' && edits.hasDuplicate) tellDuplicate();
-    } else return;
-    showState();
+  view.handleMessage((message) => {
+    switch (message.name) {
+      case 'removeCategoryButDontCommit':
+        edits.remove(message.category);
+        rows.get(message.category.id)?.remove();
+        frame.name.focus();
+        return showState();
+      case 'renameCategoryButDontCommit':
+      case 'renameCategoryBlur':
+        edits.rename(message.category, message.newCategoryName);
+        if (message.name === 'renameCategoryBlur' && edits.hasDuplicate) tellDuplicate();
+        return showState();
+    }
   });
   DAVAVA.getCategoryList().then(begin, () => {
     tellFailure();
@@ -94,8 +97,8 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
 }
 
 async function save({ changes: { added, renamed, removed } }: CategoryEdits): Promise<boolean> {
-  const tellDrawer = (name: string) =>
-    METRICS.isSplitScreen() && Messenger.sendBroadcastMessage({ name, view: 'davavaCategories' });
+  const tellDrawer = (name: 'showSpinner' | 'hideSpinner') =>
+    METRICS.isSplitScreen() && Messenger.sendBroadcastMessage({ name });
   tellDrawer('showSpinner');
   const outcomes = await Promise.allSettled([
     ...renamed.map((category) => DAVAVA.renameCategory(category.name, category)),

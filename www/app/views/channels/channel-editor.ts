@@ -1,6 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
 import { send, type Message } from '../../core/bus.ts';
+import type { ChannelNews } from '../../meet/channels/state.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -190,11 +191,21 @@ class ChannelEditor {
     send('displayStream');
   }
 
-  private onMessage({ name, type, channelId }: Message): void {
-    const change = name === DAVAVA.CHANGE_MESSAGE ? type : undefined;
-    if (name === 'newCategory' || change === DAVAVA.RENAME_CATEGORY || change === DAVAVA.DELETE_CATEGORY)
+  private onMessage(message: Message): void {
+    switch (message.name) {
+      case 'newCategory':
+        return void this.loadCategories();
+      case 'davava-change':
+        return this.follow(message);
+      case 'showInboundCallPage':
+      case 'unload':
+        return this.categories.dismiss();
+    }
+  }
+
+  private follow(news: ChannelNews): void {
+    if (news.type === DAVAVA.RENAME_CATEGORY || news.type === DAVAVA.DELETE_CATEGORY)
       void this.loadCategories();
-    else if (change === DAVAVA.DELETE_CHANNEL && channelId === this.channel?.binder.id) this.close();
-    else if (name === 'showInboundCallPage' || name === 'unload') this.categories.dismiss();
+    else if (news.type === DAVAVA.DELETE_CHANNEL && news.channelId === this.channel?.binder.id) this.close();
   }
 }

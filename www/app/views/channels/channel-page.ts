@@ -174,11 +174,11 @@ class ChannelPage {
     }
   }
 
-  private onMessage({ name, type, channel, channelId, headerTitle }: Message): void {
+  private onMessage(message: Message): void {
     const { view, request } = this;
-    switch (name) {
+    switch (message.name) {
       case 'channelChanged':
-        return this.choose(channel ?? null);
+        return this.choose(message.channel);
       case DAVAVA.CLOSE_CHANNEL:
         this.setChannel(null);
         this.reloads = 0;
@@ -187,10 +187,10 @@ class ChannelPage {
         LOG.i('Davava', 'Davava token has expired. Refreshing iframe.');
         return void this.reload();
       case 'updateDavavaSDKHeaderTitle':
-        return channelId === view.channelId ? this.header.setTitle(headerTitle) : undefined;
+        return message.channelId === view.channelId ? this.header.setTitle(message.headerTitle) : undefined;
       case DAVAVA.CHANGE_MESSAGE:
         // The main view closes the page of a channel that is gone.
-        return type === DAVAVA.DELETE_CHANNEL
+        return message.type === DAVAVA.DELETE_CHANNEL
           ? undefined
           : this.setChannel(DAVAVA.getChannelForID(view.channelId) ?? this.channel);
       case 'load':

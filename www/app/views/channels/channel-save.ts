@@ -27,15 +27,17 @@ export async function saveChannel(
   mode: 'edit' | 'create',
 ): Promise<void> {
   const { name, category, cover, invitees, leavers } = changes;
-  const announce = () =>
+  const rename = async (headerTitle: string) => {
+    await DAVAVA.renameChannel(channel, headerTitle);
     Messenger.sendBroadcastMessage({
       name: 'updateDavavaSDKHeaderTitle',
-      headerTitle: name,
+      headerTitle,
       channelId: channel.binder.id,
     });
+  };
   const outcomes = await Promise.allSettled([
     invitees.length > 0 && DAVAVA.inviteContacts(channel, invitees),
-    name && DAVAVA.renameChannel(channel, name).then(announce),
+    name && rename(name),
     DAVAVA.assignChannelsToCategory(category, [channel]),
     cover && DAVAVA.uploadCoverPicture(channel, cover),
     leavers.length > 0 && DAVAVA.removeUsersFromChannel(channel, leavers),

@@ -201,12 +201,11 @@ class ChannelList {
   }
 
   private onMessage(message: Message): void {
-    const { name, type } = message;
-    switch (name) {
+    switch (message.name) {
       case DAVAVA.CHANGE_MESSAGE:
         return void this.load();
       case 'zeb-change':
-        return type === MEET_MODEL.MEET_INVITE ? this.putFirst(message.meet) : void this.load();
+        return message.type === MEET_MODEL.MEET_INVITE ? this.putFirst(message.meet) : void this.load();
       case 'searchAllQuery':
         return this.search(message.query ?? '');
       case 'showHideTab':
@@ -228,8 +227,8 @@ class ChannelList {
         return send('noSubPageComplete');
       case 'findElement':
         // The list that the question is for answers first.
-        if (type !== 'stream') return void setTimeout(() => message.defer.resolve(null));
-        return message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId)));
+        if (message.type !== 'stream') return void setTimeout(() => message.defer.resolve(null));
+        return message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId))?.cont ?? null);
       case 'unload':
         this.stopWaiting();
         return send('setUIFloatRegion', { showing: false });

@@ -144,8 +144,8 @@ class NativeChannelPage {
     this.channel = channel ?? this.channel;
   }
 
-  private onMessage({ name, binderId, msg, transitionFunc }: Message): void {
-    switch (name) {
+  private onMessage(message: Message): void {
+    switch (message.name) {
       case 'load':
         return void this.open();
       case 'add':
@@ -158,14 +158,14 @@ class NativeChannelPage {
         if (this.state !== 'removed') this.leave();
         return this.request.onUnload?.(this.view);
       case 'davavaChatLoaded':
-        return binderId === this.id ? this.onOpened() : undefined;
+        return message.binderId === this.id ? this.onOpened() : undefined;
       case 'davavaChatFailed':
-        return binderId === this.id ? this.setState('failed') : undefined;
+        return message.binderId === this.id ? this.setState('failed') : undefined;
       case DAVAVA.CHANGE_MESSAGE:
         return this.followChannel();
       case 'setUIFloatRegion':
-        if (msg?.channel?.binder.id !== this.id) return;
-        transitionFunc?.();
+        if (message.msg?.channel.binder.id !== this.id) return;
+        message.transitionFunc?.();
         return Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
     }
   }

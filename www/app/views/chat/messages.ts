@@ -116,11 +116,11 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
     count();
   }
 
-  view.handleMessage(({ name, viewName }) => {
-    if (name === 'messageBadgeUpdated') count();
-    if (name === 'channelsAvailable') addChannels();
-    if (name !== 'showComposeMessage') return;
-    composers.add(viewName);
+  view.handleMessage((message) => {
+    if (message.name === 'messageBadgeUpdated') count();
+    if (message.name === 'channelsAvailable') addChannels();
+    if (message.name !== 'showComposeMessage') return;
+    composers.add(message.viewName);
     showCompose();
   });
   present.forEach(load);

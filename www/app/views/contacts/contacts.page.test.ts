@@ -2,6 +2,7 @@ import '../../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
+import type { Wanted } from '../../core/messages/pages.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -10,6 +11,8 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { screens } from '../../application/screens.ts';
 import { JSView, setScreens, View } from '../../core/view/view.ts';
 import { defineItems } from '../../items/index.ts';
+import type { Person } from '../../items/records.ts';
+import type { ContactChange } from '../../store/contacts/cache.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { processContact } from '../../store/contacts/helper.ts';
@@ -24,12 +27,13 @@ let external: ReturnType<typeof CONTACTS.getExternalContacts>;
 let isSynced: boolean;
 /** Whose cards were opened; "-" where the pane was emptied. */
 let cards: string[];
-const listen = ({ name, view, msg }: Message) => {
-  if (name === 'showSubPage' && view === 'contactedit') cards.push(msg.contact.id);
-  if (name === 'clearPageStack') cards.push('-');
+const listen = (message: Message) => {
+  if (message.name === 'showSubPage' && message.view === 'contactedit')
+    cards.push((message.msg as { contact: Person }).contact.id);
+  if (message.name === 'clearPageStack') cards.push('-');
 };
 const send = (message: Message) => Messenger.sendBroadcastMessage(message);
-const change = (type: string, data?: object) => send({ name: 'contactsmodel', type, data });
+const change = (news: ContactChange) => send({ name: 'contactsmodel', ...news });
 const texts = () =>
   [...document.querySelectorAll<HTMLElement>('.contacts [role=status]')]
     .filter((element) => element.checkVisibility())
@@ -90,10 +94,10 @@ test('beside the list there is whom the user came for, and no change of the comp
   expect([shown(), await opened()]).toEqual(['Ann Reed,Bob Hale', 'Bob Hale']);
 
   people.push('Abe Ames');
-  change('list');
+  change({ type: 'list' });
   expect([shown(), await opened()]).toEqual(['Abe Ames,Ann Reed,Bob Hale', '']);
   people = people.slice(1);
-  change('syncdone');
+  change({ type: 'syncdone' });
   await vi.advanceTimersByTimeAsync(500);
   expect([shown(), await opened()]).toEqual(['Abe Ames,Ann Reed', '']);
 
@@ -115,29 +119,29 @@ test('the directory says how far it is, and its people can be used meanwhile', (
   isSynced = false;
   open();
   expect([texts(), shown()]).toEqual(['Fetching corporate contacts', 'Ann Reed,Bob Hale']);
-  change('syncfailed');
+  change({ type: 'syncfailed' });
   expect(texts()).toContain('download failed');
   document.querySelector<HTMLElement>('.contacts-notice button')!.click();
   expect(CONTACTS.refreshContacts).toHaveBeenCalledOnce();
   expect(texts()).toBe('Fetching corporate contacts');
-  change('syncdone');
+  change({ type: 'syncdone' });
   expect(texts()).toBe('');
 });
 
 test('whoever got another name moves to their place; the row of a card is found by whose it is', async () => {
   open();
   people = ['Zoe Hale', 'Ann Reed'];
-  change('contact', { ...person('Zoe Hale'), id: 'Bob Hale' });
+  change({ type: 'contact', data: { ...person('Zoe Hale'), id: 'Bob Hale' } });
   await vi.advanceTimersByTimeAsync(500);
   expect(shown()).toBe('Ann Reed,Zoe Hale');
-  const find = (contact: object, type = 'contact') => {
+  const find = (wanted: Wanted) => {
     const defer = new Deferred<HTMLElement | null>();
-    send({ name: 'findElement', type, contact, defer });
+    send({ name: 'findElement', ...wanted, defer });
     return defer.promise.then((row) => row?.querySelector('.line-name')!.textContent ?? null);
   };
-  expect(await find(person('Zoe Hale'))).toBe('Zoe Hale');
-  expect(await find(person('Bob Hale'))).toBeNull();
-  expect(await find(person('Zoe Hale'), 'chat')).toBeNull();
+  expect(await find({ type: 'contact', contact: person('Zoe Hale') })).toBe('Zoe Hale');
+  expect(await find({ type: 'contact', contact: person('Bob Hale') })).toBeNull();
+  expect(await find({ type: 'chat', parts: ['Zoe Hale'], groupChat: false })).toBeNull();
 });
 
 test('other companies’ people are looked for once their tab is open', async () => {
@@ -157,7 +161,7 @@ test('other companies’ people are looked for once their tab is open', async ()
   document.querySelectorAll<HTMLElement>('[role=tab]')[2]!.click();
   for (const [found, text] of outcomes) {
     external = found;
-    send({ name: 'extcontacts', type: 'list' });
+    send({ name: 'extcontacts', type: 'list', query: '', success: true, count: 0 });
     await vi.advanceTimersByTimeAsync(500);
     expect(texts()).toBe(text);
   }

@@ -1,6 +1,7 @@
 import { throttle } from 'es-toolkit';
 import { templates } from '../../../templates/templates.g.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
+import type { MessageOf } from '../../core/messages/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -43,7 +44,7 @@ interface Source {
   /** What screen readers call the list. */
   label: string;
   /** The bus message that tells of changes. */
-  changes: string;
+  changes: 'contactsmodel' | 'devcontacts' | 'extcontacts';
   /** The name under which the people's presence is watched; without one, they have none. */
   observer?: string;
   find(text: string): Found | Promise<Found>;
@@ -92,7 +93,7 @@ export class ListTab {
       case 'contactsQueryUpdate':
         return this.search(message.query);
       case 'contactSelected':
-        return this.list.highlightElement(this.list.indexOf(message.contact?.id), message.defer);
+        return this.list.highlightElement(this.list.indexOf(message.contact?.id ?? ''), message.defer);
       case 'modeChanged':
         return this.onModeChange();
       case 'resize':
@@ -125,12 +126,13 @@ export class ListTab {
     this.update();
   }
 
-  private onChange({ type, data }: Message): void {
-    if (type === CONTACTS.SYNC_FAILED) return;
+  private onChange(change: MessageOf<Source['changes']>): void {
+    if (change.type === CONTACTS.SYNC_FAILED) return;
     this.isStale ||= !this.isOpen;
     if (!this.isOpen) return;
-    const isMoved = type !== CONTACTS.CONTACT_CHANGED || this.movesInList(data);
-    if (type === CONTACTS.CONTACT_CHANGED) this.list.updateContact(data);
+    if (change.type !== CONTACTS.CONTACT_CHANGED) return this.refresh();
+    const isMoved = this.movesInList(change.data);
+    this.list.updateContact(change.data);
     if (isMoved) this.refresh();
   }
 

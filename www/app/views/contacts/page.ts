@@ -29,7 +29,7 @@ interface Tab {
   page: string;
   label: TextKey;
   /** Its messages are "corporateOpened", "corporateClosed" and their like. */
-  name: string;
+  name: 'groups' | 'personal' | 'corporate' | 'externals';
   exists(): boolean;
 }
 
@@ -80,7 +80,7 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
         markPlace('contacts', tab.page);
         subView.sendMessage({ name: 'resize' });
       }
-      subView.sendMessage({ name: tab.name + (isShown ? 'Opened' : 'Closed') });
+      subView.sendMessage({ name: `${tab.name}${isShown ? 'Opened' : 'Closed'}` });
     });
   }
   page.tabs.show(existing.indexOf(first));
@@ -89,9 +89,9 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
     if (message.name === 'searchAllQuery') apply(ofHeader(message.query ?? ''), message.reset);
     if (message.name === 'groupsEditMode') setClass(root, 'group-edit-mode', message.value);
     if (message.name !== 'findElement') return;
-    const { type, contact, defer } = message;
-    if (type === 'contact' && shown && shown.name !== 'groups')
-      shown.sendMessage({ name: 'contactSelected', contact, defer });
+    const { defer } = message;
+    if (message.type === 'contact' && shown && shown.name !== 'groups')
+      shown.sendMessage({ name: 'contactSelected', contact: message.contact, defer });
     else defer.resolve(null);
   });
 }

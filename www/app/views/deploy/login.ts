@@ -1,3 +1,4 @@
+import { on } from '../../core/bus.ts';
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
@@ -65,10 +66,8 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
   else if (token && !password)
     show(new changePasswordView(frame.steps, { link, onDone: logIn, onCancel: back }));
 
-  view.handleMessage(({ name, sn, un, at }) => {
-    if (name === 'wzlogin') signIn.logInWithToken(sn, un, at);
-    if (name === 'wzLoginFail') signIn.stopWaiting();
-  });
+  on('wzlogin', ({ sn, un, at }) => signIn.logInWithToken(sn, un, at), view.signal);
+  on('wzLoginFail', () => signIn.stopWaiting(), view.signal);
   const goOnAlone = () => {
     if (step) return;
     if (!WindowStateManager.isMainWindow()) return tellOtherTab();

@@ -44,7 +44,7 @@ export class AvailabilityChooser {
 
   private async choose(status?: DynamicStatus): Promise<void> {
     if (status?.id === MANAGE) {
-      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses', minimiseCall: true });
+      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' });
     } else if (status && (await this.updateStatus(status))) this.onChosen?.(status);
   }
 

@@ -1,3 +1,4 @@
+import type { MessageName } from '../../core/bus.ts';
 import { html, nothing } from 'lit/html.js';
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
@@ -20,12 +21,12 @@ import { openDeviceMenu } from './device-menu.ts';
 import { copyright, openGuestPopup } from './guest.ts';
 import { followLocationService } from './location.ts';
 import { softphoneButton } from './softphone-button.ts';
-import { PHONE } from '../../calls/dial/phone.ts';
 import { AVDEVICEMODEL } from '../../softphone/devices.ts';
 
 /** After these, the footer may have something else to show. */
-const changes = [
+const changes: readonly MessageName[] = [
   'psp',
+  'phoneModel',
   'userModel',
   'wspStatus',
   'networkStateChanged',
@@ -65,9 +66,9 @@ export function viewfooter(view: JSView): void {
     draw(right, [outgoingNumber(), hasPhone ? phoneButton() : guestButton || nothing]);
   };
 
-  view.handleMessage(({ name, status }) => {
-    if (name === 'wspStatus') isConnected = status === WSP.WSP_Success;
-    if (changes.includes(name) || name === PHONE.CHANGE_MESSAGE) redraw();
+  view.handleMessage((message) => {
+    if (message.name === 'wspStatus') isConnected = message.status === WSP.WSP_Success;
+    if (changes.includes(message.name)) redraw();
   });
   AVDEVICEMODEL.isStartUpFinished().then(() => {
     hasDevices = true;

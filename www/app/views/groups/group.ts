@@ -112,22 +112,22 @@ class GroupPage {
     });
   }
 
-  private onMessage({ name, type, group, item, contactId, query }: Message): void {
+  private onMessage(message: Message): void {
     const { id } = this.content.item;
-    switch (name) {
+    switch (message.name) {
       case GROUPS.CHANGE_MESSAGE:
-        if (!GROUPS.getGroup(id)) return void (type === GROUPS.LIST_CHANGED && this.close());
-        return void ((!group || group.id === id) && this.refresh());
+        if (!GROUPS.getGroup(id)) return void (message.type === GROUPS.LIST_CHANGED && this.close());
+        return void ((message.type === GROUPS.LIST_CHANGED || message.group.id === id) && this.refresh());
       case CONTACTS.CHANGE_MESSAGE:
         return this.refresh();
       case 'searchAllQuery':
-        this.query = query ?? '';
+        this.query = message.query ?? '';
         return this.deleteMode.redraw();
       case 'deleteDependentSubpage':
-        return void (item?.id === id && this.close());
+        return void (message.item === this.content.item && this.close());
       case 'removeGroupMember':
         // Another group's page may lie below the one that was swiped in.
-        return void (kivo.app.isTopView(this.view) && removeMembers(this.group, [contactId]));
+        return void (kivo.app.isTopView(this.view) && removeMembers(this.group, [message.contactId]));
     }
   }
 

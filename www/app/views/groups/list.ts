@@ -76,8 +76,8 @@ class GroupsTab {
     view.handleMessage((message) => this.onMessage(message));
   }
 
-  private onMessage({ name, query = '' }: Message): void {
-    switch (name) {
+  private onMessage(message: Message): void {
+    switch (message.name) {
       case 'groupsOpened':
         kivo.logCheckpoint(alt.checkpoint.ViewGroups);
         this.isOpen = true;
@@ -88,7 +88,7 @@ class GroupsTab {
         this.deleteMode.cancel();
         return this.menu.hide();
       case 'contactsQueryUpdate':
-        this.query = query;
+        this.query = message.query;
         this.deleteMode.cancel();
         return this.draw(true);
       case 'unload':

@@ -26,10 +26,16 @@ export function channelsButton(container: HTMLElement): (message: Message) => vo
     setClass(container, 'with-back-menu', isWanted);
   };
 
-  return ({ name, type, isVisible }) => {
-    if (name === 'showPage' || name === 'showSubPage') show(false);
-    else if (name === 'meetVisibilityChanged' && isVisible !== undefined) show(isVisible);
-    else if (name === 'zeb-change' && type === 'zeb-joined-meet') show(true);
-    else if (name === 'zeb-change' && (type === 'zeb-end-meet' || type === 'zeb-meet-left')) show(false);
+  return (message) => {
+    switch (message.name) {
+      case 'showPage':
+      case 'showSubPage':
+        return show(false);
+      case 'meetVisibilityChanged':
+        return show(message.isVisible);
+      case 'zeb-change':
+        if (message.type === 'zeb-joined-meet') show(true);
+        else if (message.type === 'zeb-end-meet' || message.type === 'zeb-meet-left') show(false);
+    }
   };
 }

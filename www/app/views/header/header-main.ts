@@ -4,7 +4,7 @@ import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { FULLSCREEN } from '../../core/view/fullscreen.ts';
 import { Locale } from '../../core/locale.ts';
-import type { Message } from '../../core/bus.ts';
+import type { Message, MessageName } from '../../core/bus.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
@@ -22,7 +22,7 @@ interface HeaderMainInit {
 }
 
 /** After these there may be something else to enlarge. */
-const changes = ['modeChanged', 'meetViewShowing', FULLSCREEN.CHANGE_EVENT];
+const changes: readonly MessageName[] = ['modeChanged', 'meetViewShowing', FULLSCREEN.CHANGE_EVENT];
 
 /** The bar over a desktop's whole window: the search, and the user. */
 export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
@@ -66,9 +66,11 @@ function fullscreenToggle(container: HTMLElement): (message: Message) => void {
     image.className = icon(isOn ? 'full-screen-end' : 'full-screen');
   };
   show();
-  return ({ name, type, view }) => {
+  return (message) => {
     const showsOtherView =
-      name === 'callUiEvent' && type === 'viewChanged' && ['main', 'active'].includes(view);
-    if (changes.includes(name) || showsOtherView) show();
+      message.name === 'callUiEvent' &&
+      message.type === 'viewChanged' &&
+      (message.view === 'main' || message.view === 'active');
+    if (changes.includes(message.name) || showsOtherView) show();
   };
 }

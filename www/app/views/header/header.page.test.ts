@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { kivo } from '../../core/kivo.ts';
 import { moments, openFrame, prepareFrame, push, send } from '../main/frame.fixture.ts';
 import type { MainView } from '../main/main-view.ts';
-import type { Header } from './header.ts';
+import type { Functions, Header } from './header.ts';
 
 let main: MainView;
 
@@ -42,7 +42,7 @@ test('functions are icons where there is room, else they come first in the menu'
   push('A title', atOnce);
   const header = headerOf(0);
   const run = vi.fn();
-  const functions = {
+  const functions: Functions = {
     headerFns: [{ label: 'Call', icon: 'call', fn: run }],
     moreFns: [
       { label: 'Delete', fn: run },

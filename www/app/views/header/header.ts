@@ -1,7 +1,8 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, send, type Message } from '../../core/bus.ts';
+import type { MessageOf } from '../../core/messages/index.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -13,20 +14,12 @@ import { activeOverlays } from '../../core/view/overlays.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { View } from '../../core/view/view.ts';
 import { isGuestUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
-import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
-import { iconElement, type Icon } from '../../widgets/icon.ts';
+import { CustomContextMenu, type ContextAction } from '../../widgets/menus/context-menu.ts';
+import { iconElement } from '../../widgets/icon.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { leavePage } from './leave-page.ts';
 import { ownUser } from '../user/own-user.ts';
 import { showChatUpdateOnNetwork } from './reconnect-notice.ts';
-
-/** Something that a page offers in its header. */
-interface HeaderFunction {
-  label: string;
-  icon?: Icon;
-  fn?: () => void;
-  disabled?: boolean;
-}
 
 export interface HeaderOptions {
   /** Functions show as icons even where there is hardly room. */
@@ -55,11 +48,11 @@ export interface ViewHeader {
 /** What the page gives with `setContextMenuFunctions`. */
 export interface Functions {
   /** Behind the "more" button. */
-  moreFns?: readonly HeaderFunction[];
+  moreFns?: readonly ContextAction[];
   /** As icons where there is room, else first in the menu. */
-  headerFns?: readonly HeaderFunction[];
+  headerFns?: readonly ContextAction[];
   /** In a menu that only `openContextMenu` opens. */
-  hiddenFns?: readonly HeaderFunction[];
+  hiddenFns?: readonly ContextAction[];
   /** They are the same page's as before: an open menu shows them at once. */
   keepsMenu?: boolean;
 }
@@ -82,9 +75,9 @@ export class Header extends View {
   servesStack = false;
 
   private readonly options: HeaderOptions;
-  private moreFunctions: readonly HeaderFunction[] = [];
-  private headerFunctions: readonly HeaderFunction[] = [];
-  private hiddenFunctions: readonly HeaderFunction[] = [];
+  private moreFunctions: readonly ContextAction[] = [];
+  private headerFunctions: readonly ContextAction[] = [];
+  private hiddenFunctions: readonly ContextAction[] = [];
   private readonly menu = new CustomContextMenu();
   private customAction: (() => void) | undefined;
 
@@ -111,13 +104,12 @@ export class Header extends View {
 
   private listen(): void {
     const { back, more, search, clearStackBtn, desktopTitleCloseIcon, customRight } = this.controls;
-    const send = (name: string) => () => Messenger.sendBroadcastMessage({ name });
     handleClick(back, () => this.goBack());
     handleClick(more, () => this.openMenu());
-    handleClick(search, send('showMobileSearch'));
-    handleClick(clearStackBtn, send('clearPageStack'));
+    handleClick(search, () => send('showMobileSearch'));
+    handleClick(clearStackBtn, () => send('clearPageStack'));
     // The Preferences window lies over a page that stays as it is.
-    handleClick(desktopTitleCloseIcon, this.isInDialog() ? send('closePreferenceWindow') : leavePage);
+    handleClick(desktopTitleCloseIcon, this.isInDialog() ? () => send('closePreferenceWindow') : leavePage);
     handleClick(customRight, () => this.customAction?.());
     handleEvent(this.container, 'doubletap', ({ target }) => {
       if (!(target as Element).closest('button') && this.leadsHome()) {
@@ -139,7 +131,7 @@ export class Header extends View {
       case 'setTitle':
         return this.setTitle(message.title);
       case 'setContextMenuFunctions':
-        return this.setFunctions(message as Functions);
+        return this.setFunctions(message);
       case 'setBackButton':
         return this.setBackButton(message.force);
       case 'setCustomBtn':
@@ -216,8 +208,8 @@ export class Header extends View {
     this.menu.setUpContextMenu(behind.length > 0 ? behind : this.hiddenFunctions);
   }
 
-  private setHeaderIcons(functions: readonly HeaderFunction[]): void {
-    for (const { label, icon, fn, disabled = false } of functions) {
+  private setHeaderIcons(functions: readonly ContextAction[]): void {
+    for (const { label = '', icon, fn, disabled = false } of functions) {
       const button = ce('button', 'header-btn', '', this.controls.buttonContainer);
       button.ariaLabel = `${label} ${Locale.S.Button}`;
       button.disabled = disabled;
@@ -227,7 +219,7 @@ export class Header extends View {
     }
   }
 
-  private setCustomButton({ btnText, btnFunc }: Message): void {
+  private setCustomButton({ btnText, btnFunc }: MessageOf<'setCustomBtn'>): void {
     const { customRight, more } = this.controls;
     if (btnText) customRight.textContent = btnText;
     if (btnFunc) this.customAction = btnFunc;

@@ -15,7 +15,6 @@ import type { ShownCall } from '../../items/calls/call-content.ts';
 import { deleteAsking } from '../../items/delete-asking.ts';
 import type { ContextAction } from '../../items/records.ts';
 import { user } from '../../server/user/state.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
 import type { SearchBox } from '../../widgets/search-box.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { addFilterBox } from '../parts/filter-box.ts';
@@ -25,7 +24,7 @@ import { hasEmptyPane } from '../parts/row-list.ts';
 import { CallHistoryList, type HistorySource } from './list.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { contactActions } from '../../items/person/contact-actions.ts';
-import { CALL_UI_EVENT, CALL_VIEW } from '../../calls/ui/constants.ts';
+import { CALL_VIEW } from '../../calls/ui/constants.ts';
 import { canOpen } from '../../calls/voicemail/mailbox.ts';
 import { markPlace, placeOn } from '../parts/places.ts';
 
@@ -136,17 +135,17 @@ class HistoryPage {
   }
 
   private onMessage(message: Message): void {
-    const { name, type } = message;
-    switch (name) {
-      case CONTACTS.CHANGE_MESSAGE:
-        return void ([CONTACTS.SYNC_COMPLETED, CONTACTS.LOAD_FINISHED].includes(type!) && this.reload());
+    switch (message.name) {
+      case 'contactsmodel':
+        return message.type === 'syncdone' || message.type === 'loadfinished' ? this.reload() : undefined;
       case 'callLogsUpdated':
       case 'reloadHistory':
         return this.reload();
       case 'vmTabBadgeUpdated':
       case 'missedTabBadgeUpdated':
       case 'appForegrounded':
-      case CALL_UI_EVENT:
+        return this.showBadges();
+      case 'callUiEvent':
         if (message.isIdle && message.view === CALL_VIEW.MAIN) this.afterCall.delay(AFTER_CALL);
         return this.showBadges();
       case 'searchAllQuery':
@@ -156,7 +155,7 @@ class HistoryPage {
         return;
       case 'disableTabs':
       case 'enableTabs':
-        this.isMailboxEdited = name === 'disableTabs';
+        this.isMailboxEdited = message.name === 'disableTabs';
         return this.showState();
       case 'networkStateChanged':
         if (!kivo.app.setViewDisabled()) this.fetchWhatFailed();

@@ -54,14 +54,14 @@ test('a silent source and a broken one hold back no other; what comes late takes
 test('a burst is one reading, the newest answer counts, and a page that has gone hears of none', async () => {
   const answers: Deferred<HomeEntry[]>[] = [];
   const { gathering, shown, life } = gather(
-    source('chats', () => answers[answers.push(new Deferred()) - 1]!.promise),
+    source('chatNotif', () => answers[answers.push(new Deferred()) - 1]!.promise),
   );
-  for (let count = 0; count < 50; count++) gathering.hear({ name: 'chats' });
+  for (let count = 0; count < 50; count++) gathering.hear({ name: 'chatNotif' });
   await vi.runAllTimersAsync();
   answers[1]!.resolve(entries(2));
   answers[0]!.resolve(entries(1));
   await vi.runAllTimersAsync();
-  gathering.hear({ name: 'chats' });
+  gathering.hear({ name: 'chatNotif' });
   life.abort();
   await vi.runAllTimersAsync();
   expect([answers.length, shown]).toEqual([2, ['2']]);

@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, on, type Message } from '../../core/bus.ts';
+import { Messenger, on, type Message, type MessageName } from '../../core/bus.ts';
 import { createDiv, ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -47,7 +47,7 @@ function compactHome(view: JSView): void {
 }
 
 /** After these, the tiles may belong elsewhere. "nativeUiChange" comes when a page has gone. */
-const layoutChanges = [
+const layoutChanges: readonly MessageName[] = [
   'modeChanged',
   'resize',
   'removeSubPage',

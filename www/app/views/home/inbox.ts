@@ -59,7 +59,6 @@ export class Inbox {
   hear(message: Message): void {
     this.gathering.hear(message);
     if (message.name === 'searchAllQuery') this.filter(message.query ?? '');
-    if (message.name === 'itemSelected' && this.list.items[message.index]) this.list.select(message.index);
     if (message.name === 'findElement') this.find(message);
   }
 

@@ -3,7 +3,7 @@ import { CallQuery } from '../../calls/history/query.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { VmQuery } from '../../calls/voicemail/query.ts';
 import { CHATMODEL } from '../../chat/index.ts';
-import type { Message } from '../../core/bus.ts';
+import type { Message, MessageName } from '../../core/bus.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import { makeContent } from '../../items/registry.ts';
@@ -45,11 +45,10 @@ export interface Source {
 const timeOf = (date: unknown): number => new Date(date as string | number).getTime() || 0;
 
 /** Callers may have names now. */
-const isAboutPeople = ({ name, type }: Message) =>
-  name === CONTACTS.PERSONAL_CHANGE_MESSAGE
-    ? type === CONTACTS.LIST_CHANGED
-    : name === CONTACTS.CHANGE_MESSAGE &&
-      (type === CONTACTS.SYNC_COMPLETED || type === CONTACTS.LOAD_FINISHED);
+const isAboutPeople = (message: Message) =>
+  message.name === 'devcontacts'
+    ? message.type === 'list'
+    : message.name === 'contactsmodel' && (message.type === 'syncdone' || message.type === 'loadfinished');
 
 /** The stored directory says who people are, and whose numbers are private. At a start it is still being read. */
 const afterDirectory = (source: Source): Source => ({
@@ -104,15 +103,20 @@ function chatEntries(chats: readonly ConversationContent[]): HomeEntry[] {
   }));
 }
 
-const chatMessages = ['chatsmodel', 'chatNotif', 'newChatMessage', 'chatNotifRead', 'reloadChats'];
+const chatMessages: readonly MessageName[] = [
+  'chatsmodel',
+  'chatNotif',
+  'newChatMessage',
+  'chatNotifRead',
+  'reloadChats',
+];
 
 const isAboutChats = (message: Message) =>
   chatMessages.includes(message.name) || message.name === Ferrun.ENABLED_STATE_CHANGED;
 
 function isAboutCloud(message: Message): boolean {
-  const { name, status } = message;
-  const isBack = name === 'wspStatus' && status === WSP.WSP_Success;
-  return isBack || isAboutChats(message) || [Ferrun.CHANGE_MESSAGE, 'reloadFerrunStreams'].includes(name);
+  if (message.name === 'wspStatus') return message.status === WSP.WSP_Success;
+  return isAboutChats(message) || message.name === 'ferrun' || message.name === 'reloadFerrunStreams';
 }
 
 const serverChats = afterDirectory({
@@ -166,13 +170,13 @@ const channels: Source = {
 };
 
 /** Who is in a meeting comes every few seconds, and no row shows it. */
-const isAboutMeetings = ({ name, type }: Message, own: string, roll: string) =>
-  name === own ? type !== roll : name === 'meetingsEnabledChange';
+const isAboutMeetings = (message: Message, own: 'zeb-change' | 'zebcreate-change') =>
+  message.name === own ? !('participants' in message) : message.name === 'meetingsEnabledChange';
 
 /** They go on now, and lie above all that is past. */
 const meetings: Source = {
   name: 'meetings',
-  follows: (message) => isAboutMeetings(message, MEET_MODEL.CHANGE, MEET_MODEL.PARTICIPANTS_UPDATED),
+  follows: (message) => isAboutMeetings(message, 'zeb-change'),
   read: async () =>
     (await MEET_MODEL.getMeets()).map((meet, place) => ({
       key: `MEET ${meet.meetId}`,
@@ -186,8 +190,7 @@ const meetings: Source = {
 
 const adhocMeetings: Source = {
   name: 'ad-hoc meetings',
-  follows: (message) =>
-    isAboutMeetings(message, ZEBCREATE_MODEL.ADHOC_CHANGE, ZEBCREATE_MODEL.ADHOC_PARTICIPANTS_UPDATED),
+  follows: (message) => isAboutMeetings(message, 'zebcreate-change'),
   read: async () =>
     (await ZEBCREATE_MODEL.getAdhocMeets(false)).map((meet) => ({
       key: `ADHOC ${meet.meetId}`,

@@ -1,5 +1,5 @@
 import { CHATMODEL } from '../../chat/index.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
@@ -70,9 +70,8 @@ const recount = oneAtATime(async () => {
     MAINMENU.sendMessageToLeftMenu('setBadge', { badgeName, count });
   }
   (slots.OSX_PLUGIN ?? slots.BROWSER_PLUGIN)?.manageBadges(badges.home);
-  for (const name of ['missedTabBadgeUpdated', 'vmTabBadgeUpdated', 'messageBadgeUpdated']) {
-    Messenger.sendBroadcastMessage({ name });
-  }
+  for (const name of ['missedTabBadgeUpdated', 'vmTabBadgeUpdated', 'messageBadgeUpdated'] as const)
+    send(name);
 });
 
 /** Counts everything: the name only says in the log what has changed. */

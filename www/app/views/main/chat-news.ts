@@ -1,7 +1,8 @@
 import { PSP } from '../../softphone/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger } from '../../core/bus.ts';
+import type { MessageOf } from '../../core/messages/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
@@ -20,13 +21,10 @@ const BURST = 1000;
 const chatPages: readonly unknown[] = ['chat', SubViewName.Chat, SubViewName.FerrunChat];
 let lastMessageAt = -Infinity;
 
-/** A page of chats shows the message itself. Elsewhere it sounds, and is counted. */
-export function handleNewChatMsg(
-  view: MainView,
-  { convId, ferrunFlag, isStream }: Partial<Message> = {},
-): void {
+/** A page of chats shows the message itself. Elsewhere it sounds, and is counted. On the cloud, a chat can be muted. */
+export function handleNewChatMsg(view: MainView, chat?: { convId: string; isStream: boolean }): void {
   if (chatPages.includes(view.subViews.at(-1)?.name)) return;
-  const isMuted = ferrunFlag && Ferrun.isConversationMuted(convId, isStream);
+  const isMuted = chat && Ferrun.isConversationMuted(chat.convId, chat.isStream);
   if (!isMuted && !kivo.backgrounded && !isPhoneTalking()) {
     const now = performance.now();
     if (now - lastMessageAt > BURST)
@@ -42,12 +40,16 @@ function isPhoneTalking(): boolean {
 }
 
 /** The user has tapped the notice of a message. */
-export function handleChatNotificationClick(view: MainView, request: Message): void {
+export function handleChatNotificationClick(
+  view: MainView,
+  request: MessageOf<'handleChatNotificationClick'>,
+): void {
   const { convId, participants, isFerrun: ferrun, isStream, fromPush, payload } = request;
   LOG.d('Main', `handleChatNotificationClick(${convId})`);
   slots.PLATFORM_PLUGIN?.clearFlashTaskbar();
   // A notice may outlive its conversation. Only a push tells of one that the lists don't have yet.
-  if (ferrun && convId && !fromPush && Ferrun.isSyncDone() && !Ferrun.getConversation(convId, true)) return;
+  if (ferrun && convId && !fromPush && Ferrun.isSyncDone() && !Ferrun.getConversation(String(convId), true))
+    return;
   if (ViewFactory.messageMatchesPage({ view: SubViewName.Chat, chatConvId: convId }, view.activePage())) {
     if (!build.win10) Messenger.sendBroadcastMessage({ name: 'clearNotifications' });
     tellPageShown();
@@ -60,7 +62,7 @@ export function handleChatNotificationClick(view: MainView, request: Message): v
       fromPush: Boolean(fromPush),
       payload,
     };
-    void startChat(participants, null, convId, true, options);
+    void startChat(participants ?? null, null, convId, true, options);
   } else {
     const initMsg = { ferrun, showTab: isStream ? 'quillo' : 'chat' };
     Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'quillo', initMsg });

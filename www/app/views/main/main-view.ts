@@ -1,7 +1,7 @@
 import { roof } from '../../core/roof.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { dispatch, Messenger, type Handlers, type Message } from '../../core/bus.ts';
 import { createDiv, setClass, setWrapperSize, ce } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
@@ -26,7 +26,7 @@ import { firstViewInit } from './first-view.ts';
 import { focusHeading } from './pages/focus.ts';
 import { rememberPage } from './pages/history.ts';
 import { takesMeetingApp } from './meeting-app.ts';
-import { messageHandlers, type Handlers } from './messages.ts';
+import { messageHandlers } from './messages.ts';
 import { NativeLayers } from './native/native-layers.ts';
 import { PageHost, tellPageShown, type Closing } from './pages/page-host.ts';
 import { recordOf, type SubPageRequest } from './pages/page-stack.ts';
@@ -55,6 +55,8 @@ export interface PageRequest {
   type?: string;
   showTab?: string;
   banner?: string;
+  /** Of a page in a dialog that has none itself. */
+  title?: string;
 }
 
 /** The screen of a logged-in user: the app's pages, and what lies around them. */
@@ -142,7 +144,7 @@ export class MainView extends PageHost {
   override onMessage(message: Message): void {
     if (message.name === 'callUiEvent') this.inboundCallFlashing = true;
     this.nativeLayers.onMessage(message);
-    if (Object.hasOwn(this.handlers, message.name)) this.handlers[message.name]!(message as never);
+    dispatch(message, this.handlers);
   }
 
   showPage(request: PageRequest): void {

@@ -2,7 +2,7 @@ import { slots } from '../../core/slots.ts';
 import { handleChatNotificationClick, handleNewChatMsg } from './chat-news.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Handlers } from '../../core/bus.ts';
 import { addClass, removeClass, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -16,17 +16,11 @@ import { MAINMENU } from '../menu/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { handleChatNotif, updateBadgeCount } from './badges.ts';
 import { verifyDeployment } from './updates/deployment-check.ts';
-import type { MainView, PageRequest } from './main-view.ts';
-import { removeActivePageHighlight, setOriginElement, type OriginElement } from './pages/origin.ts';
+import type { MainView } from './main-view.ts';
+import { removeActivePageHighlight, setOriginElement } from './pages/origin.ts';
 import { showCrashDialog, updateClient } from './updates/update-dialogs.ts';
 import { checkDaily, checkForClientAndServerUpdates } from './updates/updates.ts';
 import { PSP } from '../../softphone/index.ts';
-import type { CallUiEvent } from '../../calls/ui/state.ts';
-import type { Closing, Removal } from './pages/page-host.ts';
-import type { SubPageRequest } from './pages/page-stack.ts';
-
-/** By a message's name. Each handler says which fields it expects. */
-export type Handlers = Record<string, (message: never) => void>;
 
 /** In ms. After a change of the network, the account is looked at once the session had time to come back. */
 const PROFILE_DELAY = 5000;
@@ -41,61 +35,53 @@ const report = (work: Promise<unknown> | undefined) => void work?.catch(reportEx
 export function messageHandlers(view: MainView): Handlers {
   const { menu, notificationBar: banner } = view;
   const refreshMessages = () => report(menu.insertChatMenuItem(true));
-  const onRegistration = ({ type }: Message) => type === 'registrationChanged' && refreshMessages();
 
   return {
-    showPage: (message: PageRequest) => view.showPage(message),
-    showSubPage: (message: SubPageRequest) => view.showSubPage(message),
-    removeSubPage: (message: Closing) => view.removePage(message),
-    removePageByType: (message: Removal) => METRICS.STATIC_LAYOUT || view.removePageByType(message),
-    clearPageStack: (message: { includingPhone?: boolean }) => view.clearPageStack(message),
-    setOriginElement: ({ element }: { element?: OriginElement | null }) => setOriginElement(element),
+    showPage: (message) => view.showPage(message),
+    showSubPage: (message) => view.showSubPage(message),
+    removeSubPage: (message) => view.removePage(message),
+    removePageByType: (message) => METRICS.STATIC_LAYOUT || view.removePageByType(message),
+    clearPageStack: (message) => view.clearPageStack(message),
+    setOriginElement: ({ element }) => setOriginElement(element),
     removeActivePageHighlight,
     closePreferenceWindow: () => view.preferencesWindow?.dismiss(),
-    modeChanged: ({ newMode }: { newMode?: { popupPreferences?: boolean } }) =>
-      newMode && !newMode.popupPreferences && view.embedPreferences(),
-    resize: ({ fromBanner }: { fromBanner?: boolean }) => view.onSize(fromBanner),
+    modeChanged: ({ newMode }) => newMode && !newMode.popupPreferences && view.embedPreferences(),
+    resize: ({ fromBanner }) => view.onSize(fromBanner),
     rotate: () => METRICS.STATIC_LAYOUT && !kivo.v.landscape && MAINMENU.setMenuVisiblity(true),
     ensureEdgeBorder: () => redrawBorder([view.controls.header, view.mainDiv]),
 
-    callUiEvent: (event: CallUiEvent) => view.callPages.handleCallUiEvent(event),
-    showMeetPage: ({ show }: { show: boolean }) => view.meetingScreen.showMeetPage(show),
+    callUiEvent: (event) => view.callPages.handleCallUiEvent(event),
+    showMeetPage: ({ show }) => view.meetingScreen.showMeetPage(show),
     minimiseCallPages: () => {
       kivo.app.meetView?.toggleMinimise(true);
       CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);
     },
-    fullscreenChanged: ({ fullscreen }: { fullscreen: boolean }) =>
-      setClass(view.container, 'fullscreen-overlay', fullscreen),
+    fullscreenChanged: ({ fullscreen }) => setClass(view.container, 'fullscreen-overlay', fullscreen),
 
-    updateBadgeCount: ({ badgeName }: { badgeName: string }) => report(updateBadgeCount(badgeName)),
+    updateBadgeCount: ({ badgeName }) => report(updateBadgeCount(badgeName)),
     'zeb-change': () => report(updateBadgeCount('FerrunChat')),
     chatNotif: () => report(handleChatNotif()),
     meetingsEnabledChange: () => report(menu.meetingsEnabledChange()),
-    chatsmodel: onRegistration,
-    ferrun: (message: Message) => {
-      onRegistration(message);
-      if (message.type === 'msg' && message.ferrunFlag && !isBasicUser()) handleNewChatMsg(view, message);
-    },
+    chatsmodel: ({ type }) => type === 'registrationChanged' && refreshMessages(),
+    ferrun: (news) => news.type === 'msg' && !isBasicUser() && handleNewChatMsg(view, news),
     newChatMessage: () => handleNewChatMsg(view),
-    handleChatNotificationClick: (message: Message) => handleChatNotificationClick(view, message),
+    handleChatNotificationClick: (message) => handleChatNotificationClick(view, message),
     FerrunEnabledChanged: refreshMessages,
-    showStreamPage: (message: Message) => view.streamPage.showStreamPage(message),
+    showStreamPage: (message) => view.streamPage.showStreamPage(message),
     hideStreamPage: () => view.streamPage.hideStreamPage(),
     removeStreamPage: () => view.streamPage.removeStreamPage(),
-    closeDeletedChannel: ({ channelId }: { channelId: string }) =>
-      view.streamPage.closeDeletedChannel(channelId),
-    'davava-change': (message: Message) => {
-      const { type, isAccessible } = message;
+    closeDeletedChannel: ({ channelId }) => view.streamPage.closeDeletedChannel(channelId),
+    'davava-change': (message) => {
       view.streamPage.onChannelChange(message);
-      if (type === 'davava-enabled-change' && isAccessible) refreshMessages();
+      if (message.type === 'davava-enabled-change' && message.isAccessible) refreshMessages();
     },
-    userModel: ({ type }: Message) => {
+    userModel: ({ type }) => {
       if (type === 'account') report(menu.insertChatMenuItem());
       else if (type === 'destinations') report(verifyDeployment());
       else if (type === 'features') Messenger.sendBroadcastMessage({ name: 'reconfigureRayBaum' });
     },
 
-    wspStatus: ({ status }: { status: number }) => banner.handleConnectionUpdate(status),
+    wspStatus: ({ status }) => banner.handleConnectionUpdate(status),
     psp: () => {
       if (build.ios && PSP.isPSPReady()) banner.dismissConnecting();
       banner.handleConnectionUpdate(WSP.getStatus());
@@ -103,7 +89,7 @@ export function messageHandlers(view: MainView): Handlers {
     ShowConnectionInProgress: () => banner.showConnecting(),
     DismissConnectionInProgress: () => banner.dismissConnecting(),
     removeServerConnectionBanner: () => banner.close(),
-    networkStateChanged: ({ state }: { state: number }) => {
+    networkStateChanged: ({ state }) => {
       menu.handleViewOnNetStat(state);
       banner.setText(state);
       if (state > 0 && isMinServer('9.3'))
@@ -128,7 +114,7 @@ export function messageHandlers(view: MainView): Handlers {
       const { PortForwardingErrorMessage, PortForwardingErrorTitle } = Locale.S;
       DialogUtils.showToast(PortForwardingErrorMessage, PortForwardingErrorTitle);
     },
-    shownotif: ({ text, title }: { text: string; title?: string }) => DialogUtils.showToast(text, title),
+    shownotif: ({ text, title }) => DialogUtils.showToast(text, title),
   };
 }
 

@@ -1,4 +1,4 @@
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { slots } from '../../core/slots.ts';
@@ -21,8 +21,9 @@ export function mobileSearch(parent: View): void {
   const hide = () => {
     if (container.hidden) return;
     container.hidden = true;
-    for (const name of ['endSearch', 'resetSearch']) Messenger.sendBroadcastMessage({ name });
+    for (const name of ['endSearch', 'resetSearch'] as const) send(name);
   };
   on('showMobileSearch', show, parent.signal);
-  for (const name of ['hideMobileSearch', 'showSubPage', 'callUiEvent']) on(name, hide, parent.signal);
+  for (const name of ['hideMobileSearch', 'showSubPage', 'callUiEvent'] as const)
+    on(name, hide, parent.signal);
 }

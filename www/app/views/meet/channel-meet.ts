@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, on } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -45,9 +45,7 @@ export function viewdavavazebmeet(view: JSView, { channel }: { channel: ChannelR
     tellFailure();
     goBack();
   }
-  view.handleMessage(
-    ({ name, type }) => name === DAVAVA.CHANGE_MESSAGE && type === DAVAVA.NEW_BINDER && void load(),
-  );
+  on('davava-change', ({ type }) => type === DAVAVA.NEW_BINDER && void load(), view.signal);
   void load();
 }
 

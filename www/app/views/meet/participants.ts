@@ -28,9 +28,9 @@ export function viewzebmeetparticipants(view: JSView, { meet }: { meet: MeetReco
   };
   show(meet._zebDetailsResp?._embedded.participants ?? meet.participants ?? []);
 
-  view.handleMessage(({ name, type, meetId, participants }) => {
-    const isNews = name === MEET_MODEL.CHANGE && type === MEET_MODEL.PARTICIPANTS_UPDATED;
-    if (isNews && meetId === meet.meetId) show(participants);
+  view.handleMessage((message) => {
+    const isNews = message.name === MEET_MODEL.CHANGE && message.type === MEET_MODEL.PARTICIPANTS_UPDATED;
+    if (isNews && message.meetId === meet.meetId) show(message.participants);
   });
 }
 

@@ -30,7 +30,7 @@ export const MAINMENU = {
       ? new LeftMenu(element, owner.signal)
       : new BottomMenu(element, 'bottom-menu');
     setMenuElement(element);
-    for (const name of ['keyboardWillShow', 'keyboardDidHide'])
+    for (const name of ['keyboardWillShow', 'keyboardDidHide'] as const)
       on(name, () => onKeyboardShowing(), owner.signal);
   },
 

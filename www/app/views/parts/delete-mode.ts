@@ -36,7 +36,7 @@ interface DeleteModeOptions<Item> {
 }
 
 /** Whoever opens one of the app's menus has something else in mind. */
-const leavers = ['showMoreMenu', 'menuOpening', 'quitEditMode'];
+const leavers = ['showMoreMenu', 'menuOpening', 'quitEditMode'] as const;
 
 /** Rows are marked, and go after one question. Meanwhile the list holds still. */
 export class DeleteMode<Item> {

@@ -2,6 +2,7 @@ import { html } from 'lit/html.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { templates } from '../../../templates/templates.g.ts';
+import type { PageRecord } from '../../core/view/view-factory.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { setClass } from '../../core/dom/elements.ts';
@@ -96,14 +97,23 @@ export class Picker<Item> {
   }
 
   private hear(message: Message): void {
-    const { name, view } = message;
-    const isOnStack = this.view.pageStackPos >= 0;
-    const isReplaced =
-      name === 'showSubPage' && view === this.view.name && (message.msg ?? message).defer !== this.init.defer;
-    if (isReplaced && isOnStack) this.close();
-    else if (name === 'remove' || name === 'unload') this.result.reject();
-    else if (name === 'removeSubPage' && view === this.view) this.result.reject();
-    else if (name === 'showSubPageComplete' && !this.result.settled) this.focus();
+    switch (message.name) {
+      case 'showSubPage': {
+        const { defer }: PageRecord = message.msg ?? message;
+        const isReplaced = message.view === this.view.name && defer !== this.init.defer;
+        if (isReplaced && this.view.pageStackPos >= 0) this.close();
+        break;
+      }
+      case 'removeSubPage':
+        if (message.view === this.view) this.result.reject();
+        break;
+      case 'remove':
+      case 'unload':
+        this.result.reject();
+        break;
+      case 'showSubPageComplete':
+        if (!this.result.settled) this.focus();
+    }
     this.onMessage?.(message);
   }
 

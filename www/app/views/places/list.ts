@@ -25,8 +25,8 @@ export function viewselectLocation(view: JSView, { isTab = false }: { isTab?: bo
   const page = new PlacesPage(view, ViewUtils.initElement(container, templates.selectLocation));
   // A tab behind another asks for no permission.
   if (!isTab) page.setShown(true);
-  view.handleMessage(({ name, show, viewName }) => {
-    if (name === 'showHideTab' && viewName === view.name) page.setShown(show);
+  view.handleMessage((message) => {
+    if (message.name === 'showHideTab' && message.viewName === view.name) page.setShown(message.show);
   });
 }
 
@@ -62,7 +62,8 @@ class PlacesPage {
       mayAdd: () => this.hasAccess !== false,
       mayEdit: () => this.personal.chooser.list.length > 0,
     });
-    for (const name of ['LocationEdited', 'locChangeNotif']) on(name, () => this.startOver(), view.signal);
+    for (const name of ['LocationEdited', 'locChangeNotif'] as const)
+      on(name, () => this.startOver(), view.signal);
     on('appResumed', () => this.isShown && this.test(false), view.signal);
     LOCATIONS.getPersonalLocations().then(() => this.mode.redraw(), reportException);
   }

@@ -86,7 +86,7 @@ class PrivacyPage {
     });
     this.menu = new PageActions(view, { actions: () => this.actions() });
 
-    for (const name of ['refreshWhiteList', 'menuItemsRefresh', CONTACTS.CHANGE_MESSAGE])
+    for (const name of ['refreshWhiteList', 'menuItemsRefresh', CONTACTS.CHANGE_MESSAGE] as const)
       on(name, () => this.mode.redraw(), view.signal);
     on('refreshToggle', () => this.startOver(), view.signal);
     on('removeWhiteListMember', ({ contactLogin }) => void this.remove(contactLogin), view.signal);

@@ -65,12 +65,17 @@ export function viewschedules(view: JSView, { isTab = false }: { isTab?: boolean
   fill();
   SCHEDULES.getSchedules().catch(nullFunc);
   buttons.offer(!isTab);
-  for (const name of [SCHEDULES.CHANGE_MESSAGE, 'scheduleChangeNotif', 'refreshStatus', 'updateStatusList'])
+  for (const name of [
+    SCHEDULES.CHANGE_MESSAGE,
+    'scheduleChangeNotif',
+    'refreshStatus',
+    'updateStatusList',
+  ] as const)
     on(name, () => mode.redraw(), view.signal);
-  view.handleMessage(({ name, show, viewName }) => {
-    if (name !== 'showHideTab' || viewName !== view.name) return;
+  view.handleMessage((message) => {
+    if (message.name !== 'showHideTab' || message.viewName !== view.name) return;
     mode.cancel();
-    buttons.offer(show);
+    buttons.offer(message.show);
   });
 }
 

@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { startChat } from '../../chat/open-chat.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -33,7 +33,7 @@ import { searchTextOf } from './text.ts';
 const PAUSE = 200;
 
 /** After these, the same text may find something else. */
-const news = ['newChatMessage', 'vmListUpdated', 'updateSearch', 'devcontacts'];
+const news: readonly MessageName[] = ['newChatMessage', 'vmListUpdated', 'updateSearch', 'devcontacts'];
 
 /** One box that finds people, chats, voicemails, calls, streams and meetings, and dials what is typed. */
 export function viewsearchAll(

@@ -33,7 +33,7 @@ export interface SearchRow {
 
 export const messageRow = (message: string): SearchRow => ({ key: 'message', message });
 
-export function showPage(pageName: string, initMsg?: object): void {
+export function showPage(pageName: string, initMsg?: Record<string, unknown>): void {
   Messenger.postBroadcastMessage({ name: 'showPage', pageName, initMsg });
 }
 

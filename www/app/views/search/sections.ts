@@ -135,7 +135,7 @@ function findCalls(text: string, query: ContactQuery): SearchRow[] {
 
 async function findStreams(text: string): Promise<SearchRow[]> {
   const found = (await team.cloudStreams()).filter((stream) => team.findsStream(text, stream));
-  const open = (convId: unknown) =>
+  const open = (convId: string) =>
     Messenger.sendBroadcastMessage({
       name: 'handleChatNotificationClick',
       convId,

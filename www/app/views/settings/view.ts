@@ -1,6 +1,6 @@
 import { PHONE } from '../../calls/dial/phone.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -36,7 +36,8 @@ interface SettingsInit extends Jump {
 }
 
 /** After these, some row may look different. */
-const news = new Set([
+const news = new Set<MessageName>([
+  'phoneModel',
   'psp',
   'refreshStatus',
   'showWZChatOptions',
@@ -123,20 +124,22 @@ export class ViewSetting extends View implements SettingsSource {
     this.refresh();
   }
 
-  override onMessage({ name, ...message }: Message): void {
-    if (name === 'rebuildMenu') {
-      this.viewDisabledReason = message.reason || this.viewDisabledReason;
-      this.checkTime().catch(reportException);
-    } else if (name === 'calSettingsChangeNotif') {
-      this.context.calendar.reload();
-    } else if (name === 'refreshAutoStart') {
-      LOG.i('settings', `Refreshing auto start status=${message.value}`);
-      this.context.autoStart = message.value ?? this.context.autoStart;
-      this.refresh();
-    } else if (name === USER.CHANGE_MESSAGE && message.type === USER.DESTINATIONS_UPDATED) {
-      this.listPhones().catch(reportException);
-    } else if (news.has(name) || name === USER.CHANGE_MESSAGE || name === PHONE.CHANGE_MESSAGE)
-      this.refresh();
+  override onMessage(message: Message): void {
+    switch (message.name) {
+      case 'rebuildMenu':
+        this.viewDisabledReason = message.reason || this.viewDisabledReason;
+        return void this.checkTime().catch(reportException);
+      case 'calSettingsChangeNotif':
+        return this.context.calendar.reload();
+      case 'refreshAutoStart':
+        LOG.i('settings', `Refreshing auto start status=${message.value}`);
+        this.context.autoStart = message.value ?? this.context.autoStart;
+        return this.refresh();
+      case 'userModel':
+        if (message.type === 'destinations') return void this.listPhones().catch(reportException);
+        return this.refresh();
+    }
+    if (news.has(message.name)) this.refresh();
   }
 
   override onUnload(): void {

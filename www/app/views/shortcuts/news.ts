@@ -8,11 +8,12 @@ import { targetOf } from './tile.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 
 /** Whether a model's message may change what the tiles show. */
-export function concernsTiles({ name, type, data }: Message): boolean {
-  switch (name) {
+export function concernsTiles(message: Message): boolean {
+  switch (message.name) {
     case CONTACTS.CHANGE_MESSAGE:
       return (
-        type !== CONTACTS.CONTACT_CHANGED || Boolean(SHORTCUTS.checkForShortcut(data?.id, SHORTCUTS.CONTACT))
+        message.type !== CONTACTS.CONTACT_CHANGED ||
+        Boolean(SHORTCUTS.checkForShortcut(message.data.id, SHORTCUTS.CONTACT))
       );
     case SHORTCUTS.CHANGE_MESSAGE:
     case GROUPS.CHANGE_MESSAGE:

@@ -80,12 +80,12 @@ export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean 
   }
   fill();
   if (!isTab) actions.show();
-  for (const name of ['refreshStatus', 'updateStatusList', 'refreshMoreMenu'])
+  for (const name of ['refreshStatus', 'updateStatusList', 'refreshMoreMenu'] as const)
     on(name, () => mode.redraw(), view.signal);
-  view.handleMessage(({ name, show, viewName }) => {
-    if (name !== 'showHideTab' || viewName !== view.name) return;
+  view.handleMessage((message) => {
+    if (message.name !== 'showHideTab' || message.viewName !== view.name) return;
     mode.cancel();
-    if (show) actions.show();
+    if (message.show) actions.show();
     else actions.hide();
   });
 }

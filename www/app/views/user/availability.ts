@@ -18,7 +18,7 @@ export class AvailDropdown {
     const { SelectStatus, ManageStatus, Availability } = Locale.S;
     const callBack = () => {
       leave();
-      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses', minimiseCall: true });
+      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' });
     };
     const choose = (status: DynamicStatus) => void this.updateStatus(status);
     this.list = new dropdown(
@@ -29,7 +29,7 @@ export class AvailDropdown {
       { alphabetical: true },
     );
     this.list.background.ariaLabel = Availability;
-    for (const name of ['refreshStatus', WSP.STATUS_MESSAGE]) on(name, () => this.fill(), signal);
+    for (const name of ['refreshStatus', WSP.STATUS_MESSAGE] as const) on(name, () => this.fill(), signal);
     signal.addEventListener('abort', () => this.list.dismiss());
     this.fill();
   }

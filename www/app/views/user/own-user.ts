@@ -22,7 +22,7 @@ export function ownUser(
     },
     signal,
   );
-  for (const name of ['calendarSettingsChanged', 'calSettingsChangeNotif'])
+  for (const name of ['calendarSettingsChanged', 'calSettingsChangeNotif'] as const)
     on(name, () => block.setInformation(), signal);
 }
 

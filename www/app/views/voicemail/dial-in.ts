@@ -19,9 +19,9 @@ export function showDialIn(view: JSView, container: HTMLElement): void {
     else drawOneThing(container, 'voicemail', Voicemail, VoicemailSettings, setUp);
   };
   draw();
-  view.handleMessage(({ name, value }) => {
-    if (name !== 'showSetupDialInVoicemailPopup') return;
+  view.handleMessage((message) => {
+    if (message.name !== 'showSetupDialInVoicemailPopup') return;
     draw();
-    if (value && !dialInNumber()) setUp();
+    if (message.value && !dialInNumber()) setUp();
   });
 }

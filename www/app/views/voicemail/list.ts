@@ -78,18 +78,18 @@ export class VoicemailList {
     if (!isTab) this.open();
   }
 
-  private onMessage({ name, query, show, msg }: Message): void {
-    switch (name) {
+  private onMessage(message: Message): void {
+    switch (message.name) {
       case 'updateVoicemail':
-        this.query = query ?? this.query;
+        this.query = message.query;
         if (!canOpen()) askForPin();
         return this.open();
       case 'showHideTab':
-        return void (show || this.close());
+        return void (message.show || this.close());
       case 'searchAllQuery':
-        return this.search(query ?? '');
+        return this.search(message.query ?? '');
       case 'vmListUpdated':
-        if (!msg) this.hasFailed = false;
+        if (!message.msg) this.hasFailed = false;
         this.deleteMode.redraw();
         return Messenger.sendBroadcastMessage({ name: 'vmTabBadgeUpdated' });
       case CONTACTS.CHANGE_MESSAGE:

@@ -2,7 +2,7 @@ import { templates } from '../../../templates/templates.g.ts';
 import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
 import { VoicemailPlayback } from '../../calls/voicemail/playback.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { addClass, setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -39,7 +39,7 @@ interface MessageInit {
 }
 
 /** After these the user listens to something else. */
-const silencers = ['showInboundCallPage', 'phoneModel', 'pause-voicemail'];
+const silencers: readonly MessageName[] = ['showInboundCallPage', 'phoneModel', 'pause-voicemail'];
 
 const entryOf = (message: VoicemailMessage): VoicemailEntry => ({
   message,
@@ -208,22 +208,32 @@ class MessagePage {
     if (outcome && !this.view.signal.aborted) autoDismissToast(Locale.S[outcome]);
   }
 
-  private onMessage({ name, type, msg, state, remove, view: callView }: Message): void {
+  private tryAgain(): void {
+    if (this.loader.state === 'error') void this.loader.load();
+  }
+
+  private onMessage(message: Message): void {
     const { view, loader } = this;
-    if (silencers.includes(name)) return this.player?.pause();
-    switch (name) {
+    if (silencers.includes(message.name)) return this.player?.pause();
+    switch (message.name) {
       case CONTACTS.CHANGE_MESSAGE:
-        return void (type === CONTACTS.LIST_CHANGED && this.showCaller());
+        return void (message.type === CONTACTS.LIST_CHANGED && this.showCaller());
       case 'vmListUpdated':
-        if (msg?.action !== 'vmDelete' || msg.recordingId !== this.entry.message.recordingID) return;
+        if (message.msg?.action !== 'vmDelete') return;
+        if (message.msg.recordingId !== this.entry.message.recordingID) return;
         return Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
       case CALL_UI_EVENT:
-        return void (type === 'viewChanged' && callView !== CALL_VIEW.MAIN && this.player?.pause());
+        return void (
+          message.type === 'viewChanged' &&
+          message.view !== CALL_VIEW.MAIN &&
+          this.player?.pause()
+        );
       case 'hideVoicemail':
-        return setClass(this.frame.player, 'hide-voicemail', remove);
+        return setClass(this.frame.player, 'hide-voicemail', message.remove);
       case 'networkStateChanged':
+        return message.state === 0 ? undefined : this.tryAgain();
       case 'topOfPageStack':
-        return void (loader.state === 'error' && state !== 0 && loader.load());
+        return this.tryAgain();
       case 'remove':
         // It may still be sliding out.
         return loader.stop();

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { addClass, ce, createDiv, px } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
@@ -27,7 +27,7 @@ export interface ContextAction {
 }
 
 const TAG = 'CustomContextMenu';
-const closers = ['resize', 'showPageComplete'];
+const closers: readonly MessageName[] = ['resize', 'showPageComplete'];
 
 /**
  * The menu that a row opens at the pointer: first what brings people together, below a line what is done with the

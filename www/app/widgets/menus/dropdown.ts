@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { addClass, ce, createDiv, removeClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
@@ -34,7 +34,7 @@ type Type = 'default' | 'active' | 'disabled';
 const TYPING_MS = 700;
 
 let listCount = 0;
-const closers = ['showInboundCallPage', 'removeInboundCallPage'];
+const closers: readonly MessageName[] = ['showInboundCallPage', 'removeInboundCallPage'];
 
 /** A field that shows the current choice, and a list of all choices while it is open. */
 export class dropdown<Item = unknown> {

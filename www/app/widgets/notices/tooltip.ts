@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { createDiv, px } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -21,7 +21,7 @@ const TAP_MS = 750;
 /** Between an element's edge and its tooltip when the keyboard brought it up. */
 const EDGE_GAP = 8;
 
-const closers = ['davava-change', 'showHideInCallPage', 'showInboundCallPage'];
+const closers: readonly MessageName[] = ['davava-change', 'showHidePSPCallPage', 'showInboundCallPage'];
 
 /** A text beside the pointer once it rests on the element, or beside the element once the keyboard reaches it. */
 export class Tooltip {

@@ -3,8 +3,8 @@ import { CALLS } from '../../../calls/index.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_BANNER, CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
-import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
+import { dispatch, type Handlers } from '../../../core/bus.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -15,7 +15,6 @@ import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { handleMessages, type Handlers } from '../parts/messages.ts';
 import { usualButtons } from './button-sets.ts';
 import { floater } from './floater.ts';
 import { logQuality } from './quality-log.ts';
@@ -29,15 +28,11 @@ export function viewinCall(view: JSView): void {
 /** What `further` handles, it gets after the screen has. */
 export function runCallScreen(screen: InCallScreen, further: Handlers = {}): void {
   CALL_UI.onKeypadBtnClick = (anchor) => screen.openKeypad(anchor);
-  const handlers: Handlers = { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) };
-  for (const [name, after] of Object.entries(further)) {
-    const before = handlers[name];
-    handlers[name] = (message) => {
-      before?.(message);
-      after(message);
-    };
-  }
-  handleMessages(screen.view, handlers);
+  const handlers = { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) };
+  screen.view.handleMessage((message) => {
+    dispatch(message, handlers);
+    dispatch(message, further);
+  });
   if (CALL_UI.lastUIMsg) screen.take(CALL_UI.lastUIMsg);
 }
 
@@ -49,7 +44,7 @@ function callMessages(screen: InCallScreen): Handlers {
     proximity.update();
     kivo.disableSleep(1);
   };
-  const bySoftphone: Record<string, () => void> = {
+  const bySoftphone: Partial<Record<string, () => void>> = {
     activeCall: onLive,
     liveCall: onLive,
     callEnded() {
@@ -65,14 +60,14 @@ function callMessages(screen: InCallScreen): Handlers {
     conferenceFailed: () => autoDismissToast(Locale.S.ConferenceStartFailed),
   };
   return {
-    callUiEvent: (event) => screen.take(event as CallUiEvent),
+    callUiEvent: (event) => screen.take(event),
     psp: ({ type = '' }) => bySoftphone[type]?.(),
     pspCallUpdated: () => screen.rows.updateSecureState(),
     callModelEvent(event) {
       const { type, callV2, localAudioStats, remoteAudioStats } = event;
       if (type === 'callStatsUpdated') logQuality(callV2?.pspCallId, localAudioStats, remoteAudioStats);
       if (type !== 'mediaStateChanged') return;
-      if (event.videoChanged) video.onState(event.videoState);
+      if (event.videoChanged) video.onState(event.videoState ?? 0);
       if (!event.audioChanged) return;
       screen.onMedia();
       slots.FLOATER?.sendButtonStates();

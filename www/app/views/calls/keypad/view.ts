@@ -17,7 +17,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { stdHeader } from '../../header/std-header.ts';
-import { handleMessages } from '../parts/messages.ts';
+import { dispatch, type Handlers } from '../../../core/bus.ts';
 import { afterDialIn, deleteBack, dialText, insert, replaceHeld } from './dial-text.ts';
 import { consult, dial, dialLabel } from './dial.ts';
 import { Display, type KeypadFrame } from './display.ts';
@@ -45,10 +45,10 @@ export function viewphonekeypad(view: JSView, init: KeypadInit = {}): void {
   const keypad = new Keypad(initElement(page?.container ?? view.container, templates.phonekeypad), init);
   const { display } = keypad;
 
-  handleMessages(view, {
+  const handlers: Handlers = {
     setKeypadNumber: ({ number }) => keypad.setNumber(number),
     clearKeypadNumber: () => keypad.setNumber(''),
-    setKeypadMode: (mode) => keypad.setMode(mode as KeypadInit),
+    setKeypadMode: (mode) => keypad.setMode(mode),
     keypadLeft: () => display.moveCaret(display.field.caret - 1),
     keypadRight: () => display.moveCaret(display.field.caret + 1),
     searchAllNavUp: () => display.moveCaret(0),
@@ -57,12 +57,13 @@ export function viewphonekeypad(view: JSView, init: KeypadInit = {}): void {
       if (CALL_UI.showCallViews()) keypad.enter(String(val));
       else LOG.d('Keypad', 'A hot key came without a call');
     },
-    psp({ type, readyStateChanged }) {
-      if (type === 'callEnded') keypad.setNumber('');
-      if (type === 'stateChanged' && readyStateChanged) keypad.refreshLabel();
+    psp(change) {
+      if (change.type === 'callEnded') keypad.setNumber('');
+      if (change.type === 'stateChanged' && change.readyStateChanged) keypad.refreshLabel();
     },
     userPresenceChanged: () => keypad.refreshLabel(),
-  });
+  };
+  view.handleMessage((message) => dispatch(message, handlers));
   // A number that a link has brought comes before the digits of a call that goes on.
   keypad.setMode({ ...init, number: init.number || CALL_UI.getPrimaryCall()?.callV2.getSentDtmf() });
 }

@@ -1,13 +1,12 @@
 import { templates } from '../../../../templates/templates.g.ts';
 import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
-import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { slots } from '../../../core/slots.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { InCallScreen } from '../in-call/screen.ts';
 import { runCallScreen } from '../in-call/view.ts';
-import type { Handlers } from '../parts/messages.ts';
+import type { Handlers } from '../../../core/bus.ts';
 import { phoneButtons } from './buttons.ts';
 import { CallerBlock } from './caller-block.ts';
 import { ConnectionNotice } from './connection.ts';
@@ -60,7 +59,7 @@ export function viewinCallTO(view: JSView): void {
 function windowMessages(window: PhoneWindow): Handlers {
   const remember = () => void rememberPlace();
   return {
-    callUiEvent: (event) => window.take(event as CallUiEvent),
+    callUiEvent: (event) => window.take(event),
     floaterExpandEvent: () => window.onExpand(),
     showDravixTOClicked: () => window.handleShowDravixEvent(),
     showMainAppForUserTOMode: () => window.comeForward(),

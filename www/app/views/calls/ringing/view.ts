@@ -1,21 +1,22 @@
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
-import { handleMessages } from '../parts/messages.ts';
+import { dispatch, type Handlers } from '../../../core/bus.ts';
 import { RingingScreen } from './screen.ts';
 
 /** Answering and declining don't close it: what then becomes of the call does. */
 export function viewinboundCall(view: JSView, event: CallUiEvent): void {
   const screen = new RingingScreen(view);
-  handleMessages(view, {
-    callUiEvent: (next) => screen.take(next as CallUiEvent),
-    phoneModel: ({ type, data }) => type === 'phoneInUse' && screen.setPhoneInUse(Boolean(data?.phoneInUse)),
+  const handlers: Handlers = {
+    callUiEvent: (next) => screen.take(next),
+    phoneModel: (news) => news.type === 'phoneInUse' && screen.setPhoneInUse(news.data.phoneInUse),
     acceptInboundCallPage: ({ isHotkey }) => screen.answer(isHotkey ? undefined : USER.activeSipPhoneDest),
     acceptInboundCallForTO: ({ dest }) => screen.answer(dest),
     declineInboundCallPage: () => screen.decline(),
     declineCallFromFloaterTO: () => USER.isTelephonyOnlyMode() && screen.decline(),
     onToggleMinimised: () => screen.watchEar(),
     unload: () => screen.end(),
-  });
+  };
+  view.handleMessage((message) => dispatch(message, handlers));
   screen.take(event);
 }

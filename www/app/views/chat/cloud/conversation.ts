@@ -1,5 +1,6 @@
 import { startChat } from '../../../chat/open-chat.ts';
 import { Ferrun } from '../../../cloud/index.ts';
+import type { CloudNews } from '../../../cloud/state.ts';
 import { Messenger, type Message } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
@@ -111,9 +112,12 @@ class ConversationPage {
     }
   }
 
-  private onChange({ type, convId, convIds = [convId] }: Message): void {
-    if (!convIds.includes(this.conversation.id)) return;
-    switch (type) {
+  private onChange(news: CloudNews): void {
+    const { id } = this.conversation;
+    const isConcerned =
+      'convIds' in news ? news.convIds.includes(id) : 'convId' in news && news.convId === id;
+    if (!isConcerned) return;
+    switch (news.type) {
       case Ferrun.CHAT_CLOSED:
       case Ferrun.CHATS_CLOSED:
         return this.close();

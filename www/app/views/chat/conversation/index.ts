@@ -5,6 +5,7 @@ import { CHATMODEL } from '../../../chat/index.ts';
 import { startChat, type ChatPageInit } from '../../../chat/open-chat.ts';
 import { ownLogin, withoutUser } from '../../../chat/participants.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
+import type { ChatNews } from '../../../chat/state.ts';
 import { chatTypingRecord } from '../../../chat/state.ts';
 import { checkChatAvailable } from '../../../chat/texts.ts';
 import { build } from '../../../core/build.ts';
@@ -170,37 +171,38 @@ class ConversationPage {
     }
   }
 
-  private onChange({ type, convId, message, ...fields }: Message): void {
+  private onChange(news: ChatNews): void {
     const { history, typing } = this;
-    if (type === CHATMODEL.CHAT_REGISTERED_CHANGED) return this.update();
-    if (!convId || convId !== this.convId) {
-      if (type === CHATMODEL.CHAT_MESSAGE) Messenger.sendBroadcastMessage({ name: 'chatNotif' });
-      if (message?.isAdd && message.roomId === this.invitedTo) this.follow(convId);
+    if (news.type === CHATMODEL.CHAT_REGISTERED_CHANGED) return this.update();
+    if (news.type === CHATMODEL.CHATS_READ_CHANGED) return;
+    if (!news.convId || news.convId !== this.convId) {
+      if (news.type === CHATMODEL.CHAT_MESSAGE) Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+      const joined = news.type === CHATMODEL.CHAT_PARTICIPANT_UPDATED ? news.message : undefined;
+      if (news.convId && joined?.isAdd && joined.roomId === this.invitedTo) this.follow(news.convId);
       return;
     }
-    switch (type) {
+    switch (news.type) {
       case CHATMODEL.CHAT_PARTICIPANT_UPDATED:
         this.showPeople();
         history.nameSenders();
-        if (message) this.add(message);
+        if (news.message) this.add(news.message);
         break;
       case CHATMODEL.CHAT_MESSAGE:
-        typing.set(message.from, false);
-        this.add(message);
+        typing.set(news.message.from, false);
+        this.add(news.message);
         break;
       case CHATMODEL.CHAT_CLEARED:
         this.reader.clear();
         history.clear();
-        history.add(
-          { ...(fields as Partial<ServerChatMessage>), convId, message } as ServerChatMessage,
-          false,
-        );
+        history.add(news, false);
         break;
-      case CHATMODEL.CHAT_INDICATOR:
-        if (message.from !== ownLogin()) typing.set(message.from, message.indicator === CHATMODEL.TYPING);
+      case CHATMODEL.CHAT_INDICATOR: {
+        const { from, indicator } = news.message;
+        if (from !== ownLogin()) typing.set(from, indicator === CHATMODEL.TYPING);
         break;
+      }
       case CHATMODEL.CHAT_MESSAGE_STATUS:
-        history.setStatus(message.id, message.state);
+        history.setStatus(news.message.id, news.message.state);
         break;
       case CHATMODEL.CHAT_CLOSED:
         typing.keep(() => false);

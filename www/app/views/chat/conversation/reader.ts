@@ -10,7 +10,13 @@ import type { View } from '../../../core/view/view.ts';
  * After these the user may see the page again. "setBackButton" follows every change of the page stack, and
  * "nativeUiChange" the coming and going of a call's or a meeting's screen.
  */
-const chances = ['clearNotifications', 'appForegrounded', 'appResumed', 'setBackButton', 'nativeUiChange'];
+const chances = [
+  'clearNotifications',
+  'appForegrounded',
+  'appResumed',
+  'setBackButton',
+  'nativeUiChange',
+] as const;
 
 /** Marks a page's messages as read, once somebody can have seen them. */
 export class Reader {

@@ -2,7 +2,10 @@ import { throttle } from 'es-toolkit';
 import { templates } from '../../../../templates/templates.g.ts';
 import { startChat } from '../../../chat/open-chat.ts';
 import { checkChatAvailable } from '../../../chat/texts.ts';
+import type { ChatNews } from '../../../chat/state.ts';
+import type { CloudNews } from '../../../cloud/state.ts';
 import { Messenger, type Message } from '../../../core/bus.ts';
+import type { MessageOf } from '../../../core/messages/index.ts';
 import { Deferred } from '../../../core/deferred.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -217,12 +220,12 @@ class ChatListPage {
     }
   }
 
-  private onChange({ name, type, convId, convIds, isStream, conversation }: Message): void {
+  private onChange(news: MessageOf<'chatsmodel' | 'ferrun'>): void {
     const { list, source } = this;
-    const ofStream: boolean | undefined = isStream ?? conversation?.getIsStream();
-    if ((name === 'ferrun') !== this.isCloud) return;
-    if (ofStream !== undefined && ofStream !== (source.kind === 'ferrun-stream')) return;
-    switch (type) {
+    if ((news.name === 'ferrun') !== this.isCloud) return;
+    const ofStreams = concernsStreams(news);
+    if (ofStreams !== undefined && ofStreams !== (source.kind === 'ferrun-stream')) return;
+    switch (news.type) {
       case 'syncdone':
       case 'chatDeleted':
       case 'chat_conv_created':
@@ -230,18 +233,18 @@ class ChatListPage {
       case 'chats_closed':
         return this.reload();
       case 'partsupdated':
-        list.updateConversation(convId, true);
-        return list.placeOf(convId) < 0 ? this.reload() : undefined;
+        list.updateConversation(news.convId, true);
+        return list.placeOf(news.convId) < 0 ? this.reload() : undefined;
       case 'chatUpdated':
       case 'streamNameChanged':
-        return list.updateConversation(convId);
+        return list.updateConversation(news.convId);
       case 'chatsRead':
-        return convIds.forEach((id: unknown) => list.updateConversation(id));
+        return news.convIds.forEach((id) => list.updateConversation(id));
       case 'msg':
       case 'chat_conv_cleared':
         send({ name: 'chatNotif' });
-        list.updateConversation(convId);
-        if (list.placeOf(convId) !== 0) this.reload();
+        list.updateConversation(news.convId);
+        if (list.placeOf(news.convId) !== 0) this.reload();
     }
   }
 
@@ -264,11 +267,19 @@ class ChatListPage {
   }
 
   /** Of two lists, the one of the other kind leaves the answer to this one. */
-  private async findElement({ type, parts, groupChat, defer }: Message): Promise<void> {
+  private async findElement(wanted: MessageOf<'findElement'>): Promise<void> {
+    const { type, defer } = wanted;
     if (type !== this.source.kind) return void setTimeout(() => defer.resolve(null));
+    const { parts, groupChat } = wanted;
     const found = await this.source.find?.(parts, groupChat).catch(nullFunc);
     defer.resolve(this.list.chooser.elements[this.list.placeOf(found?.id)] ?? null);
   }
+}
+
+/** Nothing where the news doesn't say. */
+function concernsStreams(news: ChatNews | CloudNews): boolean | undefined {
+  if ('conversation' in news) return news.conversation.getIsStream();
+  return 'isStream' in news ? news.isStream : undefined;
 }
 
 /** Rejects without a connection, and when the user thinks better of it. */

@@ -21,7 +21,7 @@ import type { CardInit } from './page.ts';
 
 const hasAddressBook = () => !build.browser && !build.win10;
 
-const changes = ['menuItemsRefresh', 'shortcutsChanged', 'networkStateChanged'];
+const changes = ['menuItemsRefresh', 'shortcutsChanged', 'networkStateChanged'] as const;
 
 function needingNetwork(action: ContextAction): ContextAction {
   const isRemoval = action.optionType === CustomContextMenuOptions.removePresence;

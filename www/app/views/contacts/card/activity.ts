@@ -1,5 +1,5 @@
 import { html } from 'lit/html.js';
-import type { Message } from '../../../core/bus.ts';
+import type { Message, MessageName } from '../../../core/bus.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -15,11 +15,12 @@ import { installListKeys } from '../../../widgets/list-keys.ts';
 import { sources, type Activity } from './activity-sources.ts';
 import type { CardInit } from './page.ts';
 
-const changes = ['callLogsUpdated', 'vmListUpdated', 'chatNotif', 'newChatMessage'];
+const changes: readonly MessageName[] = ['callLogsUpdated', 'vmListUpdated', 'chatNotif', 'newChatMessage'];
 
 /** Of what the user writes, and of what is written on the cloud, only the two chat models tell. */
-const isChange = ({ name, type }: Message) =>
-  changes.includes(name) || (type === 'msg' && (name === 'chatsmodel' || name === 'ferrun'));
+const isChange = (message: Message) =>
+  changes.includes(message.name) ||
+  ((message.name === 'chatsmodel' || message.name === 'ferrun') && message.type === 'msg');
 
 /** So many rows are there at once; the others follow after so many ms. */
 const FIRST_ROWS = 50;
@@ -65,9 +66,10 @@ export function viewcontactActivity(view: JSView, whose: CardInit): void {
   });
   view.signal.addEventListener('abort', () => rest.cancel());
   view.handleMessage((message) => {
-    const { name, show } = message;
-    if (name === 'showHideTab') isOpen = show;
-    if (name === 'showHideTab' && show) kivo.logCheckpoint(alt.checkpoint.ViewContactActivity);
+    if (message.name === 'showHideTab') {
+      isOpen = message.show;
+      if (isOpen) kivo.logCheckpoint(alt.checkpoint.ViewContactActivity);
+    }
     isStale ||= isChange(message);
     if (!isOpen || !isStale) return;
     isStale = false;

@@ -1,5 +1,5 @@
 import { html } from 'lit/html.js';
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { Messenger } from '../../../core/bus.ts';
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -72,18 +72,20 @@ export function viewcontactDetails(view: JSView, init: CardInit): void {
     redraw();
     Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
   });
-  view.handleMessage(({ name, type, data, show, query: typed }: Message) => {
-    if (name === 'showHideTab' && show) kivo.logCheckpoint(alt.checkpoint.ViewContactDetails);
-    if (name === 'searchAllQuery') query = typed ?? '';
-    if (name === 'searchAllQuery' || name === GROUPS.CHANGE_MESSAGE) redraw();
-    if (
-      name === CONTACTS.CHANGE_MESSAGE &&
-      type === CONTACTS.CONTACT_CHANGED &&
-      contact &&
-      data?.id === contact.id
-    ) {
-      contact = CONTACTS.getContactById(contact.id) ?? contact;
-      void loadFullRecord();
+  view.handleMessage((message) => {
+    switch (message.name) {
+      case 'showHideTab':
+        if (message.show) kivo.logCheckpoint(alt.checkpoint.ViewContactDetails);
+        return;
+      case 'searchAllQuery':
+        query = message.query ?? '';
+        return redraw();
+      case 'groupsmodel':
+        return redraw();
+      case 'contactsmodel':
+        if (message.type !== 'contact' || !contact || message.data.id !== contact.id) return;
+        contact = CONTACTS.getContactById(contact.id) ?? contact;
+        void loadFullRecord();
     }
   });
 }

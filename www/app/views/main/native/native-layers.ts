@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import { build } from '../../../core/build.ts';
-import type { Message } from '../../../core/bus.ts';
+import type { Message, MessageName } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { detectNotchedIOSDevice } from '../../../core/platform.ts';
@@ -14,7 +14,7 @@ import type { PageElement } from '../pages/page-transition.ts';
 import { pageRegions, stripHeight, type OverNativeView, type Scene } from './native-regions.ts';
 
 /** After these, something else may lie over the native views, or have made way. */
-const CHANGES = new Set([
+const CHANGES = new Set<MessageName>([
   'nativeUiChange',
   'overlays',
   'inAppToastShown',
@@ -58,12 +58,12 @@ export class NativeLayers {
     });
   }
 
-  onMessage({ name, notifOb }: Message): void {
-    if (name === 'inAppToastShown') this.notification = notifOb?.background;
-    if (name === 'pspVideoShowing' && kivo.app.state.pspVideoShowing && build.canOverlayUi) {
+  onMessage(message: Message): void {
+    if (message.name === 'inAppToastShown') this.notification = message.notifOb?.background;
+    if (message.name === 'pspVideoShowing' && kivo.app.state.pspVideoShowing && build.canOverlayUi) {
       kivo.app.meetView?.toggleMinimise(true, true);
     }
-    if (CHANGES.has(name)) this.schedule();
+    if (CHANGES.has(message.name)) this.schedule();
   }
 
   private schedule(): void {

@@ -81,8 +81,8 @@ test.each([
   expect(titles()).toEqual(['next']);
 });
 
-test.each([{ pageName: 'nowhere' }, { pageName: 'constructor' }, {}])('%j shows nothing', async (request) => {
-  send({ name: 'showPage', ...request });
+test.each(['nowhere', 'constructor', ''])('“%s” shows nothing', async (pageName) => {
+  send({ name: 'showPage', pageName });
   send({ name: 'showSubPage' });
   await moments();
   expect([kivo.app.pages.currentPage, titles(), localStorage.getItem('currentPage')]).toEqual([

@@ -9,7 +9,7 @@ export interface SubPageOptions {
   /** Whether the page slides in. Without a word, it does unless it takes an empty place beside the list. */
   transition?: boolean;
   /** Reaches the page in its record. */
-  payload?: unknown;
+  payload?: { content?: unknown } | undefined;
   /** The row from which the page is opened. */
   origin?: { el?: OriginElement | null };
   /** The call and meeting screens stay as they are. */

@@ -1,4 +1,6 @@
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { Messenger } from '../../../core/bus.ts';
+import type { MessageOf } from '../../../core/messages/index.ts';
+import type { ChannelNews } from '../../../meet/channels/state.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
@@ -51,7 +53,7 @@ export class StreamPage {
     return (kivo.app.streamView = view);
   }
 
-  showStreamPage({ show, channel, el }: Message): void {
+  showStreamPage({ show, channel, el }: MessageOf<'showStreamPage'>): void {
     if (!METRICS.STATIC_LAYOUT || (!this.view && !show)) return;
     this.slide?.done();
     const view = this.view ?? this.createStreamView(channel);
@@ -101,9 +103,9 @@ export class StreamPage {
     this.main.cover();
   }
 
-  onChannelChange({ type, channelId }: Message): void {
-    if (type === DAVAVA.ENABLED_STATE_CHANGE) this.prepare();
-    else if (type === DAVAVA.DELETE_CHANNEL) this.closeDeletedChannel(channelId);
+  onChannelChange(news: ChannelNews): void {
+    if (news.type === DAVAVA.ENABLED_STATE_CHANGE) this.prepare();
+    else if (news.type === DAVAVA.DELETE_CHANNEL) this.closeDeletedChannel(news.channelId);
   }
 
   closeDeletedChannel(id: string): void {

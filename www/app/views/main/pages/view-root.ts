@@ -10,7 +10,7 @@ import { nameBy } from '../../../widgets/layers.ts';
 import { leaveByEscape } from './back.ts';
 import type { PageRequest } from '../main-view.ts';
 import { hasMeetingApp, openMeetingApp } from '../meeting-app.ts';
-import { PageHost, tellPageShown, type Closing, type HostRecord, type Removal } from './page-host.ts';
+import { PageHost, tellPageShown, type HostRecord } from './page-host.ts';
 
 /** Hosts a page and its sub-pages in a dialog, as the main view does in the window. */
 export class ViewRoot extends PageHost {
@@ -26,17 +26,16 @@ export class ViewRoot extends PageHost {
   }
 
   override onMessage(message: Message): void {
-    if (message.name === 'showPage') this.showPage(message as PageRequest);
+    if (message.name === 'showPage') this.showPage(message);
     else if (message.name === 'showSubPage') this.showSubPage(message);
-    else if (message.name === 'removeSubPage') this.removePage(message as Closing);
-    else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT)
-      this.removePageByType(message as Removal);
+    else if (message.name === 'removeSubPage') this.removePage(message);
+    else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT) this.removePageByType(message);
     else if (message.name === 'clearPageStack') this.clearPageStack();
     else if (message.name === 'resize') this.onSize(message.fromBanner);
   }
 
   /** Without a type, the page is for the app itself. */
-  showPage({ type, pageName, initMsg, title, soft }: PageRequest & { title?: string }): void {
+  showPage({ type, pageName, initMsg, title, soft }: PageRequest): void {
     if (!type) return;
     if (['zebcreate', 'conference'].includes(pageName) && hasMeetingApp()) return openMeetingApp();
     if (soft && this.currentPage) return tellPageShown();

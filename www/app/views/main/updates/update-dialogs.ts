@@ -1,5 +1,6 @@
 import { build } from '../../../core/build.ts';
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { Messenger } from '../../../core/bus.ts';
+import type { MessageOf } from '../../../core/messages/index.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { format } from '../../../core/namespace.ts';
@@ -22,7 +23,11 @@ function addReleaseNotes(dialog: dialogBase): void {
 }
 
 /** Offers to install a newer client. */
-export function updateClient({ currentVersion, newVersion, fileUrl }: Message): void {
+export function updateClient({
+  currentVersion,
+  newVersion,
+  fileUrl,
+}: MessageOf<'clientUpdateAvailable'>): void {
   const { ClientUpdate, ClientUpdateDescr, CurrentClientVersion, NewClientVersion, No, Yes } = Locale.S;
   const dialog = new dialogBase(ClientUpdate, 2, ClientUpdateDescr);
   dialog.addText(format(CurrentClientVersion, currentVersion), 'clientUpdate');

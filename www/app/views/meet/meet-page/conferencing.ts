@@ -1,5 +1,5 @@
 import { CALLS } from '../../../calls/index.ts';
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { dispatch, Messenger, type Handlers } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -9,6 +9,7 @@ import { nullFunc } from '../../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
+import type { SoftphoneChange } from '../../../softphone/front/state.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { makeContent } from '../../../items/registry.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
@@ -16,7 +17,6 @@ import type { MeetRecord } from '../../../meet/meets/record.ts';
 import { isGuestUser } from '../../../server/user/rights.ts';
 import { button } from '../../../widgets/button.ts';
 import { extendedDismissToast } from '../../../widgets/notices/notices.ts';
-import { handleMessages } from '../../calls/parts/messages.ts';
 import { MeetAudio } from './audio.ts';
 import { labelBar, onBarPressed } from './bar.ts';
 import { MeetButtons } from './buttons.ts';
@@ -27,33 +27,19 @@ import { MeetLayout } from './layout.ts';
 import { addShareHint } from './share-hint.ts';
 import { MeetSharing } from './sharing.ts';
 
-/** After these the buttons may have to look different. */
-const callMessages = [
-  'endCalls',
-  'buttonStateChanged',
-  'callAddCallerInfo',
-  'callshowCallActiveInfo',
-  'changeHoldAndEndBtnState',
-  'consultBtnClick',
-  'changeCallProgressForSession',
-  'removeLastSession',
-  'removeConfAttendeeByCallerNum',
-  'callUiEvent',
-  'callModelEvent',
-];
-
 /** The meeting screen for meets of the site's conferencing service. */
 export function showConferencingPage(view: JSView): void {
   const page = new ConferencingPage(view);
   const refresh = () => page.refresh();
-  handleMessages(view, {
-    ...Object.fromEntries(callMessages.map((name) => [name, refresh])),
+  const handlers: Handlers = {
+    callUiEvent: refresh,
+    callModelEvent: refresh,
     [MEET_MODEL.CHANGE]: () => page.followModel(),
     display: () => page.onVisibility(),
     onToggleMinimised: () => page.onVisibility(),
-    psp: (message) => page.onSoftphone(message),
-    phoneModel: ({ type, data }) => {
-      if (type === 'phoneInUse' && data?.phoneInUse && hasLostVoice()) page.audio.end();
+    psp: ({ type }) => page.onSoftphone(type),
+    phoneModel(news) {
+      if (news.type === 'phoneInUse' && news.data.phoneInUse && hasLostVoice()) page.audio.end();
       refresh();
     },
     modeChanged: ({ newMode }) => {
@@ -64,7 +50,8 @@ export function showConferencingPage(view: JSView): void {
     showPage: ({ type }) =>
       !type && view.open && !METRICS.isSplitScreenWithCall() && view.toggleMinimise(true),
     unload: () => page.audio.giveUp(),
-  });
+  };
+  view.handleMessage((message) => dispatch(message, handlers));
 }
 
 class ConferencingPage {
@@ -175,7 +162,7 @@ class ConferencingPage {
     this.refresh();
   }
 
-  onSoftphone({ type }: Message): void {
+  onSoftphone(type: SoftphoneChange['type']): void {
     if (type === 'callSendingDtmf' || type === 'callDtmfSent') this.closeDiallingToast?.();
     if (type === 'callSendingDtmf' && MEET_MODEL.isMeetCall()) {
       this.closeDiallingToast = extendedDismissToast(Locale.S.DavavaInitiatingMeeting);

@@ -15,10 +15,9 @@ export function showServicePage(view: JSView): void {
   labelBar(view, frame);
   handleClick(frame.bar, () => onBarPressed(view));
   view.handleMessage((message) => {
-    const { name, type } = message;
-    if (name === 'onToggleMinimised') labelBar(view, frame);
-    if (name === 'showPage' && !type && view.open && !METRICS.isSplitScreenWithCall())
-      view.toggleMinimise(true);
+    if (message.name === 'onToggleMinimised') labelBar(view, frame);
+    const isPage = message.name === 'showPage' && !message.type;
+    if (isPage && view.open && !METRICS.isSplitScreenWithCall()) view.toggleMinimise(true);
     room.onMessage(message);
   });
 }

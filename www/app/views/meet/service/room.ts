@@ -12,13 +12,14 @@ export abstract class ServiceRoom {
   protected abstract setUp(meetId: string): void;
   protected abstract tearDown(): void;
 
-  onMessage({ name, type, meet }: Message): void {
-    if (name === 'unload') return this.close();
-    if (name !== MEET_MODEL.CHANGE) return;
-    if (type === MEET_MODEL.JOINED_MEET) return this.open(meet.meetId);
+  onMessage(message: Message): void {
+    if (message.name === 'unload') return this.close();
+    if (message.name !== MEET_MODEL.CHANGE) return;
+    if (message.type === MEET_MODEL.JOINED_MEET) return this.open(message.meet.meetId);
     // A meet also goes without a word of its own: when a list no longer has it.
     const isOver =
-      (type === MEET_MODEL.END_MEET || type === MEET_MODEL.LEFT_MEET) && meet.meetId === this.meetId;
+      (message.type === MEET_MODEL.END_MEET || message.type === MEET_MODEL.LEFT_MEET) &&
+      message.meet.meetId === this.meetId;
     if (isOver || !MEET_MODEL.isMeetActiveMeet(this.meetId ?? '')) this.close();
   }
 

@@ -33,9 +33,8 @@ export class WebRoom extends ServiceRoom {
   }
 
   override onMessage(message: Message): void {
-    const { name, status } = message;
-    if (name === 'wspStatus' && status !== codes.WSP_Success) this.close();
-    else if (name === 'onToggleMinimised' || name === 'display') closeOverlay('popup');
+    if (message.name === 'wspStatus' && message.status !== codes.WSP_Success) this.close();
+    else if (message.name === 'onToggleMinimised' || message.name === 'display') closeOverlay('popup');
     else super.onMessage(message);
   }
 

@@ -1,3 +1,4 @@
+import { on } from '../../../core/bus.ts';
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -81,11 +82,8 @@ export function viewmyNumbers(view: JSView): void {
     USER.getDestinations(true).then(() => deleting.redraw(), nullFunc);
   }
 
-  view.handleMessage(({ name, type }) => {
-    const isUpdate = name === USER.CHANGE_MESSAGE && type === USER.DESTINATIONS_UPDATED;
-    if (isUpdate) deleting.redraw();
-    else if (name === 'refreshDestination') load();
-  });
+  on('userModel', ({ type }) => type === 'destinations' && deleting.redraw(), view.signal);
+  on('refreshDestination', load, view.signal);
   draw();
   actions.show();
   load();

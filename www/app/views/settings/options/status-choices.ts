@@ -19,6 +19,5 @@ export function firstListed(choices: readonly Choice<number>[], ...ids: unknown[
 
 export const manageStatusLink = (): DropdownLink => ({
   title: Locale.S.ManageStatus,
-  callBack: () =>
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses', minimiseCall: true }),
+  callBack: () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' }),
 });

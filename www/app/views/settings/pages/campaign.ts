@@ -54,7 +54,8 @@ export function viewcampaign(view: JSView, { campaign: { id, props } }: { campai
     if (wvname !== 'campaign') return;
     if (msg === 'back') kivo.app.onBack();
     else if (msg === 'init') post({ message: 'setLocale', locale });
-    else if (pages.includes(String(msg))) Messenger.postBroadcastMessage({ name: 'showSubPage', view: msg });
+    else if (pages.includes(String(msg)))
+      Messenger.postBroadcastMessage({ name: 'showSubPage', view: String(msg) });
   };
   window.addEventListener('message', onMessage, { signal: view.signal });
   view.signal.addEventListener('abort', () => kivo.logNotifyCampaigns(id, CLOSED));
