@@ -159,7 +159,10 @@ export class ChatView extends View implements Component {
     this.redraw();
   }
 
-  /** "Today" turns into "Yesterday", also where nothing else is drawn all night. A timer until midnight would sleep with the device. */
+  /**
+   * "Today" turns into "Yesterday", also where nothing else is drawn all night. A timer until midnight would sleep
+   * with the device.
+   */
   #followDays(day = new Date().toDateString()): void {
     this.later(60_000, () => {
       const today = new Date().toDateString();

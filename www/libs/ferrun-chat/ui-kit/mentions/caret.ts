@@ -17,7 +17,7 @@ export function selectedText(element: HTMLElement): string {
   return range && !range.collapsed ? outgoingText(range.cloneContents()) : '';
 }
 
-/** Whether nothing follows the selection in the element, but for the break with which browsers hold an empty line open. */
+/** Whether nothing follows the selection, but for the break with which browsers hold an empty line open. */
 export function isSelectionLast(element: HTMLElement): boolean {
   const rest = selectionIn(element)?.cloneRange();
   rest?.collapse();

@@ -1,7 +1,10 @@
 import { services } from '../../services/index.ts';
 import { t } from '../../services/texts.ts';
 
-/** A clipboard's text. Where it was copied from a chat, the markup beside it tells who is mentioned: no use to a text message. */
+/**
+ * A clipboard's text. Where it was copied from a chat, the markup beside it tells who is mentioned, which is of no
+ * use in a text message.
+ */
 export function pastedText(clipboard: DataTransfer | null, isSms = false): string {
   let text = clipboard?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '';
   const markup = isSms ? '' : (clipboard?.getData('text/html') ?? '');
