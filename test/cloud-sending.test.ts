@@ -183,6 +183,18 @@ test('a burst shows whole, and somebody who is removed keeps the messages and lo
   company.servers.actions.converse({ from: 'ann', where, deed: 'read' });
   await banner.waitFor({ state: 'detached' });
 
+  // Nor does one push away what she is writing.
+  await write(page, 'Mine');
+  await expect.poll(() => stored(room).at(-1)).toBe('Mine');
+  await page.getByText('Delivered').waitFor();
+  await page.keyboard.press('ArrowUp');
+  const box = page.locator('.edit-text-area:focus');
+  const top = (await box.boundingBox())!.y;
+  company.servers.actions.converse({ from: 'bob', where, deed: 'burst', what: '30' });
+  await expect.poll(() => shownLines(page)).toEqual(stored(room));
+  expect((await box.boundingBox())!.y).toBeCloseTo(top, 0);
+  await page.keyboard.press('Escape');
+
   const before = stored(room);
   company.servers.actions.converse({ from: 'bob', where, deed: 'remove', what: 'ann' });
   await page.getByRole('textbox', { name: 'Type a message' }).waitFor({ state: 'detached' });

@@ -54,6 +54,14 @@ export class ScrollingService {
     return Boolean(this.scrollingContainer?.clientHeight);
   }
 
+  /** The item in which the user is writing. */
+  get #written(): HTMLElement | null {
+    const field = document.activeElement;
+    return field?.matches('[contenteditable]') && this.#list?.contains(field)
+      ? field.closest('chat-item')
+      : null;
+  }
+
   isNearBottom(): boolean {
     return this.spaceFromBottom < nearBottom;
   }
@@ -118,6 +126,10 @@ export class ScrollingService {
   #follow(): void {
     const container = this.scrollingContainer;
     if (!container?.clientHeight) return void (this.#isDisplaced = true);
+    const written = this.#written;
+    // Nothing may push it away.
+    if (written && this.#anchor?.element !== written) this.#chooseAnchor();
+    if (written) this.#isPinned = false;
     const { scrollTop: top, scrollHeight: height, clientHeight: view } = container;
     const seen = this.#seen;
     const isReshaped = height !== seen.height || view !== seen.view;
@@ -143,7 +155,10 @@ export class ScrollingService {
     return anchor?.element.isConnected ? anchor.element.offsetTop - anchor.top : height - this.#seen.height;
   }
 
-  /** The first item that begins in view. Never the list's very first: an older page may take its heading away. */
+  /**
+   * What the user writes in, or the first item that begins in view. Never the list's very first: an older page may
+   * take its heading away.
+   */
   #chooseAnchor(): void {
     const rows = (this.#list?.children ?? []) as ArrayLike<HTMLElement>;
     let [low, high] = [Math.min(1, rows.length - 1), rows.length - 1];
@@ -152,7 +167,7 @@ export class ScrollingService {
       if (rows[middle]!.offsetTop < this.#seen.top) low = middle + 1;
       else high = middle;
     }
-    const element = rows[low]?.lastElementChild as HTMLElement | null | undefined;
+    const element = this.#written ?? (rows[low]?.lastElementChild as HTMLElement | null | undefined);
     this.#anchor = element ? { element, top: element.offsetTop } : undefined;
   }
 }
