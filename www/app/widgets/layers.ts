@@ -1,4 +1,5 @@
 import { METRICS } from '../core/view/metrics.ts';
+import { focusHolder } from './row-button.ts';
 
 /** What lies on top of everything, and what to do when the dialog around it goes: it may move out and stay. */
 const floating = new Map<HTMLElement, 'stay' | (() => void)>();
@@ -45,7 +46,8 @@ function passEscapeOn(event: KeyboardEvent): void {
 }
 
 /** Where the user was, or where the layer had come from in which they were. On phones it would open the keyboard. */
-function focusAgain(element: Element | null | undefined): void {
+function focusAgain(origin: Element | null | undefined): void {
+  const element = focusHolder(origin);
   if (!METRICS.STATIC_LAYOUT || !(element instanceof HTMLElement)) return;
   if (element.isConnected) element.focus({ preventScroll: true });
   else focusAgain(origins.get(element.closest('[popover]') ?? element));

@@ -20,6 +20,11 @@ export function rowButton(className: string): HTMLElement {
   return button;
 }
 
+/** What takes the focus back: a row's button can't by itself, but its row can. */
+export function focusHolder(element: Element | null | undefined): Element | null | undefined {
+  return element?.matches('.row-button') ? element.closest('[role=option]') : element;
+}
+
 /** Takes somebody out of a list that is being put together. The focus stays in the list. */
 export function rowCross(name: string | null, remove: () => void): HTMLElement {
   const cross = rowButton('header-btn');

@@ -7,6 +7,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
 import { en } from '../../../lang/en.ts';
+import { rowButton } from '../row-button.ts';
 import { dialogBase } from './dialog-base.ts';
 import { choiceListDialog, InfoDialog, OptionsDialog } from './dialogs.ts';
 import { GroupNameDialog } from '../../items/groups/group-name-dialog.ts';
@@ -46,6 +47,16 @@ test.each([
   await answer();
   expect(heard.mock.calls).toEqual([expected === undefined ? [] : [expected]]);
   expect([shown(), document.activeElement]).toEqual([0, field]);
+});
+
+test('from a row’s button, the focus goes back to the row', async () => {
+  const row = Object.assign(ce('li', '', '', document.body), { role: 'option', tabIndex: 0 });
+  const cross = row.appendChild(rowButton(''));
+  cross.tabIndex = -1;
+  cross.focus();
+  new InfoDialog('Delete?', 'For good.', heard);
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(row);
 });
 
 test('texts stand as they are, however long', () => {

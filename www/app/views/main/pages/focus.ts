@@ -1,4 +1,5 @@
 import { METRICS } from '../../../core/view/metrics.ts';
+import { focusHolder } from '../../../widgets/row-button.ts';
 
 export function focusHeading(page: HTMLElement): void {
   if (page.contains(document.activeElement)) return;
@@ -17,7 +18,6 @@ export function returnFocus(opener: Element | null): void {
   if (!METRICS.STATIC_LAYOUT || document.activeElement !== document.body) return;
   // The search's panel would spring open.
   if (opener?.closest('[role=search]')) return;
-  // A row's button takes the focus from its row only.
-  const target = opener?.matches('.row-button') ? opener.closest('[role=option]') : opener;
+  const target = focusHolder(opener);
   if (target instanceof HTMLElement && target.isConnected) target.focus({ preventScroll: true });
 }
