@@ -59,6 +59,10 @@ test('by the keyboard alone: the tour, a search with a silent source, and its hi
   await search.getByText('No matches for "(.*<b>"').waitFor();
   await page.keyboard.press('Escape');
   await expect.poll(() => box.getAttribute('aria-expanded')).toBe('false');
+  await box.focus();
+  await page.getByRole('button', { name: 'Ann Reed' }).first().click();
+  await expect.poll(() => box.getAttribute('aria-expanded')).toBe('false');
+  await page.keyboard.press('Escape');
 
   await box.fill('tel:2002');
   await page.keyboard.press('Enter');

@@ -46,6 +46,11 @@ export function limitHeight(y: Anchor | undefined, height: number, window: Size)
   return Math.max(anchorFor(y, 'up'), window.h - anchorFor(y, 'down')) - PANEL_MARGIN;
 }
 
+/** Narrow windows have room for a part of it only. */
+export function limitWidth(width: number, window: Size): number {
+  return Math.min(width, window.w - 2 * PANEL_MARGIN);
+}
+
 /** Keeps something inside the window. Where it fits neither way, the far edge counts. */
 function clamp(value: number, size: number, margin: number, room: number): number {
   return Math.round(Math.min(room - size - margin, Math.max(margin, value)));

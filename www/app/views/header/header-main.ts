@@ -36,7 +36,11 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   }
   const search = hasSearch ? view.loadSubView('searchAll', {}, searchAllContainer) : undefined;
   const endSearch = () => search?.sendMessage({ name: 'endSearch' });
-  if (search) handleClick(createDiv(view.container, 'headermain-blocker'), endSearch);
+  if (search) {
+    const blocker = createDiv(view.container, 'headermain-blocker');
+    // The user's own block lies beside the blocker, and leads to other pages.
+    handleClick([blocker, statusBlockContainer], endSearch, { capture: true });
+  }
   if (!init.noAvatarBlock) ownUser(statusBlockContainer, 'createUI', view.signal);
   const showFullscreen = fullscreenToggle(toggleContainer);
   const showChannels = channelsButton(frame.detailsContainer);

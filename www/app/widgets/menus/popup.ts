@@ -7,7 +7,15 @@ import { kivo } from '../../core/kivo.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
 import { giveKeysTo, keepTabIn, removeFromTop, showOnTop } from '../layers.ts';
-import { anchorFor, chooseDirection, limitHeight, placePopup, setPlace, type Anchor } from '../placing.ts';
+import {
+  anchorFor,
+  chooseDirection,
+  limitHeight,
+  limitWidth,
+  placePopup,
+  setPlace,
+  type Anchor,
+} from '../placing.ts';
 
 export interface PopupOptions {
   /** In pixels. */
@@ -46,7 +54,7 @@ export class Popup {
 
   constructor(x?: Anchor, y?: Anchor, options: PopupOptions = {}) {
     this.options = options;
-    this.width = options.w ?? SIZE;
+    this.width = limitWidth(options.w ?? SIZE, kivo.v);
     this.height = limitHeight(y, options.h ?? SIZE, kivo.v);
     this.direction = options.direction ?? chooseDirection(y, this.height, kivo.v);
     closeOverlay('popup');
