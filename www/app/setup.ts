@@ -5,6 +5,7 @@ import { App } from './application/app.ts';
 import { bridge } from './core/bridge/index.ts';
 import { Messenger, on } from './core/bus.ts';
 import { domOperations } from './core/dom/operations.ts';
+import { followFocus } from './core/input/focus.ts';
 import { kivo } from './core/kivo.ts';
 import { installFormat, namespace } from './core/namespace.ts';
 import { slots } from './core/slots.ts';
@@ -34,6 +35,7 @@ export function setUp(): void {
   Object.assign(SERVICES, operations);
   slots.DATASTORE_WEBSQL = DATASTORE_WEBSQL;
   installPromiseTracing();
+  followFocus();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens);
   ViewFactory.registerClass('main', (initMsg, container) => new MainView(initMsg!, container));

@@ -1,12 +1,10 @@
+import { newestDialog, returnFocus } from '../core/input/focus.ts';
 import { METRICS } from '../core/view/metrics.ts';
-import { focusHolder } from './row-button.ts';
 
 /** What lies on top of everything, and what to do when the dialog around it goes: it may move out and stay. */
 const floating = new Map<HTMLElement, 'stay' | (() => void)>();
-/** What had the focus when a layer came. */
-const origins = new WeakMap<Element, Element | null>();
-/** The open menus that have left the focus where it was. */
-const unfocused = new Set<HTMLElement>();
+/** The open menus that have left the focus where it was, each with what takes it. */
+const unfocused = new Map<HTMLElement, HTMLElement>();
 
 /**
  * Shows an element on top of everything else. It goes into the newest open dialog, since nothing outside a dialog
@@ -14,7 +12,6 @@ const unfocused = new Set<HTMLElement>();
  */
 export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => void)): void {
   floating.set(element, whenDialogGoes);
-  origins.set(element, document.activeElement);
   element.popover = 'manual';
   newestDialog().append(element);
   element.showPopover();
@@ -25,32 +22,28 @@ export function removeFromTop(element: HTMLElement): void {
   unfocused.delete(element);
   const hadFocus = element.contains(document.activeElement);
   element.remove();
-  if (hadFocus) focusAgain(origins.get(element));
+  if (hadFocus) returnFocus();
 }
 
-/** On phones the focus stays, and with it the soft keyboard: of a hardware keyboard, the menu gets only Escape. */
+/** On phones the focus stays, and with it the soft keyboard, until a hardware keyboard walks into the menu. */
 export function giveKeysTo(layer: HTMLElement, panel: HTMLElement): void {
   if (METRICS.STATIC_LAYOUT) return panel.focus({ preventScroll: true });
-  unfocused.add(layer);
-  window.addEventListener('keydown', passEscapeOn, { capture: true });
+  unfocused.set(layer, panel);
+  window.addEventListener('keydown', passKeyOn, { capture: true });
 }
 
-function passEscapeOn(event: KeyboardEvent): void {
-  const layer = [...unfocused].at(-1);
-  if (event.key !== 'Escape' || layer?.parentElement !== newestDialog()) return;
+function passKeyOn(event: KeyboardEvent): void {
+  const [layer, panel] = [...unfocused].at(-1) ?? [];
+  if (!panel || layer?.parentElement !== newestDialog()) return;
   // A layer that has the focus hears the key by itself.
   if (event.target instanceof Element && event.target.closest('[popover]')) return;
+  if (event.key === 'Escape')
+    layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
+  else if (['ArrowDown', 'ArrowUp', 'Tab'].includes(event.key))
+    (panel.querySelector<HTMLElement>('[role=menu]') ?? panel).focus({ preventScroll: true });
+  else return;
   event.preventDefault();
   event.stopPropagation();
-  layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
-}
-
-/** Where the user was, or where the layer had come from in which they were. On phones it would open the keyboard. */
-function focusAgain(origin: Element | null | undefined): void {
-  const element = focusHolder(origin);
-  if (!METRICS.STATIC_LAYOUT || !(element instanceof HTMLElement)) return;
-  if (element.isConnected) element.focus({ preventScroll: true });
-  else focusAgain(origins.get(element.closest('[popover]') ?? element));
 }
 
 /** For a layer that covers the page and is no dialog: its last stop of the Tab key is followed by its first. */
@@ -62,10 +55,6 @@ export function keepTabIn(layer: HTMLElement, event: KeyboardEvent): void {
   if (stops.some((stop) => (event.target as Node).compareDocumentPosition(stop) & way)) return;
   event.preventDefault();
   stops.at(event.shiftKey ? -1 : 0)?.focus();
-}
-
-export function newestDialog(): HTMLElement {
-  return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1) ?? document.body;
 }
 
 let named = 0;
@@ -87,9 +76,8 @@ export interface ModalLayer {
 export function openModal(className: string, onEscape: () => void): ModalLayer {
   const element = document.createElement('dialog');
   element.className = className;
-  const focused = document.activeElement;
   // A focused field would keep the soft keyboard open.
-  if (focused instanceof HTMLElement) focused.blur();
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   document.body.append(element);
   element.showModal();
 
@@ -119,7 +107,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
         if (whenDialogGoes === 'stay') showOnTop(orphan, 'stay');
         else whenDialogGoes();
       }
-      focusAgain(focused);
+      returnFocus();
     },
   };
 }

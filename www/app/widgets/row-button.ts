@@ -1,4 +1,4 @@
-import { ce } from '../core/dom/elements.ts';
+import { addClass, ce } from '../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../core/dom/events.ts';
 import { Locale } from '../core/locale.ts';
 import { iconElement } from './icon.ts';
@@ -8,9 +8,8 @@ import { iconElement } from './icon.ts';
  * of the Tab key without a name or a place in the list. This one is reached from its row: see `enterRowButtons`.
  */
 export function rowButton(className: string): HTMLElement {
-  const button = ce('div', `row-button ${className}`);
+  const button = rowStop(ce('div', className));
   button.role = 'button';
-  handleEvent(button, 'blur', () => button.removeAttribute('tabindex'));
   handleEvent(button, 'keydown', (event) => {
     if (event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
@@ -20,9 +19,11 @@ export function rowButton(className: string): HTMLElement {
   return button;
 }
 
-/** What takes the focus back: a row's button can't by itself, but its row can. */
-export function focusHolder(element: Element | null | undefined): Element | null | undefined {
-  return element?.matches('.row-button') ? element.closest('[role=option]') : element;
+/** What else the keys reach inside an option: see `enterRowButtons`. */
+export function rowStop(element: HTMLElement): HTMLElement {
+  addClass(element, 'row-button');
+  handleEvent(element, 'blur', () => element.removeAttribute('tabindex'));
+  return element;
 }
 
 /** Takes somebody out of a list that is being put together. The focus stays in the list. */

@@ -20,7 +20,6 @@ import { button, buttonTable } from '../../widgets/button.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { rowCross } from '../../widgets/row-button.ts';
 import { stdHeader } from '../header/std-header.ts';
-import { returnFocus } from '../main/pages/focus.ts';
 import { RowList } from '../parts/row-list.ts';
 
 /** A name, and who belongs to it. `defer` gets the new group, or is rejected when the page goes without one. */
@@ -56,7 +55,6 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
     };
     choose((await pickPeople({ title: S.AddParticipants, ...wishes })) ?? chosen);
     add.enable(true);
-    returnFocus(add.wrapper);
   });
 
   const close = () => Messenger.postBroadcastMessage({ name: 'removeSubPage', view });

@@ -75,7 +75,12 @@ export class AppMenu {
   }
 
   private setFinalLeftMenu(): void {
-    MAINMENU.makeMenu(this.view, this.container);
+    MAINMENU.makeMenu(
+      this.view,
+      this.container,
+      false,
+      METRICS.STATIC_LAYOUT ? this.view.controls.outer : null,
+    );
     this.setOptions();
     if (!METRICS.STATIC_LAYOUT) mobileSearch(this.view);
     updateBadgeCount('all').catch(reportException);

@@ -30,7 +30,8 @@ export class ConnectionBanner {
   private isWaking = false;
 
   constructor(container: HTMLElement) {
-    this.element = createDiv(container, 'notification-bar fixed-column');
+    this.element = createDiv(null, 'notification-bar fixed-column');
+    container.prepend(this.element);
     this.element.role = 'status';
     this.element.hidden = true;
     const box = createDiv(this.element, 'msg-outer-div');

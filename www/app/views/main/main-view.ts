@@ -119,12 +119,12 @@ export class MainView extends PageHost {
     });
   }
 
+  /** They stand in the order in which they are seen, for the Tab key: the bar, the menu, the pages, the footer. */
   private makeBars(): void {
-    this.loadSubView(
-      'headermain',
-      {},
-      Object.assign(ce('header', 'headermain', '', this.container), { ariaLabel: Locale.S.Dravix }),
-    );
+    const bar = ce('header', 'headermain');
+    bar.ariaLabel = Locale.S.Dravix;
+    this.controls.outer.before(bar);
+    this.loadSubView('headermain', {}, bar);
     this.loadSubView('footer', {}, createDiv(this.container, 'main-footer'));
   }
 

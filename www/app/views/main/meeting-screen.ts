@@ -7,7 +7,7 @@ import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
 import type { JSView } from '../../core/view/view.ts';
 import type { MainView } from './main-view.ts';
-import { returnFocus } from './pages/focus.ts';
+import { focusHeading } from './pages/focus.ts';
 import { animateScreen, settleScreen } from './pages/screen-slide.ts';
 
 /** The main view's screen for the active meet. It is never moved or made anew: a frame in it would load again. */
@@ -18,8 +18,6 @@ export class MeetingScreen {
   private isShown = false;
   /** It was in front when a call came. */
   private hasGivenWay = false;
-  /** What the user had pressed or was at when it came. */
-  private opener: Element | null = null;
 
   constructor(main: MainView) {
     this.main = main;
@@ -53,14 +51,13 @@ export class MeetingScreen {
   private show(): void {
     const { view } = this;
     const isNative = facts.isInServiceMeet() && !facts.useJsSdk();
-    this.opener = document.activeElement;
     view.toggleMinimise(isNative);
     view.show(true);
     if (isNative) return;
     animateScreen(view.container, true);
     overlayActive('meet', true, null, true);
     view.container.tabIndex = -1;
-    view.container.focus({ preventScroll: true });
+    focusHeading(view.container);
   }
 
   private hide(): void {
@@ -68,13 +65,9 @@ export class MeetingScreen {
     this.hasGivenWay = false;
     if (CALL_UI.showCallViews()) CALL_UI.showView(CALL_UI.CALL_VIEW.ACTIVE);
     const finish = () => {
-      const { activeElement } = document;
-      if (view.container.contains(activeElement)) (activeElement as HTMLElement).blur();
       view.show(false);
       view.toggleMinimise(false, true);
       overlayActive('meet', false);
-      returnFocus(this.opener);
-      this.opener = null;
     };
     if (view.minimised) finish();
     else animateScreen(view.container, false, finish);

@@ -10,7 +10,6 @@ import { METRICS } from '../../core/view/metrics.ts';
 export class RingingArea {
   readonly element: HTMLDialogElement;
   private isShowing = false;
-  private focused: Element | null = null;
 
   constructor(element: HTMLDialogElement) {
     this.element = element;
@@ -25,7 +24,6 @@ export class RingingArea {
     const { element } = this;
     const isTyping = isInputFocused(true);
     this.isShowing = true;
-    this.focused = document.activeElement;
     element.role = isIncoming ? 'alertdialog' : null;
     const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
     if (isCovered) element.showModal();
@@ -43,14 +41,8 @@ export class RingingArea {
     }
   }
 
-  /** Call it while the screen is still there, with the focus. */
   hide(): void {
-    const { element, focused } = this;
-    const hasFocus = element.contains(document.activeElement);
     this.isShowing = false;
-    this.focused = null;
-    element.close();
-    if (hasFocus && METRICS.STATIC_LAYOUT && focused instanceof HTMLElement)
-      focused.focus({ preventScroll: true });
+    this.element.close();
   }
 }

@@ -19,13 +19,14 @@ let menu: Menu | undefined;
 /** The way to the app's pages: at the side on desktops, at the bottom on phones. */
 export const MAINMENU = {
   /** Guests get none: they are here for one thing. */
-  makeMenu(owner: View, container: HTMLElement, isGuest = false): void {
+  makeMenu(owner: View, container: HTMLElement, isGuest = false, next: Element | null = null): void {
     if (isGuest) {
       if (METRICS.STATIC_LAYOUT) hideMenu(true);
       return;
     }
     const kind = METRICS.STATIC_LAYOUT ? 'menu-left' : 'menu-background-b';
-    const element = createDiv(container, `menu-background ${kind} unselectabletext`);
+    const element = createDiv(null, `menu-background ${kind} unselectabletext`);
+    container.insertBefore(element, next);
     menu = METRICS.STATIC_LAYOUT
       ? new LeftMenu(element, owner.signal)
       : new BottomMenu(element, 'bottom-menu');

@@ -66,6 +66,9 @@ export class Picker<Item> {
     this.frame = ViewUtils.initElement(container, templates.picker);
     const { page, buttons, search, list } = this.frame;
     setClass(page, 'with-footer', init.isFooterReq);
+    // For the Tab key they stand where the styles show them.
+    if (init.isFooterReq) page.append(buttons);
+    else if (matchMedia('(max-width: 599px)').matches) page.prepend(buttons);
     new button(Cancel, null, buttons, () => this.close());
     this.done = new button(init.doneButtonText ?? Done, null, buttons, () => this.finish(), true);
     this.done.enable(false);

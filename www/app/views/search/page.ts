@@ -21,7 +21,7 @@ import { user } from '../../server/user/state.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
-import { returnFocus } from '../main/pages/focus.ts';
+import { returnFocus } from '../../core/input/focus.ts';
 import { hearKeys, type Commands } from './keys.ts';
 import { Results } from './results.ts';
 import { dial, messageRow, recentRow, searchOnServer, type SearchRow } from './rows.ts';
@@ -55,8 +55,6 @@ class SearchPage {
   private isActive = false;
   /** What the page behind is filtered by. Told again, it would lose its place. */
   private told = '';
-  /** What had the focus before the box. */
-  private opener: Element | null = null;
 
   constructor(view: JSView, hasCancel: boolean) {
     const { SAHint, SearchMoreServer, ClearRecentSearch, Cancel, SearchAll } = Locale.S;
@@ -87,7 +85,7 @@ class SearchPage {
     box.onChange = (_typed, byReset) =>
       byReset ? this.close({ clear: true, reset: true }) : this.onTyping();
     box.onEnter = () => this.onEnter();
-    handleEvent(box.input, 'focus', ({ relatedTarget }) => this.onFocus(relatedTarget as Element | null));
+    handleEvent(box.input, 'focus', () => this.onFocus());
     // The panel's rows and buttons leave the focus in the box.
     handleEvent(frame.panel, 'mousedown', (event) => event.preventDefault());
     handleClick(frame.more, () => {
@@ -134,9 +132,8 @@ class SearchPage {
     this.results.reset();
   }
 
-  private onFocus(opener: Element | null): void {
+  private onFocus(): void {
     if (this.isActive) return;
-    this.opener = opener;
     closeOverlay('popup');
     this.box.input.select();
     this.setActive(true);
@@ -187,9 +184,9 @@ class SearchPage {
 
   private leave(): void {
     if (!METRICS.STATIC_LAYOUT) return hideOnPhone();
-    const { isActive, opener } = this;
+    const { isActive } = this;
     this.close();
-    if (isActive) returnFocus(opener);
+    if (isActive) returnFocus();
   }
 
   private refresh(): void {

@@ -1,4 +1,4 @@
-import { newestDialog } from '../layers.ts';
+import { newestDialog } from '../../core/input/focus.ts';
 
 export const RETURN_KEY = 13;
 

@@ -1,9 +1,8 @@
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
-import { Chooser } from '../../../widgets/dialogs/chooser.ts';
 import { icon } from '../../../widgets/icon.ts';
-import { rowButton } from '../../../widgets/row-button.ts';
+import { rowButton, rowStop } from '../../../widgets/row-button.ts';
 import { makeContent } from '../../registry.ts';
 
 /** Those who take part in a conference, below its row; the arrow in the row shows and hides them. */
@@ -23,11 +22,8 @@ export class ConferenceParticipants {
 
     ce('h3', '', Participants, this.element);
     const list = ce('ul', '', '', this.element);
-    list.ariaLabel = Participants;
-    const chooser = new Chooser(list, [...participants]);
-    chooser.itemRenderFunc = (row, participant) =>
-      makeContent(participant, 'IN_CALL', 'IN_CALL')?.createUI(row);
-    chooser.fill();
+    for (const participant of participants)
+      makeContent(participant, 'IN_CALL', 'IN_CALL')?.createUI(rowStop(ce('li', '', '', list)));
   }
 
   toggle(): void {

@@ -20,7 +20,6 @@ import { CONTACTS } from '../../../store/contacts/index.ts';
 import { button, buttonTable } from '../../../widgets/button.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { stdHeader } from '../../header/std-header.ts';
-import { returnFocus } from '../../main/pages/focus.ts';
 import { RowList } from '../../parts/row-list.ts';
 import { keyOf, listedMembers, memberEdits } from './member-edits.ts';
 
@@ -55,7 +54,6 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
     const picked = (await pickPeople({ title: S.AddContacts, current })) ?? [];
     take(picked.map((contact) => ({ userId: contact.ferrunGuid, contact, name: '' })));
     invite.enable(true);
-    returnFocus(invite.wrapper);
   });
 
   const close = () => Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });

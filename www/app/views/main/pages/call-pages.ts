@@ -6,6 +6,7 @@ import { build } from '../../../core/build.ts';
 import { Messenger } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
+import { returnFocus } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
@@ -19,6 +20,7 @@ import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { dismissAllDismissToast } from '../../../widgets/notices/notices.ts';
 import type { MainView } from '../main-view.ts';
 import { RingingArea } from '../ringing-area.ts';
+import { focusCoveringPage } from './focus.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
 
 const ENDED: readonly number[] = [CALL_STATE.TERMINATING, CALL_STATE.FAILED, CALL_STATE.IDLE];
@@ -53,6 +55,7 @@ export class CallPages {
 
   handleCallUiEvent(event: CallUiEvent): void {
     const { meetingScreen } = this.main;
+    const wasRinging = this.showsRinging;
     const call = event.calls.length > 0 ? event.primaryCall?.callV2 : undefined;
     if (!call) {
       this.hideRinging();
@@ -80,6 +83,8 @@ export class CallPages {
     }
     this.showCallBanner(event.banner, event.pendingFeature !== 'none');
     this.layOut();
+    // Who has answered goes on at the call.
+    if (wasRinging) this.moveFocus();
   }
 
   private showRinging(event: CallUiEvent, slides: boolean): void {
@@ -161,6 +166,16 @@ export class CallPages {
     this.keepListInSight(METRICS.isSplitScreenWithCall() && this.isScreenInFront);
     Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
     Messenger.sendBroadcastMessage({ name: 'resize', fromBanner: true });
+    this.moveFocus();
+  }
+
+  /** A screen that comes over the pages takes the focus from what it covers; one that goes gives it back. */
+  private moveFocus(): void {
+    if (this.showsRinging) return;
+    const { inCall, main } = this;
+    if (this.showsInCall && !inCall.minimised) focusCoveringPage(inCall.container);
+    else if (main.meetingScreen.isInFront) focusCoveringPage(main.controls.meeting);
+    else returnFocus();
   }
 
   /**

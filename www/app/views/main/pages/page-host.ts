@@ -8,6 +8,7 @@ import { createDiv, setClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
 import type { PartsOf } from '../../../core/markup.ts';
+import { returnFocus } from '../../../core/input/focus.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { activeOverlays } from '../../../core/view/overlays.ts';
@@ -18,7 +19,7 @@ import { Ferrun } from '../../../cloud/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { Header } from '../../header/header.ts';
 import { onKeyboardShowing } from '../../../core/view/menu-visibility.ts';
-import { focusCoveringPage, returnFocus } from './focus.ts';
+import { focusCoveringPage } from './focus.ts';
 import { addActivePageHighlight, markRowOf, removeActivePageHighlight, setOriginElement } from './origin.ts';
 import {
   keepsOrigin,
@@ -134,9 +135,8 @@ export abstract class PageHost extends View {
   pushPage(name: string, record: object, options: SubPageOptions = {}): Shown {
     if (!name) return {};
     endFrameListener();
-    const opener = document.activeElement;
     // On phones, that closes the keyboard.
-    if (!IS_DESKTOP_CLIENT && opener instanceof HTMLElement) opener.blur();
+    if (!IS_DESKTOP_CLIENT && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     const msg: PageRecord = record;
     const initMsg: PageRecord = msg.msg && typeof msg.msg === 'object' ? msg.msg : msg;
     if (options.payload !== undefined) initMsg.payload = options.payload;
@@ -156,7 +156,7 @@ export abstract class PageHost extends View {
     subView.clearStackBtn = this.offersClearing(name);
     subView.sendMessage({ name: 'load' });
     const transition = this.transitionOf(page, subView);
-    this.pageStack.push({ page, subView, msg: initMsg, options, opener, transition });
+    this.pageStack.push({ page, subView, msg: initMsg, options, transition });
     this.onStackChange();
     if (slides) transition.run();
     else transition.done();
@@ -227,7 +227,7 @@ export abstract class PageHost extends View {
   removePageFromStack(index: number, slidesOut = false): void {
     const entry = this.pageStack[index];
     if (!entry) return;
-    const { page, subView, opener } = entry;
+    const { page, subView } = entry;
     // Its view hears of its arrival before it hears of its end.
     entry.transition.done();
     const below = index === this.pageStack.length - 1 ? this.pageStack[index - 1] : undefined;
@@ -239,7 +239,7 @@ export abstract class PageHost extends View {
     const finish = () => {
       this.removeSubView(subView);
       page.remove();
-      returnFocus(opener);
+      returnFocus();
       Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
       if (below && below === this.activePage()) below.subView.sendMessage({ name: 'topOfPageStack' });
     };

@@ -38,8 +38,6 @@ export interface PageStackEntry {
   readonly subView: View;
   readonly msg: PageRecord;
   readonly options: SubPageOptions;
-  /** What had the focus before the page came. */
-  readonly opener: Element | null;
   transition: PageTransition;
   /** It goes in a moment, and is no step of the way back any more. */
   removePending?: boolean;

@@ -1,0 +1,70 @@
+import { METRICS } from '../view/metrics.ts';
+
+/** Steps of the way that are kept. Whoever walks through a list leaves many. */
+const LONGEST_WAY = 20;
+
+interface Step {
+  readonly element: HTMLElement;
+  /** It outlives its rows, which are often drawn anew, and leads to one of them. */
+  readonly list: HTMLElement | null;
+}
+
+/** Where the focus has been, the last place at the end. */
+let way: Step[] = [];
+
+/**
+ * From now on the focus never falls to the bare page: when a layer, a page or a button vanishes with it, it goes back
+ * the way it came.
+ */
+export function followFocus(): void {
+  document.addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLElement) noteFocus(target);
+  });
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    if (relatedTarget || !(target instanceof HTMLElement)) return;
+    // Who took the element away may know a better place. A form that is busy comes back.
+    setTimeout(() => !takesFocus(target) && !target.closest('[inert]') && returnFocus());
+  });
+}
+
+function noteFocus(element: HTMLElement): void {
+  // It takes the focus from its row only, and so the way back leads to that.
+  if (element.matches('.row-button')) return;
+  const before = way.filter((step) => step.element !== element && (step.list ?? step.element).isConnected);
+  way = [...before, { element, list: element.closest<HTMLElement>('[role=listbox]') }].slice(-LONGEST_WAY);
+}
+
+/** Whether no key reaches anything: browsers leave the focus for a moment on what is covered or hidden. */
+export function isFocusLost(): boolean {
+  const { activeElement } = document;
+  return activeElement === document.body || !activeElement || !takesFocus(activeElement);
+}
+
+/** Gives a lost focus back to where it was last, else to the heading in front. */
+export function returnFocus(): void {
+  if (!isFocusLost()) return;
+  const places = way.map(({ element, list }) => (element.isConnected ? element : (list ?? element)));
+  const headings = [...document.querySelectorAll<HTMLElement>('h1[tabindex]')];
+  const place = places.findLast(isPlaceToReturn) ?? headings.findLast(takesFocus) ?? newestDialog();
+  place.focus({ preventScroll: true });
+}
+
+function isPlaceToReturn(element: HTMLElement): boolean {
+  // The search's panel would spring open, and so would a phone's keyboard.
+  const opens = METRICS.STATIC_LAYOUT ? '[role=search] *' : 'input, textarea, [contenteditable]';
+  return !element.matches(opens) && takesFocus(element);
+}
+
+function takesFocus(element: Element): boolean {
+  return (
+    element.isConnected &&
+    element.checkVisibility({ visibilityProperty: true }) &&
+    !element.matches(':disabled, [inert] *, [inert]') &&
+    newestDialog().contains(element)
+  );
+}
+
+/** Nothing outside of it gets keys or clicks. Without a dialog, it is the body. */
+export function newestDialog(): HTMLElement {
+  return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1) ?? document.body;
+}
