@@ -74,7 +74,7 @@ class List<Item> {
     if (!cloud.enabledFlag || retryWindow.isStopped) return;
     if (isRetryable(failure)) retryWindow.noteFailure(Date.now(), isRetry);
     if (isRetry) askToWait.delay(TOAST_DELAY);
-    else if (retryWindow.isStopped) offerRestart();
+    else if (retryWindow.isStopped) tellSyncIssue();
     else if (isRetryable(failure)) this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
   }
 
@@ -115,7 +115,7 @@ class List<Item> {
   }
 }
 
-function offerRestart(): void {
+function tellSyncIssue(): void {
   const { AppSyncIssueRestartRequired, ChatError, Restart, Cancel } = Locale.S;
   LOG.e(TAG, 'More than 4 consecutive retries in 5 minutes are not allowed for GUC calls.');
   twoButtonToast(AppSyncIssueRestartRequired, ChatError, Restart, Cancel, () => kivo.app.restart());
