@@ -27,9 +27,10 @@ export function followFocus(): void {
   });
 }
 
-function noteFocus(element: HTMLElement): void {
-  // It takes the focus from its row only, and so the way back leads to that.
-  if (element.matches('.row-button')) return;
+function noteFocus(target: HTMLElement): void {
+  // A row's button takes the focus from its row only, and so the way back leads to that.
+  const row = target.matches('.row-button') ? target.closest<HTMLElement>('[role=option]') : null;
+  const element = row ?? target;
   const before = way.filter((step) => step.element !== element && (step.list ?? step.element).isConnected);
   way = [...before, { element, list: element.closest<HTMLElement>('[role=listbox]') }].slice(-LONGEST_WAY);
 }

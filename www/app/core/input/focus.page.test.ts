@@ -1,0 +1,49 @@
+import '../../../styles/app.css';
+import { beforeEach, expect, test } from 'vitest';
+import { Chooser } from '../../widgets/dialogs/chooser.ts';
+import { openModal } from '../../widgets/layers.ts';
+import { ce, createDiv } from '../dom/elements.ts';
+
+const button = (name: string, parent: Node = document.body) => ce('button', '', name, parent);
+const focused = () => document.activeElement?.textContent;
+
+beforeEach(() => document.body.replaceChildren());
+
+test.each<[string, (element: HTMLButtonElement) => unknown]>([
+  ['is removed', (element) => element.remove()],
+  ['is hidden', (element) => (element.hidden = true)],
+  ['is switched off', (element) => (element.disabled = true)],
+  ['is covered', (element) => (element.parentElement!.className = 'covered-page')],
+])('what has the focus %s: it goes back to where it was before', async (_how, takeAway) => {
+  const [first, gone, last] = [button('first'), button('gone'), button('last', createDiv(document.body, ''))];
+  for (const each of [first, gone, last]) each.focus();
+  gone.remove();
+  takeAway(last);
+  await expect.poll(focused).toBe('first');
+});
+
+test('a page that a menu in a dialog has opened gives the focus back to what opened the dialog', async () => {
+  button('opener').focus();
+  const dialog = openModal('', () => {});
+  const entry = button('entry', dialog.element);
+  entry.focus();
+  const page = createDiv(document.body, '');
+  const field = ce('input', '', '', page);
+  dialog.close();
+  field.focus();
+  page.remove();
+  await expect.poll(focused).toBe('opener');
+});
+
+test('a row that is drawn anew leaves the focus in its list, and where nothing is left the title takes it', async () => {
+  const title = ce('h1', '', 'title', document.body);
+  title.tabIndex = -1;
+  const list = ce('ul', '', '', document.body);
+  const chooser = new Chooser(list, ['Ann', 'Bob']);
+  chooser.fill();
+  chooser.elements[1]!.focus();
+  chooser.fill();
+  await expect.poll(focused).toBe('Ann');
+  list.remove();
+  await expect.poll(focused).toBe('title');
+});
