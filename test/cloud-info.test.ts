@@ -117,6 +117,10 @@ test('the info panel follows members and files, and nothing of a conversation th
   await expect.poll(files).toEqual(['Crowd.pdf']);
 
   await openInfoOf('Design');
+  await press(tab('Members'));
+  await press(panel.getByRole('button', { name: 'Bob Hale' }));
+  await page.getByRole('tab', { name: 'Activity' }).waitFor();
+  await openInfoOf('Design');
   await press(panel.getByRole('button', { name: 'Edit stream' }));
   await page.getByText('Add Contacts').waitFor();
 });

@@ -94,16 +94,12 @@ class ConferencingPage {
   }
 
   private enter(meet: MeetRecord): void {
-    const { head, meetInfo: info, meetParticipants } = this.layout.frame;
+    const { head, meetParticipants } = this.layout.frame;
     this.meet = meet;
     this.joinedAt = Date.now();
     kivo.logCheckpoint(alt.checkpoint.ViewZEBMeet);
     head.replaceChildren();
     makeContent(meet, 'MEET', 'MEET')?.createUI(createDiv(head));
-    draw(
-      info,
-      meetInfo(meet, (phoneNumber) => this.audio.join(meet, phoneNumber)),
-    );
     this.view.loadSubView('zebmeetparticipants', { meet }, meetParticipants);
     this.layout.reset();
     this.sharing.open(meet);
@@ -132,7 +128,13 @@ class ConferencingPage {
   }
 
   refresh(): void {
-    if (this.meet) this.buttons.show(this.controlsOf(this.meet));
+    const { meet } = this;
+    if (!meet) return;
+    const controls = this.controlsOf(meet);
+    this.buttons.show(controls);
+    const mayDial = controls.allowed.join && !MEET_MODEL.isMeetCall();
+    const dial = (phoneNumber: string) => this.audio.join(meet, phoneNumber);
+    draw(this.layout.frame.meetInfo, meetInfo(meet, mayDial && dial));
   }
 
   private offerEndings(): void {

@@ -5,8 +5,8 @@ import { startOf, type DialInNumber, type MeetRecord } from '../../../meet/meets
 import { icon } from '../../../widgets/icon.ts';
 import { meetButtonName } from './buttons.ts';
 
-/** What somebody needs to dial into the meet by hand. */
-export function meetInfo(meet: MeetRecord, dial: (phoneNumber: string) => void): unknown {
+/** What somebody needs to dial into the meet by hand. Who is in a call can't let the app dial. */
+export function meetInfo(meet: MeetRecord, dial: ((phoneNumber: string) => void) | false): unknown {
   const { S } = Locale;
   const start = startOf(meet);
   const numberRow = ({ phoneNumber, phoneNumberLabel }: DialInNumber) =>
@@ -17,7 +17,8 @@ export function meetInfo(meet: MeetRecord, dial: (phoneNumber: string) => void):
         class="header-btn"
         aria-label=${meetButtonName(S.DialIn)}
         aria-description=${phoneNumber}
-        @tap=${() => dial(phoneNumber)}
+        ?disabled=${!dial}
+        @tap=${() => dial && dial(phoneNumber)}
       >
         <span class=${icon('call')}></span>
       </button>

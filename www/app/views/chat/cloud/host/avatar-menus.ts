@@ -17,6 +17,11 @@ function contentOf(userId: string | undefined): ContactContent | undefined {
   return contact ? new ContactContent(contact) : undefined;
 }
 
+/** Who isn't in the directory has no page. */
+export function showMember(userId: string): void {
+  void contentOf(userId)?.showContact();
+}
+
 /** A colleague's round buttons, beside the picture. The library's own elements stay as it has drawn them. */
 export function showQuickLaunch(page: HTMLElement, at: AtAvatar | undefined): void {
   const contact = contentOf(at?.userId);

@@ -10,7 +10,7 @@ import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts
 import { confirmHide } from '../../../../items/chat/cloud/questions.ts';
 import { MEETAPP_MODEL } from '../../../../meet/app-launch/launch.ts';
 import { autoDismissToast } from '../../../../widgets/notices/notices.ts';
-import { showContextMenu, showQuickLaunch } from './avatar-menus.ts';
+import { showContextMenu, showMember, showQuickLaunch } from './avatar-menus.ts';
 import type { Handlers } from './elements.ts';
 import { checkLocationSharing } from './lent.ts';
 import { destinationOf } from './links.ts';
@@ -61,6 +61,7 @@ export function infoHandlers(host: Host): Handlers {
   const busy = new Set<string>();
   return {
     onClose: () => host.showInfo(false),
+    onParticipantClick: ({ detail: userId }) => showMember(userId),
     async onAction({ detail: key }) {
       const { conversation } = host;
       if (!conversation || !Object.hasOwn(infoActions, key) || busy.has(key)) return;

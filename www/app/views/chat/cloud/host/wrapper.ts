@@ -70,6 +70,7 @@ export class ChatComponentWrapper implements Host {
       ...lentDownload(),
       title: Locale.S.Information,
       getParticipantsFromChatComponent: true,
+      config: { showParticipantPointer: true },
       hidden: true,
     };
     this.chatInfo = this.make<InfoElement>('ferrun-chat-info', properties, infoHandlers(this));
