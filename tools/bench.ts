@@ -100,4 +100,6 @@ function print(results: Measurement[]): void {
   }
 }
 
-process.exit((await run(process.argv.slice(2))) ? 0 : 1);
+// Options are for the bench itself.
+const words = process.argv.slice(2).filter((word) => !word.startsWith('-'));
+process.exit((await run(words)) ? 0 : 1);

@@ -57,17 +57,25 @@ export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Pr
 
 export const ADDRESS = 'https://uc.test/';
 
-/** Past the terms, the login and the tour, until the lists are there and the softphone is registered. */
-export async function signIn({ page, servers, ann }: Desk): Promise<void> {
+/** Past the terms, the login and the tour. */
+export async function enter({ page, servers, ann }: Desk): Promise<void> {
   await page.goto(ADDRESS);
-  await page.getByRole('button', { name: 'Accept' }).click();
+  // A Mac's user has accepted the terms while installing.
+  if (!(await page.evaluate('build.osx'))) await page.getByRole('button', { name: 'Accept' }).click();
   if (await page.evaluate(`'shell' in window`)) {
     await page.getByLabel('Enter Authentication Key').fill(deploymentOf(servers.company, ann).code);
     await page.keyboard.press('Enter');
   } else {
     await logIn(page, ann.login);
   }
-  await page.locator('.wt-ftue').press('Escape');
+  await page.locator('.maindiv').first().waitFor();
+  if (!(await page.evaluate('USER.isBasicUser()'))) await page.locator('.wt-ftue').press('Escape');
+}
+
+/** Until the lists are there and the softphone is registered. */
+export async function signIn(desk: Desk): Promise<void> {
+  const { page } = desk;
+  await enter(desk);
   await until(page, 'Ferrun.isSyncDone() && CONTACTS.isSyncDone()', FIRST_SYNC);
   if (await page.evaluate(`'shell' in window`)) return until(page, 'PSP.isPSPReady()');
   await page.evaluate(`

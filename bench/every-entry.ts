@@ -1,0 +1,109 @@
+import { parseArgs } from 'node:util';
+import type { Platform } from '../dev/page-server.ts';
+import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
+import type { CallServer } from '../dev/servers/company/company.ts';
+import type { Bench } from '../tools/bench.ts';
+import { buildScript } from '../tools/build.ts';
+import { crawl } from '../tools/stress/crawl.ts';
+import { comesTrue, enter, faults, showPage, until, withDesk, type Desk } from '../tools/stress/desk.ts';
+import type { Presser } from '../tools/stress/presser/main.page.ts';
+import { en } from '../www/lang/en.ts';
+
+declare const presser: Presser;
+
+const { values } = parseArgs({
+  args: process.argv.slice(2),
+  allowPositionals: true,
+  options: {
+    record: { type: 'string', default: 'browser' },
+    user: { type: 'string', default: 'full' },
+    'call-server': { type: 'string', default: 'VORLUND_7710' },
+    /** What goes on meanwhile. */
+    during: { type: 'string', default: 'nothing' },
+    'phone-only': { type: 'boolean', default: false },
+    minutes: { type: 'string', default: '10' },
+  },
+});
+
+/** In ms. Not every user has both. */
+const FIRST_SYNC = 30_000;
+/** It opens the extended settings at the seventh tap. */
+const SECRET = 'div.about-text';
+/** After a start, whoever the user is. */
+const IS_UP = 'Boolean(kivo.app.mainView) && MODEL.isStarted()';
+const EXITS = [en.S.Logout, en.S.LogoutText, en.S.FactoryReset, en.S.QuitApp];
+
+/** Brings back what should go on while the app is used. */
+const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
+  async nothing({ page, servers: { company } }) {
+    for (let leg; (leg = allLegs(company)[0]);) hangUp(company, leg);
+    await page.evaluate('MEET_MODEL.getActiveMeet() && void MEET_MODEL.leaveMeet()');
+  },
+  async ringing(desk) {
+    if (allLegs(desk.servers.company).length === 2) return;
+    await scenes.nothing!(desk);
+    desk.servers.actions.call({ from: 'bob', to: 'ann' });
+    await until(desk.page, 'CALLS.currentCalls.length');
+  },
+  async call(desk) {
+    if (allLegs(desk.servers.company).length === 2) return;
+    await scenes.ringing!(desk);
+    desk.servers.actions.answer({ person: 'ann' });
+    await desk.page.locator('.incall').waitFor();
+  },
+  async meeting({ page }) {
+    if (await page.evaluate('Boolean(MEET_MODEL.getActiveMeet())')) return;
+    await showPage(page, 'notifications');
+    await page.getByText('JOIN', { exact: true }).first().click();
+    await until(page, 'Boolean(MEET_MODEL.getActiveMeet())');
+  },
+};
+
+/** Presses each kind of thing that the app shows to one user on one platform. */
+const bench: Bench = async () => {
+  const { record, user, during } = values;
+  await buildScript({ entry: 'tools/stress/presser/main.page.ts', file: 'presser.js' }, 'dist/dev/bench');
+  return withDesk({ platform: record as Platform, shell: record !== 'browser' }, async (desk) => {
+    const { page, servers, uncaught } = desk;
+    const { actions, company } = servers;
+    actions.setLicence({ person: 'ann', licence: user as 'full' });
+    actions.setCompany({ callServer: values['call-server'] as CallServer });
+    if (values['phone-only']) company.adminSettings = { enableDravixTelephonyOnlyMode: true };
+    company.noAnswerAfter = 3_600_000;
+    await page.addInitScript({ path: 'dist/dev/bench/presser.js' });
+    page.on('console', (line) => {
+      if (/(Type|Reference|Range)Error/.test(line.text())) uncaught.push(line.text());
+    });
+    page.on('popup', (popup) => void popup.close());
+    await enter(desk);
+    // Its requests would pass for answers to a press.
+    await comesTrue(() => page.evaluate('Ferrun.isSyncDone() && CONTACTS.isSyncDone()'), FIRST_SYNC);
+    await page.evaluate('SETTINGS.save()');
+    // The window of a first login is a whole one.
+    if (values['phone-only']) await page.reload();
+    const names = [...company.people.values()].flatMap(({ firstName, lastName }) => [firstName, lastName]);
+    const result = await crawl({
+      page,
+      minutes: Number(values.minutes),
+      exits: EXITS,
+      async restore() {
+        await until(page, IS_UP);
+        await scenes[during]!(desk);
+        await page.evaluate((all) => presser.generalise(all), names);
+      },
+    });
+    const what = `${user} user, ${record}`;
+    console.log(`${what}: ${result.presses} kinds of things pressed, ${result.leftOut.length} left out`);
+    for (const each of result.leftOut) console.log(`left out: ${each}`);
+    return [
+      faults(
+        `${what}: dead`,
+        result.dead.filter((each) => !each.endsWith(SECRET)),
+      ),
+      faults(`${what}: wrong texts`, result.texts),
+      faults(`${what}: uncaught errors`, uncaught),
+    ];
+  });
+};
+
+export default bench;

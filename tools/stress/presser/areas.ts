@@ -1,0 +1,59 @@
+import type { App } from '../desk.ts';
+
+declare const app: App;
+
+/** What takes all input while it is open. */
+export const LAYERS = 'dialog:modal, .fullscreenblocker, .contextmenu-blocker';
+export const FLOATING = `${LAYERS}, dialog[open], [popover]`;
+
+interface ViewTree {
+  name: string;
+  container: Element;
+  subViews: readonly ViewTree[];
+}
+
+let views = new Map<Element, string>();
+/** A menu goes by the press that opened it. */
+const layers = new WeakMap<Element, string>();
+let names = /$^/g;
+export const last = { press: '' };
+
+/** Texts with these names count as the same. */
+export function generalise(people: string[]): void {
+  names = new RegExp(`\\b(${people.join('|')})\\b`, 'g');
+}
+
+export const general = (text: string): string =>
+  text
+    .replace(names, '*')
+    .replace(/[\d:.,]*\d/g, '#')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 60);
+
+export function readViews(): void {
+  views = new Map();
+  const read = ({ name, container, subViews }: ViewTree) => {
+    views.set(container, name);
+    subViews.forEach(read);
+  };
+  if (app.kivo.app.mainView) read(app.kivo.app.mainView);
+}
+
+const titleOf = (area: Element | null) => general(area?.querySelector('h1, h2')?.textContent ?? '');
+
+/** The page, menu or dialog on which the element stands. */
+export function areaOf(element: Element): string {
+  for (let at: Element | null = element; at; at = at.parentElement) {
+    const view = views.get(at);
+    // All pages of the settings are one view.
+    if (view === 'settingsgeneral') return `${view} "${titleOf(at.closest('.view-with-header, .subpage'))}"`;
+    if (view) return view;
+    if (at.matches('.toast-stack')) return 'toasts';
+    if (!at.matches(FLOATING)) continue;
+    const title = at.matches('dialog') && titleOf(at);
+    if (!layers.has(at)) layers.set(at, title ? `dialog "${title}"` : `menu of ${last.press}`);
+    return layers.get(at)!;
+  }
+  return 'the window';
+}

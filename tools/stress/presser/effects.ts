@@ -1,0 +1,67 @@
+/** What has happened since the last press, and when the page last changed (ms). */
+export const seen = { effects: [] as string[], changedAt: 0 };
+
+/** Attributes whose change nobody notices. */
+const SILENT = ['tabindex', 'id', 'aria-labelledby', 'aria-describedby'];
+const ENOUGH = 20;
+
+export function note(effect: string): void {
+  seen.changedAt = performance.now();
+  if (seen.effects.length < ENOUGH) seen.effects.push(effect);
+}
+
+/** How many listeners each element has for each event. */
+const listeners = new WeakMap<EventTarget, Record<string, number>>();
+export const hears = (element: Element, name: string): number => listeners.get(element)?.[name] ?? 0;
+
+/** Runs before the app's scripts, and notes what they do to the page, the servers and the browser. */
+export function overhear(): void {
+  countListeners();
+  watch(window, 'fetch', () => 'asks a server');
+  watch(XMLHttpRequest.prototype, 'send', () => 'asks a server');
+  watch(WebSocket.prototype, 'send', () => 'sends to a server');
+  watch(window, 'open', (address) => `opens ${address}`);
+  watch(HTMLMediaElement.prototype, 'play', () => 'plays');
+  watch(Clipboard.prototype, 'writeText', () => 'copies');
+  for (const name of ['input', 'change', 'scroll'])
+    window.addEventListener(name, () => note(name), { capture: true });
+  window.addEventListener('click', stayInApp);
+  new MutationObserver((records) => {
+    for (const { target, type, attributeName } of records) {
+      const element = target instanceof Element ? target : target.parentElement;
+      if (SILENT.includes(attributeName ?? '') || element?.closest('.tooltip-container')) continue;
+      note(`${type} ${attributeName ?? ''} ${element?.className || element?.tagName}`);
+    }
+  }).observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
+}
+
+function countListeners(): void {
+  const { addEventListener } = EventTarget.prototype;
+  EventTarget.prototype.addEventListener = function (this: EventTarget | undefined, ...args) {
+    const [target, name] = [this ?? window, args[0]];
+    const counts = listeners.get(target) ?? {};
+    listeners.set(target, { ...counts, [name]: (counts[name] ?? 0) + 1 });
+    Reflect.apply(addEventListener, target, args);
+  };
+}
+
+function watch<Owner, Name extends keyof Owner>(
+  owner: Owner,
+  name: Name,
+  what: (...args: unknown[]) => string,
+): void {
+  const native = owner[name] as Function;
+  const noted = function (this: unknown, ...args: unknown[]) {
+    note(what(...args));
+    return Reflect.apply(native, this, args);
+  };
+  owner[name] = noted as Owner[Name];
+}
+
+/** Links and files would lead out of it. */
+function stayInApp(event: MouseEvent): void {
+  const way = (event.target as Element).closest?.('a[href]:not([href="#"]), input[type=file]');
+  if (!way || event.defaultPrevented) return;
+  event.preventDefault();
+  note(way instanceof HTMLAnchorElement ? `leads to ${way.href}` : 'asks for a file');
+}
