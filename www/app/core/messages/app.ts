@@ -17,12 +17,15 @@ export interface AppMessages {
   fullscreenChanged: { fullscreen: boolean };
   /** What the shell draws behind the page may have to move. */
   nativeUiChange: Bare;
+  /** The menu has come or gone. */
   adjustElementsHeight: Bare;
   keyboardWillShow: Bare;
   keyboardDidShow: Bare;
   keyboardWillHide: Bare;
   keyboardDidHide: Bare;
+  /** A page slides in, and the app takes no touches; or it takes them again. */
   userInputChanged: Bare;
+  /** A list was drawn anew, after which Edge may have lost the border beside it. */
   ensureEdgeBorder: Bare;
   /** The shell's status bar was tapped. */
   scrollTop: Bare;
@@ -41,6 +44,7 @@ export interface AppMessages {
   /** A notice, a push or a link asks for a place in the app. */
   showRequest: ShowRequest;
   showCrashDialog: Bare;
+  /** The server asks for a newer client, or may have one. */
   updateClient: Bare;
   clientUpdateAvailable: { currentVersion: string; newVersion: string; fileUrl: string };
 
@@ -50,11 +54,14 @@ export interface AppMessages {
   /** The live session has another status. */
   wspStatus: { status: number; code?: string | undefined };
   serverConnectionBannerChange: { showing: boolean };
+  /** The banner has told the user: a meeting that hangs on the session ends. */
   wspConnectionLost: { action: 'closeDavavaMeet' };
+  /** The server can’t reach the telephone system. */
   pbxFailure: Bare;
 
   // The account
   userModel: AccountChange;
+  /** A step of the deployment to the view that shows it. */
   updateDeployuView: ViewRequest;
   /** A browser has come back from the cloud's login page. */
   wzlogin: { un: string; sn: string; at: string };
@@ -65,5 +72,6 @@ export interface AppMessages {
   addSettingElement: Bare;
   showWZChatOptions: Bare;
   webRTC_SipUserChanged: Bare;
+  /** The administrator decides whether the app starts with the computer. */
   refreshAutoStart: { value: boolean };
 }

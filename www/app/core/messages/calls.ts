@@ -21,9 +21,12 @@ export interface CallMessages {
   inUseCameraUnplugged: { cameraToSelect: NextCamera | null };
 
   // The call screens
+  /** A search result opens: calls and meetings make way. */
   minimiseCallPages: Bare;
+  /** The meeting screen’s button, for the call that carries its voice. */
   handoffBtnClick: { msg: { isEnable: boolean } };
   declineInboundCallPage: Bare;
+  /** A call rings: menus and the search close. */
   showInboundCallPage: { msg?: object };
   /** A softphone call has sound, or makes way for the choice of whom it goes to. */
   showHidePSPCallPage: { msg: { action: 'show' | 'hide'; showPage?: string } };
@@ -31,6 +34,7 @@ export interface CallMessages {
   /** While a page says so, an ear at the phone doesn't turn the screen off. */
   setProximityDisallowed: { view: string; state: boolean };
   pspVideoShowing: { showing: boolean };
+  /** iOS wakes the softphone before it dials. */
   ShowConnectionInProgress: Bare;
   setKeypadNumber: { number?: string | undefined };
   setKeypadMode: { psp: boolean; dtmf?: boolean; number?: string; sendTone?: (tone: string) => void };
@@ -43,16 +47,20 @@ export interface CallMessages {
 
   // The call history and the voicemail
   callLogsUpdated: { msg?: { action: 'callLogDelete'; deletedSessionUuids: readonly unknown[] } };
+  /** The list that is shown may be behind the stored one. */
   reloadHistory: Bare;
   showCallLogsSpinner: { value: boolean };
   vmListUpdated: { msg?: VoicemailChange };
   fetchVMMessagesFailed: Bare;
+  /** The network is back: a mailbox that failed is fetched again. */
   fetchVMMessagesNwEstable: Bare;
+  /** The history’s page shows its mailbox. */
   updateVoicemail: { query: string };
   showSetupDialInVoicemailPopup: { value: boolean };
   /** A voicemail that plays stops for another one, or for a call. */
   'pause-voicemail': Bare;
   hideVoicemail: { remove: boolean };
+  /** The mailbox is being edited, or no longer. */
   enableTabs: Bare;
   disableTabs: Bare;
 }

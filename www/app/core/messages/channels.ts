@@ -25,7 +25,9 @@ export interface ChannelMessages {
   // The service's views on phones
   davavaChatLoaded: { binderId: string };
   davavaChatFailed: { binderId: string };
+  /** The button in the native meeting. */
   davavaMeetAddParticipants: { currentMeet: { meetId: string } };
+  /** The form for a meet leaves the channel below it. */
   setUIFloatRegion: { showing: false; transitionFunc?: () => void; msg?: { channel: ChannelRecord } };
 
   // The editors
@@ -36,6 +38,7 @@ export interface ChannelMessages {
   renameCategoryBlur: CategoryEdit;
   showSpinner: Bare;
   hideSpinner: Bare;
+  /** The drawer of categories covers the list of channels. */
   categoriesOpen: Bare;
   categoriesClose: Bare;
 
@@ -49,6 +52,7 @@ export interface ChannelMessages {
   meetingsEnabledChange: { meetingsEnabled?: unknown };
   /** A conference was made, for the people of a call or not. */
   adhocMeetingCreationSuccessful: { inCallMeeting: boolean };
+  /** A meet was shared in a channel. */
   davavaChatStarted: Bare;
 }
 

@@ -7,11 +7,14 @@ import type { Bare } from './index.ts';
 export interface ChatMessages {
   chatsmodel: ChatNews;
   ferrun: { ferrunFlag: true } & CloudNews;
+  /** Chat has moved to the cloud, or away from it. */
   FerrunEnabledChanged: Bare;
   reloadChats: { ferrunFlag?: true };
   reloadFerrunStreams: Bare;
   newChatMessage: Bare;
+  /** The unread chats are to be counted again, or one is gone. */
   chatNotif: { action?: never } | { action: 'deleteChat'; id: number };
+  /** The home page’s row of it can go. */
   chatNotifRead: { convId: unknown };
   /** The notice of a message was tapped. */
   handleChatNotificationClick: {
@@ -22,13 +25,16 @@ export interface ChatMessages {
     fromPush?: boolean;
     payload?: { content?: unknown } | undefined;
   };
+  /** A conversation has opened, and may have taken the focus from the search. */
   loadedItem: Bare;
+  /** The list has nothing left: its conversation closes. */
   removePage: Bare;
   /** The page of messages to its tabs, and back. */
   composeMessage: { viewName: string | undefined; ferrun: boolean | undefined };
   showComposeMessage: { viewName: string };
   /** A guest has been let into a channel: there is a tab for it now. */
   channelsAvailable: Bare;
+  /** After an outage, the open conversation subscribes anew. */
   ChatComponentSubRefresh: Bare;
   onAddParticipantsClicked: { view?: string };
   showChatUpdateOnNetwork: Bare;

@@ -28,7 +28,7 @@ export interface HostMessages {
   searchAllNavDown: Bare;
   clearKeypadNumber: Bare;
 
-  // For screens that a host brings
+  // To the pages that are open, and to the header over a screen that the host has brought
   setCustomBtn: { btnText?: string; btnFunc?: () => void };
   openContextMenu: Bare;
   colour: { colour: string };
@@ -49,7 +49,7 @@ export interface HostMessages {
   removeServerConnectionBanner: Bare;
 }
 
-/** What is told for a host alone: nothing in the app hears these. */
+/** What the app tells, though nothing in it listens: a host may. */
 export interface NewsForHost {
   nativeResponseTriggered: { x: number; y: number };
   commsstate: { queued: number };
@@ -58,6 +58,8 @@ export interface NewsForHost {
   currentTab: { viewName: string | undefined; oldIndex: number };
   didchangepage: { tag: unknown; idx: number; lastIdx: number };
   popupClosed: Bare;
+  /** After "modeChanged": the place beside a list stays empty. */
+  noSubPageComplete: Bare;
   screenTransitionStarting: Bare;
   callScreenTransitioning: { newShortCutWidth: number };
   streamViewShowing: Bare;

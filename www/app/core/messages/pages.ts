@@ -10,23 +10,27 @@ import type { Bare } from './index.ts';
 export interface PageMessages {
   // Pages
   showPage: PageRequest;
+  /** The page is there, or was already. */
   showPageComplete: Bare;
   showSubPage: SubPageRequest;
   showSubPageComplete: Bare;
-  /** The place beside a list stays empty. */
-  noSubPageComplete: Bare;
   removeSubPage: Closing;
   removePageByType: Removal;
   clearPageStack: { includingPhone?: boolean };
+  /** It shows its first data: links that came early can run. */
   pageReady: { page: string };
+  /** The row from which the page beside the list was opened. */
   setOriginElement: { element?: OriginElement | null };
   removeActivePageHighlight: Bare;
+  /** Of macOS, which has its settings in a window. */
   closePreferenceWindow: Bare;
   screenTransitionComplete: Bare;
 
   // To one view, about itself
   load: Bare;
+  /** It has slid in. */
   add: Bare;
+  /** It begins to slide out. */
   remove: Bare;
   unload: Bare;
   display: Bare;
@@ -44,6 +48,7 @@ export interface PageMessages {
 
   // The menu
   menuOpening: Bare;
+  /** The app’s pages, or the settings’, are others. */
   rebuildMenu: { reason?: 'browserConnected' | 'browserDisconnected' | '' };
   refreshMoreMenu: Bare;
   menuItemsRefresh: Bare;
@@ -57,6 +62,7 @@ export interface PageMessages {
   showMobileSearch: Bare;
   hideMobileSearch: Bare;
   searchStatus: { active: boolean };
+  /** A link brings a number to look for. */
   setSearch: { query: string; pageName: string };
   endSearch: Bare;
   resetSearch: Bare;

@@ -29,10 +29,14 @@ export interface PeopleMessages {
 
   shortcuts: { type: 'syncdone' };
   shortcutsChanged: Bare;
+  /** The tiles are drawn anew. */
   redisplayShortcuts: Bare;
+  /** The server has another list of tiles; it is fetched in a moment. */
   saving: { isEditor: boolean };
   quitEditMode: Bare;
+  /** A tile was added, which the inbox may cover. */
   forceOpen: { view: 'notifications' };
+  /** While tiles are moved, the inbox makes way. */
   hideNotifications: Bare;
   showNotifications: Bare;
 }

@@ -11,13 +11,17 @@ export interface StatusMessages {
   updateStatusList: Bare;
   /** The user's phones are others, and with them where a status can ring. */
   refreshDestination: Bare;
+  /** The numbers that callees may see are others. */
   updateFlexibleCli: Bare;
+  /** By the server: the calendar sets the status, or no longer. */
   calSettingsChangeNotif: Bare;
+  /** By the user, in the settings. */
   calendarSettingsChanged: Bare;
 
   // Who may see the user's presence
   'whiteList-request-presence': RequestNews;
   refreshWhiteList: Bare;
+  /** Whether only chosen people see the presence. */
   refreshToggle: { value: unknown };
   removeWhiteListMember: { contactLogin: string };
   markWhiteListRequestAsRead: { contactLogin: string | undefined; element?: HTMLElement | null | undefined };
@@ -30,8 +34,10 @@ export interface StatusMessages {
 
   // Places and schedules
   locChangeNotif: Bare;
+  /** The map shows the new place. */
   LocationCreated: { message: StatusLocation };
   LocationEdited: { message?: StatusLocation };
+  /** The map’s answer to the editor of a place. */
   locationSelected: { msg: { position: unknown } };
   schedulemodel: { type: 'list' } | { type: 'schedule'; schedule: Schedule };
   scheduleChangeNotif: Bare;

@@ -124,7 +124,7 @@ class GroupPage {
         this.query = message.query ?? '';
         return this.deleteMode.redraw();
       case 'deleteDependentSubpage':
-        return void (message.item === this.content.item && this.close());
+        return isRecordOf(id, message.item) ? this.close() : undefined;
       case 'removeGroupMember':
         // Another group's page may lie below the one that was swiped in.
         return void (kivo.app.isTopView(this.view) && removeMembers(this.group, [message.contactId]));
@@ -209,3 +209,6 @@ class GroupPage {
     this.refresh();
   }
 }
+
+const isRecordOf = (id: number, item: unknown) =>
+  typeof item === 'object' && item !== null && 'id' in item && item.id === id;
