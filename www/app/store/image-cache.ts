@@ -40,6 +40,8 @@ interface Download {
 }
 
 const downloads = new Map<string, Download>();
+/** What is being read from the local database, by hash: a chat asks for one face a hundred times at once. */
+const reads = new Map<string, Promise<CachedImage | null>>();
 
 /** Pictures by their addresses, as data URLs: from the server once, from the local database afterwards. */
 export const IMAGE_CACHE = {
@@ -79,13 +81,21 @@ export const IMAGE_CACHE = {
 async function get(address: string, options: ImageOptions = {}, davava = false): Promise<string> {
   const { refetch = false, onProgress, signal } = options;
   if (!address) return NO_ADDRESS;
-  const stored = await DATASTORE.getCachedImage(hashOf(address));
+  const stored = await read(hashOf(address));
   signal?.throwIfAborted();
   const canAsk = /^https?:/i.test(address) && !kivo.app.launchedWithoutServer;
   if (stored?.dataUrl && !(refetch && canAsk)) return stored.dataUrl;
   if (!canAsk || isRecentFailure(stored)) throw new Error(`No picture for ${address}`);
   if (stored?.dataUrl) onProgress?.(stored.dataUrl);
   return join(downloads.get(address) ?? start(address, stored, davava), signal);
+}
+
+function read(hash: string): Promise<CachedImage | null> {
+  const known = reads.get(hash);
+  if (known) return known;
+  const reading = DATASTORE.getCachedImage(hash).finally(() => reads.delete(hash));
+  reads.set(hash, reading);
+  return reading;
 }
 
 /** The stored picture, without asking anybody; the empty text when there is none. */

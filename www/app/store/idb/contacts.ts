@@ -14,8 +14,8 @@ import { result } from './requests.ts';
 import { empty, one, putAll, remove } from './rows.ts';
 import { read, write } from './run.ts';
 
-/** So many are read at a time: the page stays free between two batches. */
-const BATCH = 400;
+/** So many are read at a time: the page stays free between two batches. Chromium takes longer over larger ones. */
+const BATCH = 100;
 
 export const contacts: ContactStore = {
   loadContacts: loader('corp_contacts'),

@@ -197,15 +197,18 @@ export class Header extends View {
   /** Icons only where the title keeps its place. */
   private placeFunctions(): void {
     const { buttonContainer, more } = this.controls;
-    const room = ICON_ROOM * (this.headerFunctions.length + 1);
-    const { forceHeaderBtns } = this.options;
-    const fits = IS_DESKTOP_CLIENT && this.titleElem.scrollWidth + room < this.container.offsetWidth;
-    const asIcons = forceHeaderBtns || fits;
+    // Measuring lays the whole page out, so it is left to headers that have something to place.
+    const asIcons = this.headerFunctions.length > 0 && (this.options.forceHeaderBtns || this.hasRoom());
     buttonContainer.replaceChildren();
     if (asIcons) this.setHeaderIcons(this.headerFunctions);
     const behind = [...(asIcons ? [] : this.headerFunctions), ...this.moreFunctions];
     more.hidden = behind.length === 0;
     this.menu.setUpContextMenu(behind.length > 0 ? behind : this.hiddenFunctions);
+  }
+
+  private hasRoom(): boolean {
+    const room = ICON_ROOM * (this.headerFunctions.length + 1);
+    return IS_DESKTOP_CLIENT && this.titleElem.scrollWidth + room < this.container.offsetWidth;
   }
 
   private setHeaderIcons(functions: readonly ContextAction[]): void {

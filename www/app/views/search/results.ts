@@ -140,7 +140,8 @@ export class Results {
   /** For another text. */
   reset(): void {
     this.highlight(undefined);
-    this.list.scrollTop = 0;
+    // Every page that opens clears the search, and this would lay it out at once.
+    if (this.lines.length > 0) this.list.scrollTop = 0;
   }
 
   private highlight(choice: Choice | undefined): void {
