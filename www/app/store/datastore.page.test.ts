@@ -138,6 +138,9 @@ describe.each(backEnds)('%s', (_name, store, rows) => {
       { id: 'current', unpublishedNumbers: [], departmentName: 'Sales' },
       { id: 'row', unpublishedNumbers: [], departmentName: '', title: 'changed' },
     ]);
+    const found: unknown[] = [];
+    for (const id of ['bare', 'row']) await store.loadContact(id, (contact) => found.push(contact));
+    expect(found).toEqual([full('bare'), full('row')]);
     await store.clearContacts(true);
     await store.deleteContacts(['bare', 'new', 'old', 'current']);
     const left: ContactFull[] = [];
@@ -255,4 +258,25 @@ describe.each(backEnds)('%s', (_name, store, rows) => {
     await early;
     expect(await store.getValue(9)).toBe('early');
   });
+});
+
+test('the object store reads contacts of earlier versions, whose two records are one row', async () => {
+  signIn('a.example', 'ann');
+  await DATASTORE_IDB.onStart(true);
+  const value = { id: 'c1', firstName: 'Bob' };
+  const liteContact = { id: 'c1', departmentName: 'Sales', unpublishedNumbers: [] } as unknown as ContactLite;
+  await objects.putAll('corp_contacts', [{ id: 'c1', value, liteContact }]);
+  const read = async () => {
+    const seen: unknown[] = [];
+    const see = (contact: unknown) => seen.push(contact);
+    await DATASTORE_IDB.loadContacts(see, see);
+    await DATASTORE_IDB.loadContact('c1', see);
+    return seen;
+  };
+  expect(await read()).toEqual([liteContact, value]);
+  const renamed = { ...value, firstName: 'Rob' };
+  await DATASTORE_IDB.updateContacts([renamed], [liteContact]);
+  expect(await read()).toEqual([liteContact, renamed]);
+  await DATASTORE_IDB.deleteContacts(['c1']);
+  expect(await read()).toEqual([]);
 });

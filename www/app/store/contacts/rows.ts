@@ -39,7 +39,7 @@ export function handOut(row: StoredContact, [onFull, onLite]: Parameters<LoadCon
 }
 
 /** Lite records of earlier versions lack some of what they are now asked for. */
-function isCurrent({ value, liteContact }: ContactRow): boolean {
+export function isCurrent({ value, liteContact }: ContactRow): boolean {
   liteContact.departmentName ||= departmentOf(value);
   if (liteContact._isPersonal) return true;
   return Boolean(liteContact.unpublishedNumbers && (liteContact.ferrunGuid || !value.ferrunGuid));

@@ -3,19 +3,40 @@ import { nullFunc } from '../../core/namespace.ts';
 import {
   fullContact,
   handOut,
+  isCurrent,
   rowsFrom,
   rowsToStore,
   type ContactTable,
   type StoredContact,
 } from '../contacts/rows.ts';
-import type { ContactFull, ContactLite } from '../contacts/types.ts';
+import type { ContactFull, ContactLite, ContactRow } from '../contacts/types.ts';
 import type { ContactStore, LoadContacts } from '../datastore.ts';
 import { result } from './requests.ts';
-import { empty, one, putAll, remove } from './rows.ts';
-import { read, write } from './run.ts';
+import { empty, putAll, remove } from './rows.ts';
+import { change, read, write } from './run.ts';
 
 /** So many are read at a time: the page stays free between two batches. Chromium takes longer over larger ones. */
 const BATCH = 100;
+
+/**
+ * A start needs only the lite records of the directory, so the full ones have rows of their own. Their keys are
+ * lists, which come after all texts. Where the lite record is out of date, and in rows of earlier versions, the two
+ * are still together.
+ */
+type Row = TextRow | FullRow;
+type TextRow = StoredContact | LiteRow;
+type LiteRow = Pick<ContactRow, 'id' | 'liteContact'> & { value?: undefined };
+interface FullRow {
+  id: [string];
+  value: ContactFull;
+}
+
+/** Later than the keys that are texts, and than all keys. */
+const AFTER_TEXTS: IDBValidKey = [];
+const AFTER_ALL: IDBValidKey = [[]];
+
+const isFull = (row: Row): row is FullRow => Array.isArray(row.id);
+const isWhole = (row: TextRow): row is StoredContact => !row.liteContact || Boolean(row.value);
 
 export const contacts: ContactStore = {
   loadContacts: loader('corp_contacts'),
@@ -23,9 +44,13 @@ export const contacts: ContactStore = {
   clearContacts: async (keep = false) => {
     if (!keep) await empty('corp_contacts');
   },
-  deleteContacts: (ids) => remove('corp_contacts', ids),
+  deleteContacts: (ids) =>
+    remove(
+      'corp_contacts',
+      ids.flatMap((id) => [id, [id]]),
+    ),
   updateContacts: (...given: Parameters<typeof rowsToStore>) =>
-    putAll('corp_contacts', rowsToStore(...given)),
+    change('corp_contacts', (rows) => rowsToStore(...given).forEach((contact) => put(rows, contact))),
   updateLiteContacts,
 
   loadDeviceContacts: loader('device_contacts'),
@@ -35,12 +60,23 @@ export const contacts: ContactStore = {
   updateDeviceContacts: (full, lite) => putAll('device_contacts', rowsFrom(full, lite)),
 };
 
+function put(rows: IDBObjectStore, contact: StoredContact): void {
+  const { id, liteContact } = contact;
+  if (liteContact && contact.value && isCurrent(contact)) {
+    rows.put({ id, liteContact });
+    rows.put({ id: [id], value: contact.value });
+  } else {
+    rows.put(contact);
+    rows.delete([id]);
+  }
+}
+
 function loader(table: ContactTable): LoadContacts {
   return async (...callbacks) => {
     const start = performance.now();
     let count = 0;
-    for await (const batch of batchesOf(table)) {
-      for (const row of batch) handOut(row, callbacks);
+    for await (const batch of batchesOf(table, callbacks[1] ? AFTER_TEXTS : AFTER_ALL)) {
+      for (const row of batch) take(row, callbacks);
       count += batch.length;
     }
     const seconds = (performance.now() - start) / 1000;
@@ -48,12 +84,22 @@ function loader(table: ContactTable): LoadContacts {
   };
 }
 
-/** A transaction each, so that the rest of the start gets its turns. The next is fetched while one is taken in. */
-async function* batchesOf(table: ContactTable): AsyncGenerator<StoredContact[]> {
-  const after = (last?: StoredContact) =>
-    read(table, (rows) =>
-      result<StoredContact[]>(rows.getAll(last && IDBKeyRange.lowerBound(last.id, true), BATCH)),
-    );
+function take(row: Row, callbacks: Parameters<LoadContacts>): void {
+  const [onFull, onLite] = callbacks;
+  if (isFull(row)) onFull(row.value);
+  else if (isWhole(row)) handOut(row, callbacks);
+  else onLite?.(row.liteContact);
+}
+
+/**
+ * The rows before the key `end`. A transaction for each batch, so that the rest of the start gets its turns. The next
+ * is fetched while one is taken in.
+ */
+async function* batchesOf(table: ContactTable, end: IDBValidKey): AsyncGenerator<Row[]> {
+  const after = (last?: Row) => {
+    const range = last ? IDBKeyRange.bound(last.id, end, true, true) : IDBKeyRange.upperBound(end, true);
+    return read(table, (rows) => result<Row[]>(rows.getAll(range, BATCH)));
+  };
   let batch = await after();
   while (batch.length === BATCH) {
     const next = after(batch.at(-1));
@@ -69,15 +115,24 @@ async function loadOne(
   id: string,
   onFull: (contact: ContactFull) => void,
 ): Promise<void> {
-  const row = await one<StoredContact>(table, id);
-  if (row) onFull(fullContact(row));
+  const contact = await read(table, async (rows) => {
+    const own = await result<FullRow | undefined>(rows.get([id]));
+    if (own) return own.value;
+    const row = await result<StoredContact | undefined>(rows.get(id));
+    return row && fullContact(row);
+  });
+  if (contact) onFull(contact);
 }
 
 function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {
   return write('corp_contacts', async (rows) => {
     const update = async (liteContact: ContactLite) => {
-      const row = await result<StoredContact | undefined>(rows.get(liteContact.id));
-      if (row) rows.put({ id: row.id, value: fullContact(row), liteContact });
+      const { id } = liteContact;
+      const row = await result<TextRow | undefined>(rows.get(id));
+      if (!row) return;
+      if (isWhole(row)) rows.put({ id, value: fullContact(row), liteContact });
+      // What the app has dropped from its record for a while, such as the cloud's ids, stays stored.
+      else rows.put({ id, liteContact: { ...row.liteContact, ...liteContact } });
     };
     await Promise.all(lite.map(update));
   });
