@@ -3,7 +3,7 @@ import { en } from '../../../lang/en.ts';
 import { replaceSettings } from '../settings/tree.ts';
 import { kivo } from '../kivo.ts';
 import { Locale } from '../locale.ts';
-import { dateString, durationString, momentString, timeOrDay, timeString } from './times.ts';
+import { dateString, durationString, timeString } from './times.ts';
 
 Object.assign(Locale, en);
 afterEach(() => replaceSettings({}));
@@ -54,13 +54,6 @@ describe('the day', () => {
   ])('$date is "$expected" at $now', ({ now, date, expected }) => {
     vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
     expect(dateString(new Date(date))).toBe(expected);
-  });
-
-  test('lists leave out that it is today', () => {
-    vi.useFakeTimers({ now: new Date('2025-03-08T22:00'), toFake: ['Date'] });
-    const dates = ['2025-03-08T09:05', '2025-03-07T09:05'].map((date) => new Date(date));
-    expect(dates.map(momentString)).toEqual(['9:05 AM', 'Yesterday 9:05 AM']);
-    expect(dates.map(timeOrDay)).toEqual(['9:05 AM', 'Yesterday']);
   });
 });
 

@@ -33,17 +33,6 @@ export function dateString(date: Date): string {
 const chineseDay = once(() => new Intl.DateTimeFormat('zh', { month: 'long', day: 'numeric' }));
 const chineseDate = once(() => new Intl.DateTimeFormat('zh', { dateStyle: 'long' }));
 
-/** When something was, in a list: 14:05 for today, else Yesterday 14:05 or 7 Mar 14:05. */
-export function momentString(date: Date): string {
-  const time = timeString(date);
-  return areSameDay(date, startOfDay()) ? time : `${dateString(date)} ${time}`;
-}
-
-/** The same where the day says enough: 14:05, Yesterday, 7 Mar. */
-export function timeOrDay(date: Date): string {
-  return areSameDay(date, startOfDay()) ? timeString(date) : dateString(date);
-}
-
 /** The time of a date, or of so many minutes after midnight, as the user wants it: 09:05 or 9:05 AM. */
 export function timeString(time: Date | number): string {
   const minutesOfDay = typeof time === 'number' ? time : time.getHours() * 60 + time.getMinutes();

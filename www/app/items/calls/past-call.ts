@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { momentString } from '../../core/text/times.ts';
+import { dateString, timeString } from '../../core/text/times.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { copyText } from '../../core/utils/page.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
@@ -11,10 +11,10 @@ import type { ContextAction, Person, QuickLaunchOption, SelectInfo } from '../re
 
 // What the rows of the history and of the mailbox have in common.
 
-/** Empty for what is no date. */
+/** "Today 14:05"; empty for what is no date. */
 export function dateText(value: string | number | undefined): string {
   const date = new Date(value ?? NaN);
-  return Number.isNaN(date.getTime()) ? '' : momentString(date);
+  return Number.isNaN(date.getTime()) ? '' : `${dateString(date)} ${timeString(date)}`;
 }
 
 export function copyNumberAction(number: string | undefined, isPrivate: boolean): ContextAction {

@@ -5,7 +5,7 @@ import { enableUserInput } from '../../core/input/user-input.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { slots } from '../../core/slots.ts';
-import { timeOrDay } from '../../core/text/times.ts';
+import { dateString } from '../../core/text/times.ts';
 import { setContactColor } from '../../core/utils/names.ts';
 import type { Range } from '../../core/utils/search.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -113,7 +113,7 @@ export class StreamContent extends BaseContentInterface {
   }
   override showActivityDate(): string {
     const date = new Date(this.binder.last_feed?.published ?? this.binder.updated_time);
-    return date.getTime() ? timeOrDay(date) : '';
+    return date.getTime() ? dateString(date) : '';
   }
   override hasCategory(): boolean {
     return this.item.category !== 0;

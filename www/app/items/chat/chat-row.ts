@@ -1,4 +1,5 @@
-import { timeOrDay } from '../../core/text/times.ts';
+import { dateString, timeString } from '../../core/text/times.ts';
+import { areSameDay } from '../../core/utils/calendar.ts';
 import { LineContainer } from '../containers/line/line-container.ts';
 import type { Line } from '../containers/line/line-template.ts';
 import type { ConversationContent } from './conversation-content.ts';
@@ -8,7 +9,7 @@ export class ChatRow extends LineContainer<ConversationContent> {
   protected override describe(): Line {
     const line = super.describe();
     const date = this.contentObject.getLastActivityDate();
-    const when = date && timeOrDay(date);
+    const when = date && (areSameDay(date, new Date()) ? timeString(date) : dateString(date));
     const lead = line.text && this.drawWords(line.text);
     return { ...line, status: '', lead, leadClasses: '', leadLabel: '', text: '', date: when ?? '' };
   }

@@ -1,5 +1,5 @@
 import type { Deferred } from '../../core/deferred.ts';
-import { momentString } from '../../core/text/times.ts';
+import { dateString, timeString } from '../../core/text/times.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { mailContacts } from '../person/contact-actions.ts';
@@ -81,7 +81,7 @@ export abstract class ConversationContent extends ContactRelatedContent {
   }
   override showActivityDate(): string {
     const date = this.getLastActivityDate();
-    return date ? momentString(date) : '';
+    return date ? `${dateString(date)} ${timeString(date)}` : '';
   }
   override getImageUrl(...asked: Parameters<ContactRelatedContent['getImageUrl']>): Promise<ItemImage> {
     return this.isGroupChat ? Promise.resolve('group') : super.getImageUrl(...asked);
