@@ -15,7 +15,6 @@ import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { noMessaging, type Messaging } from '../main/messaging.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
-import { markPlace, placeOn } from '../parts/places.ts';
 
 /** What the page may be opened with. The tab that is asked for gets all of it. */
 type MessagesInit = {
@@ -85,13 +84,12 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
   const present = tabs.filter(({ flag }) => views[flag]);
   if (present.length === 0) return drawEmptyPage(view.container, 'chat', Locale.S.NoChatHistory, '');
   const askedFor = present.findLast((tab) => tab.isAskedFor(init));
-  let current = askedFor ?? present.find(({ key }) => key === placeOn('quillo')) ?? present[0];
+  let current = askedFor ?? present[0];
   const composers = new Set<string>();
 
   const frame = ViewUtils.initElement(view.container, templates.quillo);
   const page = new TabbedPage(frame.tabs, (index, oldIndex) => {
     current = present[index];
-    if (current) markPlace('quillo', current.key);
     Messenger.sendBroadcastMessage({ name: 'currentTab', viewName: current?.page, oldIndex });
     showCompose();
   });

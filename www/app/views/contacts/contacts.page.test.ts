@@ -169,13 +169,3 @@ test('other companies’ people are looked for once their tab is open', async ()
   send({ name: 'searchAllQuery', query: null });
   expect(texts()).toBe('Enter a name to start a search.');
 });
-
-test('whoever comes back finds the tab and the person whom they have left', async () => {
-  const before = open();
-  await opened();
-  document.querySelectorAll<HTMLElement>('.contact-row')[1]!.click();
-  expect(await opened()).toBe('Bob Hale');
-  before.unload();
-  open({ selectTab: undefined });
-  expect([shown(), await opened()]).toEqual(['Ann Reed,Bob Hale', 'Bob Hale']);
-});

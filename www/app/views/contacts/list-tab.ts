@@ -14,7 +14,6 @@ import type { Person } from '../../items/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
-import { markPlace, placeOn } from '../parts/places.ts';
 
 /** In ms. A company that arrives brings hundreds of changes. */
 const PAUSE = 500;
@@ -63,7 +62,7 @@ export class ListTab {
   private searches = 0;
 
   /** Whose card the user waits for; nobody in particular stands for the first in the list. */
-  private wanted: string | undefined;
+  private wanted: Person | undefined;
   private waitsForCard = true;
   private comesFromSearch: boolean;
   private readonly refresh: () => void;
@@ -71,7 +70,7 @@ export class ListTab {
   constructor(view: JSView, { selectFirst, query, search }: TabInit, source: Source) {
     this.source = source;
     this.text = query;
-    this.wanted = typeof selectFirst === 'object' ? selectFirst.id : placeOn(source.name);
+    this.wanted = typeof selectFirst === 'object' ? selectFirst : undefined;
     this.comesFromSearch = search;
     this.frame = ViewUtils.initElement(view.container, templates.contactlist);
     const { observer, label } = source;
@@ -195,7 +194,7 @@ export class ListTab {
       Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
     } else {
       this.waitsForCard = this.comesFromSearch = false;
-      const index = Math.max(0, wanted ? list.indexOf(wanted) : 0);
+      const index = Math.max(0, wanted ? list.indexOf(wanted.id) : 0);
       if (index !== list.getHighlightedIndex()) list.setIndex(index);
     }
   }
@@ -203,8 +202,6 @@ export class ListTab {
   private openCard(row?: ContactRow, event?: Event): void {
     this.waitsForCard = false;
     if (!row) return Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
-    const { contact } = row.contentObject;
-    if (typeof contact === 'object' && contact?.id) markPlace(this.source.name, contact.id);
     // Who is still typing goes on doing so.
     row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event });
   }

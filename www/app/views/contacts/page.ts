@@ -12,7 +12,6 @@ import { TabbedPage } from '../../widgets/tabs.ts';
 import { changeFilter, type Filter } from './filter.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { addFilterBox } from '../parts/filter-box.ts';
-import { markPlace, placeOn } from '../parts/places.ts';
 
 /** What the page may be opened with. */
 interface ContactsInit {
@@ -75,11 +74,8 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
       search: isFirst && search,
     };
     const subView: JSView = page.addSubView(view, Locale.S[tab.label], tab.page, tabInit, (isShown) => {
-      if (isShown) {
-        shown = subView;
-        markPlace('contacts', tab.page);
-        subView.sendMessage({ name: 'resize' });
-      }
+      if (isShown) shown = subView;
+      if (isShown) subView.sendMessage({ name: 'resize' });
       subView.sendMessage({ name: `${tab.name}${isShown ? 'Opened' : 'Closed'}` });
     });
   }
@@ -102,7 +98,7 @@ const ofBox = (text: string): Filter => ({ text, isFromHeader: false });
 function firstOf(existing: readonly Tab[], { selectTab, preSelectedContact }: ContactsInit): Tab {
   const person = typeof preSelectedContact === 'object' ? preSelectedContact : undefined;
   const ofPerson = person?.isExternal ? 'externalcontacts' : person?._isPersonal ? 'devicecontacts' : '';
-  const named = (name: unknown) => existing.find(({ page }) => page === name);
-  if (selectTab || !preSelectedContact) return named(selectTab ?? placeOn('contacts')) ?? existing[0]!;
+  const named = (name?: string) => existing.find(({ page }) => page === name);
+  if (selectTab || !preSelectedContact) return named(selectTab) ?? existing[0]!;
   return named(ofPerson) ?? named('corpcontacts')!;
 }

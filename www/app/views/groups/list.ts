@@ -21,7 +21,6 @@ import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { hasEmptyPane, RowList } from '../parts/row-list.ts';
 import { listedGroups, type ListedGroup } from './listed.ts';
-import { markPlace, placeOn } from '../parts/places.ts';
 
 /** In ms. A start brings a change for each group. */
 const PAUSE = 100;
@@ -42,7 +41,7 @@ class GroupsTab {
   private query: string;
   private isOpen = false;
   /** The group whose page was opened last. */
-  private lastId = placeOn<number>('groups');
+  private lastId: number | undefined;
 
   constructor(view: JSView, query: string) {
     this.query = query;
@@ -57,7 +56,6 @@ class GroupsTab {
       },
       onSelect: (group, row, byUser) => {
         this.lastId = group.id;
-        markPlace('groups', group.id);
         row.onSelect({ keepSearchAllOpen: true, autoOpen: !byUser });
       },
     });

@@ -25,8 +25,6 @@ import { CallHistoryList, type HistorySource } from './list.ts';
 import { SEARCHES } from '../../store/searches.ts';
 import { contactActions } from '../../items/person/contact-actions.ts';
 import { CALL_VIEW } from '../../calls/ui/constants.ts';
-import { canOpen } from '../../calls/voicemail/mailbox.ts';
-import { markPlace, placeOn } from '../parts/places.ts';
 
 const [ALL, MISSED, MAILBOX] = [0, 1, 2];
 
@@ -100,10 +98,9 @@ class HistoryPage {
 
     CALL_LOGS.phonecallhistoryOpen(true);
     view.handleMessage((message) => this.onMessage(message));
-    const ofCall = preSelectedCall && (preSelectedCall.type === 'MISSED' ? MISSED : ALL);
-    const first = showTab ?? ofCall ?? placeOn('phonecallhistory') ?? ALL;
+    const first = showTab ?? (preSelectedCall?.type === 'MISSED' ? MISSED : ALL);
     this.page.tabs.chooser.allowClick = (tab) => this.isAllowed(tab);
-    this.page.tabs.show(this.page.tabs.tabs[first] && this.isAllowed(first) ? first : ALL);
+    this.page.tabs.show(this.page.tabs.tabs[first] ? first : ALL);
     this.showBadges();
     CALL_LOGS.fetchAllCallLogs(true).catch(nullFunc);
   }
@@ -118,9 +115,6 @@ class HistoryPage {
       this.lists[tab]?.close();
       return this.menu.hide();
     }
-    // A mailbox that begins with a question is opened on demand only.
-    const asks = tab === MAILBOX && (VOICEMAIL.isMWIVoicemail() || !canOpen());
-    if (!asks) markPlace('phonecallhistory', tab);
     if (this.box) this.filterRow.hidden = tab === MAILBOX && VOICEMAIL.isMWIVoicemail();
     if (tab === MAILBOX) {
       this.mailbox?.sendMessage({ name: 'updateVoicemail', query: this.query });

@@ -73,6 +73,7 @@ class Home {
   constructor(view: JSView) {
     this.view = view;
     this.frame = ViewUtils.initElement(view.container, templates.home);
+    this.frame.dividerText.textContent = Locale.S.Inbox;
     this.inbox = new Inbox(view, this.frame.inbox);
     handleClick(this.frame.divider, () => {
       this.embedded?.sendMessage({ name: 'quitEditMode' });
@@ -131,8 +132,7 @@ class Home {
       this.tilesHeight = height;
       this.moveTo(rechecked(this.position, this.heights));
     };
-    // A call takes the tiles' place, and whoever reads the inbox goes on.
-    this.moveTo(METRICS.isSplitScreenWithCall() ? this.position : restingPosition(this.heights));
+    this.moveTo(restingPosition(this.heights));
     this.embedded = this.view.loadSubView(
       'shortcuts',
       { subView: true, setShortcutsHeight },
@@ -141,13 +141,12 @@ class Home {
   }
 
   private moveTo(position: Position): void {
-    const { page, dividerText, inbox, shortcuts } = this.frame;
+    const { page, divider, inbox, shortcuts } = this.frame;
     const isOpen = position === 'open';
     const wasOpen = this.position === 'open';
     this.position = position;
     page.dataset.position = position;
-    // The header says what shows, and the button where it leads.
-    dividerText.textContent = isOpen ? Locale.S.Shortcuts : Locale.S.Inbox;
+    divider.ariaExpanded = String(isOpen);
     inbox.inert = position === 'closed';
     shortcuts.inert = isOpen;
     if (isOpen === wasOpen) return;

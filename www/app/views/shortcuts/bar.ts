@@ -219,12 +219,13 @@ class ShortcutsBar {
   }
 
   private offerInHeader(): void {
-    const moreFns = [...addEntries(), ...this.editEntries()];
-    const offered = JSON.stringify(moreFns);
+    const [adding, edit] = [addEntries(), this.editEntries()];
+    const offered = JSON.stringify([adding, edit]);
     if (offered === this.offered || this.view.signal.aborted) return;
     this.offered = offered;
-    const header = this.init.subView ? kivo.app.header : this.view.header;
-    header?.sendMessage({ name: 'setContextMenuFunctions', moreFns });
+    const name = 'setContextMenuFunctions';
+    if (this.init.subView) kivo.app.header?.sendMessage({ name, moreFns: [...adding, ...edit] });
+    else this.view.header?.sendMessage({ name, moreFns: edit, headerFns: adding, hiddenFns: adding });
   }
 
   /** Before the tile for a click in its left half, else behind it. */
