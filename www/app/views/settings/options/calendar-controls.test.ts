@@ -14,6 +14,7 @@ const enforced = { enableCalendarIntegration: true, enableCalendarAdvisory: true
 
 test.each([
   [{}, {}, 'Success', 'on', 'on', true],
+  [{}, { enableCallThrough: true }, 'Success', 'on', 'on', true],
   [{ calstatusEnabled: 0 }, {}, 'Configured', 'off', 'off, grey', false],
   [{ credValid: false, userActive: false }, {}, 'Failed', 'on', 'off, grey', false],
   [{ serversideCalstatusEnabled: 0 }, {}, 'Configured', 'on, grey', 'off, grey', false],

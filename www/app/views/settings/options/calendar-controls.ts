@@ -21,15 +21,16 @@ function calCredsState(record: CalCredentials): CalendarControls['credentials'] 
   return record.userActive ? 'Success' : 'Failed';
 }
 
-/** How every control of the calendar's page stands. An administrator who has said anything has both switches. */
+/** How every control of the calendar's page stands. An administrator who has said anything of it has both switches. */
 export function calendarControls(record: CalCredentials, admin: AdminSettings): CalendarControls {
   const credentials = calCredsState(record);
-  if (Object.keys(admin).length > 0) {
-    const works = credentials === 'Success' && Boolean(admin.enableCalendarIntegration);
+  const { enableCalendarIntegration, enableCalendarAdvisory } = admin;
+  if (enableCalendarIntegration !== undefined || enableCalendarAdvisory !== undefined) {
+    const works = credentials === 'Success' && Boolean(enableCalendarIntegration);
     return {
       credentials,
-      integration: { checked: Boolean(admin.enableCalendarIntegration), disabled: true },
-      advisory: { checked: works && Boolean(admin.enableCalendarAdvisory), disabled: true },
+      integration: { checked: Boolean(enableCalendarIntegration), disabled: true },
+      advisory: { checked: works && Boolean(enableCalendarAdvisory), disabled: true },
       canChooseStatuses: works,
     };
   }
