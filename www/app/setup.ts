@@ -24,6 +24,8 @@ import { ViewSetting } from './views/settings/view.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
 import { WHITELIST } from './presence/allowed/index.ts';
+import { followLink } from './presence/lost-link.ts';
+import { WSP } from './server/socket/index.ts';
 import { resumePoll as resumeAdhocPoll } from './meet/adhoc/joining.ts';
 import { restoreMeet, resumePoll as resumeMeetPoll } from './meet/channel-meets/joining.ts';
 
@@ -53,6 +55,8 @@ export function setUp(): void {
   on('loggedIn', () => void restoreMeet());
   on('appResumed', resumeMeetPoll);
   on('appResumed', resumeAdhocPoll);
+  on(WSP.STATUS_MESSAGE, followLink);
+  on('appResumed', followLink);
   on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>
     WHITELIST.markWhiteListRequestAsRead({ contactLogin, element }),
   );

@@ -6,6 +6,7 @@ import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { watchInView } from './in-view.ts';
 import { PRESENCE } from './index.ts';
+import { followLink } from './lost-link.ts';
 
 /** What the server is told: `=` everybody, else `+` whom and `-` whom; with `*`, all that there is to know. */
 let frames: string[];
@@ -252,4 +253,25 @@ test('a question from the background waits for an answer, but not for ever', asy
   const late = expect(ask('eve')).rejects.toBeDefined();
   await vi.advanceTimersByTimeAsync(5000);
   await late;
+});
+
+test('some time without a link, nobody is said to be as they were, until the next link tells', () => {
+  show('list', 'ann');
+  push('ann');
+  push('me');
+  isLoggedIn = false;
+  followLink();
+  vi.advanceTimersByTime(9000);
+  expect(PRESENCE.getCachedPresence('ann')?.notification?.statusName).toBe('Here');
+
+  vi.advanceTimersByTime(2000);
+  const { notification } = PRESENCE.getCachedPresence('ann')!;
+  expect([notification?.telephonyState, notification?.statusName]).toEqual(['unknown', undefined]);
+  expect(PRESENCE.getCachedPresence('me')?.notification?.statusName).toBe('Here');
+
+  isLoggedIn = true;
+  followLink();
+  push('ann');
+  vi.advanceTimersByTime(20_000);
+  expect(PRESENCE.getCachedPresence('ann')?.notification?.statusName).toBe('Here');
 });

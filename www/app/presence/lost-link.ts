@@ -1,0 +1,34 @@
+import { holdoff } from '../core/utils/holdoff.ts';
+import { WSP } from '../server/socket/index.ts';
+import { getUserLogin } from '../server/user/login.ts';
+import { known } from './known.ts';
+import { paint } from './paint.ts';
+import type { PresenceRecord } from './record.ts';
+
+/** In ms. A link that is soon back changes nothing. */
+const PATIENCE = 10_000;
+
+const loss = new holdoff(() => {
+  const lost = [...known.values()].filter(({ id }) => id !== getUserLogin()).map(asUnknown);
+  for (const record of lost) known.set(record.id, record);
+  paint(lost);
+});
+
+/**
+ * Without a link nobody tells who has left or is on the phone: what the server said last would soon be untrue. The next
+ * link brings everybody's presence anew.
+ */
+export function followLink(): void {
+  if (WSP.isLoggedIn()) loss.cancel();
+  else loss.delay(PATIENCE);
+}
+
+/** Whether somebody can be written to, and whether they hide, hardly changes. */
+function asUnknown({ id, notification = {} }: PresenceRecord): PresenceRecord {
+  const { availabilities, presencePrivacyValue = 'false' } = notification;
+  const availability = [...(availabilities?.availability ?? []), 'AvailableCall'];
+  return {
+    id,
+    notification: { telephonyState: 'unknown', availabilities: { availability }, presencePrivacyValue },
+  };
+}
