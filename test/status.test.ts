@@ -26,6 +26,11 @@ describe('in the browser', () => {
     await bob.getByPlaceholder('Search or Dial').fill('ann reed');
     await press(button(ann, 'Ann Reed'));
     await press(button(ann, 'Edit').last());
+    await ann.keyboard.type('Back so');
+    // The first one is for what was typed, and not for the pop-up.
+    await ann.keyboard.press('Escape');
+    expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('');
+    await press(button(ann, 'Edit').last());
     await ann.keyboard.type('Back at 3');
     await ann.keyboard.press('Enter');
     await choose(ann, 'Availability', 'On the road');

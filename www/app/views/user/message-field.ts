@@ -64,6 +64,13 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     fill();
   });
   handleEvent(field, 'keydown', (event) => {
+    if (event.key === 'Escape' && !field.readOnly) {
+      // Takes back what was typed; only the next one closes the pop-up.
+      event.stopPropagation();
+      event.preventDefault();
+      field.readOnly = true;
+      return fill();
+    }
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     if (field.readOnly) begin();
