@@ -1,6 +1,7 @@
 import { render } from 'lit';
 import type { Changes, Component, Emit } from '../../elements/bridge.ts';
 import { NextFrame } from '../helpers/frame.ts';
+import type { ChatItem } from '../message-item/chat-item.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
 import type { Message } from '../records/message.ts';
 import type { Services } from '../services/index.ts';
@@ -137,10 +138,14 @@ export class ChatView extends View implements Component {
     if (!this.#touched.size) return;
     const touched = this.#touched;
     this.#touched = new Map();
-    for (const item of this.#find('.chat-log').querySelectorAll('chat-item')) {
-      const how = touched.get(item.item);
+    // The entries stand in the messages' order. A search for the items would go through all that thousands consist of.
+    const { children } = this.#find('.chat-log');
+    for (const [at, message] of this.messages.entries()) {
+      const how = touched.get(message);
+      if (!how) continue;
+      const item = children[at]!.lastElementChild as ChatItem;
       if (how === 'parse') item.parseMessage();
-      else if (how) item.detectChanges();
+      else item.detectChanges();
     }
   }
 

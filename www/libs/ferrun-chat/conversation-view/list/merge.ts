@@ -72,6 +72,12 @@ const placeOf = (message: Message) =>
     ? Number.MAX_SAFE_INTEGER
     : timeOf(message.createdOn);
 
+const startOfDay = (time: number, daysLater = 0) => {
+  const date = new Date(time);
+  date.setDate(date.getDate() + daysLater);
+  return date.setHours(0, 0, 0, 0);
+};
+
 /** What the list shows of these messages, in its order, with the first of each day marked. */
 export function arrange(messages: readonly Message[], config?: ChatViewConfig): Message[] {
   const announced = new Set(messages.filter(isAttachmentSystemMessage).map(attachmentIdOf));
@@ -86,9 +92,13 @@ export function arrange(messages: readonly Message[], config?: ChatViewConfig): 
     .map(({ message }) => message);
 
   const days = new Set([NaN]);
+  let [day, nextDay] = [NaN, NaN];
   for (const message of list) {
-    const day = new Date(message.createdOn).setHours(0, 0, 0, 0);
-    message.wzCompChat_isStartOfDay = !days.has(day);
+    const time = timeOf(message.createdOn);
+    // The calendar is slow, and most messages are of the same day as the one before.
+    const isSameDay = time >= day && time < nextDay;
+    if (!isSameDay) [day, nextDay] = [startOfDay(time), startOfDay(time, 1)];
+    message.wzCompChat_isStartOfDay = !isSameDay && !days.has(day);
     days.add(day);
   }
   return list;
