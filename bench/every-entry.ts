@@ -33,6 +33,19 @@ const SECRET = 'div.about-text';
 const IS_UP = 'Boolean(kivo.app.mainView) && MODEL.isStarted()';
 const EXITS = [en.S.Logout, en.S.LogoutText, en.S.FactoryReset, en.S.QuitApp];
 
+/** Where the page was loaded anew, a browser asks for the password. */
+async function comeBack({ page, ann }: Desk): Promise<void> {
+  const isUp = () => page.evaluate(IS_UP);
+  const password = page.getByLabel('Password', { exact: true });
+  if (await page.evaluate('build.browser'))
+    await comesTrue(async () => (await isUp()) || password.isVisible());
+  if (await password.isVisible()) {
+    await password.fill(ann.password);
+    await password.press('Enter');
+  }
+  await until(page, IS_UP);
+}
+
 /** Brings back what should go on while the app is used. */
 const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   async nothing({ page, servers: { company } }) {
@@ -87,7 +100,7 @@ const bench: Bench = async () => {
       minutes: Number(values.minutes),
       exits: EXITS,
       async restore() {
-        await until(page, IS_UP);
+        await comeBack(desk);
         await scenes[during]!(desk);
         await page.evaluate((all) => presser.generalise(all), names);
       },
