@@ -64,7 +64,7 @@ async function tokenRow(token: unknown): Promise<KeyedRow> {
   return { key: TOKEN, value: await seal(token) };
 }
 
-async function asRecord(rows: readonly KeyedRow[]): Promise<Record<string, any>> {
+async function asRecord(rows: readonly KeyedRow[]): Promise<Record<string, unknown>> {
   const values = Object.fromEntries(rows.map(({ key, value }) => [key, value]));
   if (TOKEN in values) values[TOKEN] = await unseal(values[TOKEN]);
   return values;

@@ -27,7 +27,7 @@ export interface ChannelMessages {
   davavaChatFailed: { binderId: string };
   /** The button in the native meeting. */
   davavaMeetAddParticipants: { currentMeet: { meetId: string } };
-  /** The form for a meet leaves the channel below it. */
+  /** The native view below a channel’s page may lie elsewhere. */
   setUIFloatRegion: { showing: false; transitionFunc?: () => void; msg?: { channel: ChannelRecord } };
 
   // The editors
@@ -52,7 +52,7 @@ export interface ChannelMessages {
   meetingsEnabledChange: { meetingsEnabled?: unknown };
   /** A conference was made, for the people of a call or not. */
   adhocMeetingCreationSuccessful: { inCallMeeting: boolean };
-  /** A meet was shared in a channel. */
+  /** A channel’s page has begun, and may have taken the focus from the search. */
   davavaChatStarted: Bare;
 }
 

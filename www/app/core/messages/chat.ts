@@ -27,7 +27,7 @@ export interface ChatMessages {
   };
   /** A conversation has opened, and may have taken the focus from the search. */
   loadedItem: Bare;
-  /** The list has nothing left: its conversation closes. */
+  /** A search has left nothing to show beside the list. */
   removePage: Bare;
   /** The page of messages to its tabs, and back. */
   composeMessage: { viewName: string | undefined; ferrun: boolean | undefined };

@@ -20,7 +20,7 @@ export function decryptResponse(
   date: string | null,
   token: string,
   nonce: unknown,
-): Record<string, any> | null {
+): Record<string, unknown> | null {
   if (typeof sealed !== 'string' || !sealed || typeof nonce !== 'string' || date?.length !== DATE_LENGTH) {
     LOG.e(
       'deployu',

@@ -13,7 +13,7 @@ const operations = {
 };
 
 export interface ServerReply {
-  answer: Record<string, any> | null;
+  answer: Record<string, unknown> | null;
   /** 0 when the server can't be reached. */
   status: number;
   /** The address that holds the token, as all servers know it. */

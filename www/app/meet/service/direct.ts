@@ -69,7 +69,7 @@ async function send(
 }
 
 /** Nothing for what is no JSON text. */
-export function readJson(text: unknown): any {
+export function readJson(text: unknown): unknown {
   try {
     return JSON.parse(text as string);
   } catch {

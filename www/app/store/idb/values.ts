@@ -27,8 +27,8 @@ async function valueOf(id: number, additionalId?: number): Promise<unknown> {
   return row?.value;
 }
 
-async function getAllValues(id: number, _parse?: boolean, asRecord?: false): Promise<any[]>;
-async function getAllValues(id: number, _parse: boolean, asRecord: true): Promise<Record<number, any>>;
+async function getAllValues(id: number, _parse?: boolean, asRecord?: false): Promise<unknown[]>;
+async function getAllValues(id: number, _parse: boolean, asRecord: true): Promise<Record<number, unknown>>;
 async function getAllValues(id: number, _parse?: boolean, asRecord = false) {
   const rows = await read('general_store', (store) => result<ValueRow[]>(store.getAll(rowsOf(id))));
   const values: Record<number, unknown> = asRecord ? {} : [];

@@ -80,7 +80,7 @@ export function empty(name: StoreName): Promise<void> {
 }
 
 /** What a column holds as JSON text, as a list of one. Of none where it is broken: the other rows still load. */
-export function parsed<Value = any>(name: StoreName, text: string | null | undefined): Value[] {
+export function parsed<Value = unknown>(name: StoreName, text: string | null | undefined): Value[] {
   if (!text) return [];
   try {
     return [JSON.parse(text)];

@@ -14,8 +14,8 @@ async function getValue(id: number, additionalId = 0): Promise<any> {
   return (await one('general_store', id, additionalId))?.value ?? '';
 }
 
-async function getAllValues(id: number, parse?: boolean, asRecord?: false): Promise<any[]>;
-async function getAllValues(id: number, parse: boolean, asRecord: true): Promise<Record<number, any>>;
+async function getAllValues(id: number, parse?: boolean, asRecord?: false): Promise<unknown[]>;
+async function getAllValues(id: number, parse: boolean, asRecord: true): Promise<Record<number, unknown>>;
 async function getAllValues(id: number, parse = false, asRecord = false) {
   const rows = await select('SELECT additionalId, value FROM general_store WHERE id=?', id);
   const values: Record<number, unknown> = asRecord ? {} : [];
