@@ -38,15 +38,28 @@ export class Grid {
     const before = new Map(this.visible.map(({ element }) => [element, placeOf(element)]));
     for (const tile of this.tiles) if (!tiles.includes(tile)) tile.element.remove();
     this.tiles = tiles;
-    const elements = tiles.map(({ element }) => element);
-    const anchor = held ? tiles.indexOf(held) : -1;
-    if (elements.some((element, place) => this.list.children[place] !== element)) {
-      elements[anchor]?.before(...elements.slice(0, anchor));
-      this.list.append(...elements.slice(anchor + 1));
-    }
+    this.arrange(
+      tiles.map(({ element }) => element),
+      held && tiles.includes(held) ? tiles.indexOf(held) : 0,
+    );
     const { visible } = this;
     this.setStop(visible.find((tile) => tile === this.visited) ?? visible[0]);
     this.slideFrom(before);
+  }
+
+  /** Around the one that stays. Only what has another neighbour now is moved: the others aren't laid out again. */
+  private arrange(elements: readonly HTMLElement[], staying: number): void {
+    const fixed = elements[staying];
+    if (!fixed) return;
+    if (fixed.parentElement !== this.list) this.list.prepend(fixed);
+    elements.slice(0, staying).reduceRight((next, element) => {
+      if (next.previousElementSibling !== element) next.before(element);
+      return element;
+    }, fixed);
+    elements.slice(staying + 1).reduce((previous, element) => {
+      if (previous.nextElementSibling !== element) previous.after(element);
+      return element;
+    }, fixed);
   }
 
   private slideFrom(before: ReadonlyMap<HTMLElement, { x: number; y: number }>): void {
