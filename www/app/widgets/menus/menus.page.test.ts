@@ -70,6 +70,15 @@ test('on a phone the focus stays in its field, and Escape closes the newest menu
   expect(heardAll()).toEqual(['popupClosed']);
   await userEvent.keyboard('{Escape}');
   expect(heardAll()).toEqual(['Escape']);
+
+  // A hardware keyboard's arrows lead into the menu.
+  menu.setUpContextMenu([
+    { label: 'Call', fn: () => heard('call') },
+    { label: 'Chat', fn: () => heard('chat') },
+  ]);
+  menu.show(new MouseEvent('contextmenu'));
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  expect(heardAll()).toEqual(['chat']);
 });
 
 test('choosing runs the entry; the field "disabled", even a false one, closes the list', async () => {
