@@ -74,6 +74,19 @@ describe('in a browser', () => {
     const all = company.servers.company;
     expect([...accountOf(all, all.names.get('ann')!).claims.keys()]).toEqual([507]);
   });
+
+  test('a password that was changed at the server comes with the configuration, and the session goes on', async () => {
+    const page = await openAs(company, browser, 'bob', { prepare: (each) => each.clock.install() });
+    await expect.poll(() => page.evaluate('Boolean(settings.configRequestUrl)')).toBe(true);
+    await page.evaluate('window.isSamePage = true');
+    company.servers.actions.changePerson({ person: 'bob', password: 'pw2' });
+    const passTime = async () => {
+      await page.clock.fastForward(1000);
+      return page.evaluate('window.isSamePage && WSP.isLoggedIn() && SETTINGS.zamPassword()');
+    };
+    await expect.poll(passTime, { timeout: 25_000 }).toBe('pw2');
+    expect(await page.evaluate('USER.getAccountInfo(true).then(({ contactID }) => contactID)')).toBeTruthy();
+  });
 });
 
 describe('on a phone', () => {

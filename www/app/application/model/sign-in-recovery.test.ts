@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { fetchConfigAndRestart, remedyFor } from './sign-in-recovery.ts';
 
@@ -29,9 +30,10 @@ test('the configuration is asked for twice before the user has to log in', async
   const done: [string, number][] = [];
   const note = (what: string) => done.push([what, Date.now() - start]);
   Object.assign(DEPLOYU, {
-    getConfig(onFailure: () => void) {
+    async getConfig(onFailure: () => void) {
       note('asked');
-      setTimeout(onFailure, 500);
+      await pause(500);
+      onFailure();
     },
   });
   Object.assign(kivo, { app: { onAuthFail: () => note('login') } });

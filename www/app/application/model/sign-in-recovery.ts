@@ -6,7 +6,15 @@ import { nullFunc } from '../../core/namespace.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
-import { getPrimaryEmail, getUPN, isWZAuthEnable, zamPassword } from '../../server/settings/account.ts';
+import { COMMS } from '../../server/http/index.ts';
+import {
+  getPrimaryEmail,
+  getUPN,
+  isWZAuthEnable,
+  zamPassword,
+  zamServer,
+  zamUser,
+} from '../../server/settings/account.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { connectToWSP } from './connect.ts';
 import { run } from './run.ts';
@@ -86,14 +94,34 @@ function tell(onClose: () => void): void {
   DialogUtils.showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, null, onClose);
 }
 
+const login = (): string => `${zamUser(true)} ${zamServer()}`;
+
+/** A page keeps no password for the next one: another password is used in this one. */
+function goOn(isSameLogin: boolean): void {
+  if (!isSameLogin) {
+    return kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
+  }
+  COMMS.setPassword(zamUser(true), zamPassword());
+  connectToWSP();
+}
+
 /**
- * The account may have changed on the server. A new configuration is applied and restarts the app; without one,
- * after two tries, the user has to log in. The waits leave the server time to write it.
+ * The account may have changed on the server. A new configuration is applied and restarts the app, or has a browser
+ * log in again; without one, after two tries, the user has to log in. The waits leave the server time to write it.
  */
 export function fetchConfigAndRestart(reason?: string | number): void {
   const fetch = (attempt: number, onFailure: () => void, isRefused: boolean) => {
     LOG.i('deployu', `fetchConfigAndRestart() ${reason} triggered getConfig() ${attempt}`);
-    run('configuration', () => DEPLOYU.getConfig(onFailure, isRefused));
+    run('configuration', async () => {
+      const before = login();
+      let isNew = true;
+      const onNoChange = () => {
+        isNew = false;
+        onFailure();
+      };
+      await DEPLOYU.getConfig(onNoChange, isRefused);
+      if (isNew && build.browser) goOn(before === login());
+    });
   };
   const tryAgain = () => {
     LOG.e(

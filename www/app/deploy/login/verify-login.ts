@@ -1,7 +1,6 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
-import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { pause, TimedOut, within } from '../../core/utils/waiting.ts';
@@ -73,14 +72,13 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
 }
 
 async function onRefusal(credentials: Credentials, signal: AbortSignal): Promise<void> {
+  if (build.browser) throw REFUSED;
   if (settings.newPassword) {
     LOG.i('Login', 'Wsp login failed. Pending password is set - applying it.');
+    // The app restarts with it.
     await getConfig(nullFunc, true);
-    // Phones and desktops restart by themselves. Either way this page is at its end.
-    if (build.browser) kivo.app.restart();
     return new Promise(nullFunc);
   }
-  if (build.browser) throw REFUSED;
   await askByRequest(credentials);
   await pause(SECOND_THOUGHT, signal);
   return logInOnce(credentials, signal);

@@ -51,8 +51,11 @@ function plainText(text: string): string {
   return decryptText(text.slice(ENCRYPTED.length), build.settings.settingsPassphrase);
 }
 
-/** A browser keeps no account password on the disk, nor the copy that came with the configuration. */
-function withoutPasswords(tree: SettingsTree): SettingsTree {
+/**
+ * A browser keeps no account password on the disk, nor the copy that came with the configuration, nor a new one that
+ * waits until the server refuses the old.
+ */
+function withoutPasswords({ newPassword: _, ...tree }: SettingsTree): SettingsTree {
   const { provisioned } = tree;
   return withoutPassword(provisioned ? { ...tree, provisioned: withoutPassword(provisioned) } : tree);
 }
