@@ -46,7 +46,8 @@ export async function setServer(
   const identity = USER.getFerrunGuid();
   if (identity) settings.FerrunGUID = { value: identity, access: 28 };
   set('lastUserId', contactId());
-  await save();
+  // A full disk keeps nobody out. Where a browser stores nothing at all, the database says so.
+  await save().catch(() => {});
   return changed;
 }
 

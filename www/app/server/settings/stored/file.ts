@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit';
 import { qd$ } from '../../../core/bridge/promises.ts';
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
@@ -55,9 +56,10 @@ function plainText(text: string): string {
  * A browser keeps no account password on the disk, nor the copy that came with the configuration, nor a new one that
  * waits until the server refuses the old.
  */
-function withoutPasswords({ newPassword: _, ...tree }: SettingsTree): SettingsTree {
-  const { provisioned } = tree;
-  return withoutPassword(provisioned ? { ...tree, provisioned: withoutPassword(provisioned) } : tree);
+function withoutPasswords(tree: SettingsTree): SettingsTree {
+  const kept = withoutPassword(omit(tree, ['newPassword']));
+  const { provisioned } = kept;
+  return provisioned ? { ...kept, provisioned: withoutPassword(provisioned) } : kept;
 }
 
 function withoutPassword(tree: SettingsTree): SettingsTree {
