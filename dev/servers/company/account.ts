@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { buildSettings } from '../../../www/start/settings.ts';
 import type { CallThrough } from './calls/index.ts';
 import type { Claim } from './claims.ts';
@@ -203,7 +203,8 @@ function makeSoftphone(id: number, label: string, number: string): Destination {
     publish: false,
     sipUserName: number,
     zrgSipUserName: number,
-    zrgSipPassword: randomBytes(12).toString('base64url'),
+    // The same whenever the company starts: a browser keeps the configuration that it got from an earlier one.
+    zrgSipPassword: createHash('sha256').update(`softphone ${number}`).digest('base64url').slice(0, 16),
   };
 }
 
