@@ -24,6 +24,9 @@ test.each([
   ['FerrunChat', {}, {}, false],
   ['davavajssdk', { channelid: 'c' }, { channelid: 'c' }, true],
   ['campaign', {}, {}, true],
+  ['createstatus', {}, {}, true],
+  ['createstatus', { item: { id: 4 } }, {}, false],
+  ['newSchedule', { schedule: { id: 4 } }, { schedule: { id: 4 } }, true],
   ['phonekeypad', { number: 1 }, { number: 1 }, false],
 ])('%s: asked %j, shown %j: %s', (view, asked, shown, matches) => {
   expect(ViewFactory.messageMatchesPage({ view, msg: asked }, { msg: shown })).toBe(matches);

@@ -33,6 +33,10 @@ export interface PageRecord {
   chatCorrId?: number | null;
   channelid?: string;
   streamId?: string;
+  /** What an editor changes; none while it makes a new one. */
+  item?: { id?: unknown };
+  schedule?: { id?: unknown };
+  locObj?: { id?: unknown };
   /** Voicemails, and the place of the one that is shown. */
   list?: readonly { message?: { callerID?: unknown; recordingID?: unknown } }[];
   index?: number;
@@ -96,6 +100,11 @@ type Matcher = (asked: PageRecord, shown: PageRecord) => boolean;
 /** There is one such page at a time. */
 const always: Matcher = () => true;
 const sameChannel: Matcher = (asked, shown) => same(asked.channelid, shown.channelid);
+/** A second press of "New" asks for the same empty editor. */
+const sameEdited =
+  (field: 'item' | 'schedule' | 'locObj'): Matcher =>
+  (asked, shown) =>
+    asked[field]?.id === shown[field]?.id;
 
 const matchers = new Map<string, Matcher>([
   [
@@ -128,6 +137,10 @@ const matchers = new Map<string, Matcher>([
   [SubViewName.DavavaCreateCategory, always],
   [SubViewName.DavavaCreateChannel, always],
   [SubViewName.CreateGroup, always],
+  ['createstatus', sameEdited('item')],
+  ['newSchedule', sameEdited('schedule')],
+  ['createOrEditLocation', sameEdited('locObj')],
+  ['locations', always],
   ['createFerrunStream', (asked, shown) => asked.streamId === shown.streamId],
   // Whoever asks gets an answer of their own.
   [SubViewName.SelectContacts, (asked, shown) => asked.defer === shown.defer],
