@@ -7,6 +7,7 @@ test.each([
   ['*31#2002', '*31#2002'],
   ['<sip:bob@uc.test;transport=tcp>', 'sip:bob@uc.test;transport=tcp'],
   ['555-20,,12#', '555-20,,12#'],
+  ['2004;7', '2004,7'],
   ['bob.hale', 'bob.hale'],
   [' (-) ', ''],
   [undefined, ''],

@@ -1,11 +1,13 @@
 /** No address may hold these; a plain number loses the others too. */
 const NEVER = /[<>%{}|\\[\]^`]/g;
-const PUNCTUATION = /[;/?:@&=$\-_.!~'()]/g;
+const PUNCTUATION = /[/?:@&=$\-_.!~'()]/g;
 
 /** What is left of a text to dial. A SIP address, and a number with keys behind it, keep their punctuation. */
 export function cleanDialString(text: string | null | undefined): string {
   const address = (text ?? '').replace(/\s/g, '').replace(NEVER, '');
   if (/[@:]/.test(address)) return address;
-  const number = address.replace(PUNCTUATION, '');
-  return /^\+?[\d*#]*$/.test(number) ? number : address;
+  // The softphone can pause before the keys, but not wait.
+  const dialString = address.replaceAll(';', ',');
+  const number = dialString.replace(PUNCTUATION, '');
+  return /^\+?[\d*#]*$/.test(number) ? number : dialString;
 }

@@ -296,7 +296,10 @@ export abstract class PspStack {
   }
 
   callRemoved(call: StackCall, remaining: number): void {
-    if (!this.mAllCalls.delete(call.mLocalCallId) || remaining || !this.canRegister()) return;
+    const wasKnown = this.mAllCalls.delete(call.mLocalCallId);
+    // The next call begins with both on: a report of what the last one left would say otherwise.
+    if (!this.mAllCalls.size) this.mMuteState = this.mSpeakerMuteState = false;
+    if (!wasKnown || remaining || !this.canRegister()) return;
     this.setBusyState(this.mBusy);
     if (!build.win10) this.network.updateNetworkStatusNow();
   }

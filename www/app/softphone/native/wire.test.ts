@@ -188,6 +188,16 @@ test('an ended call stays ended, and leaves nothing', () => {
   expect([wire.stack.mAllCalls.size, wire.stack.mSlot!.mRetiredIds.size]).toEqual([0, 0]);
 });
 
+test('the call after one that ended muted isn’t shown as muted', () => {
+  const id = wire.talk();
+  wire.event(7005, { 12: 'true' });
+  wire.stack.hangupCall(id);
+  const told: unknown[] = [];
+  wire.stack.callback = ({ code, msg }) => code === wire.PSP.HANDLER_MUTE_STATE && told.push(msg);
+  wire.event(7003, { 38: '2' });
+  expect(told).toEqual([{ microphone: false, speaker: false }]);
+});
+
 test('every call that is taken over is announced, and those of the old line end', () => {
   wire.talk();
   wire.event(3011, { 46: ['x', 'y', 'z'].map((id) => ({ 4: id, 17: '4', 18: '0' })) });

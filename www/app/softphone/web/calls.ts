@@ -43,10 +43,9 @@ export function updateCallPsp3(call: SipCall): void {
   if (isNew && !record.isOutgoing) takeCallback(record);
 
   const isAnswered = !wasActive && record.callState === callStates.Call_Active;
-  if (isAnswered || callState.name === 'CallingWithEarlyMedia') {
-    becameLive(record);
-    if (record.isOutgoing) void sendKeysBehindNumber(record, call);
-  }
+  if (isAnswered || callState.name === 'CallingWithEarlyMedia') becameLive(record);
+  // Not before: a ringing tone or an announcement that the server sends hears no keys.
+  if (isAnswered && record.isOutgoing) void sendKeysBehindNumber(record, call);
   handlePspCallUpdate(record);
 }
 

@@ -12,6 +12,7 @@ import type { SipCall } from '../sip/sip-call.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
 import { web } from './state.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { splitDialString } from '../../calls/dial/dialer.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 
 // What the call records ask of the web softphone.
@@ -68,7 +69,9 @@ export function rejectCall(id: number): boolean {
   return true;
 }
 
-export function blindTransferCall(id: number, number: string): void {
+/** Nobody can send the keys behind the number: this side is gone by then. */
+export function blindTransferCall(id: number, dialString: string): void {
+  const [number] = splitDialString(dialString);
   attempt(id, messages.CALL_TRANSFER_FAILED, (call) => call.blindTransfer(number));
 }
 
@@ -77,6 +80,9 @@ export function deflectCall(id: number, number: string): void {
 }
 
 export function conferenceCall(id: number, number: string): void {
+  // Also where there are none: keys of a dial that never became a call aren't meant for this one.
+  DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
+  DTMF_SEQUENCE_PLAYER.setDtmfSequence(splitDialString(number)[1]);
   void place(number).then((consultation) => {
     const [first, second] = [front.allCalls[id], consultation && front.allCalls[consultation.callId]];
     if (!first) return;

@@ -117,6 +117,26 @@ test.each([
   expect(call!.state).toBe(failed ? 6 : 0);
 });
 
+test('keys behind a number wait for the answer, and a consultation has its own', async () => {
+  const { DTMF_SEQUENCE_PLAYER } = await import('../../calls/sound/dtmf-player.ts');
+  const { web } = await import('./state.ts');
+  const sent: string[] = [];
+  const sendDtmf = async (keys: string) => void sent.push(keys);
+  DTMF_SEQUENCE_PLAYER.setDtmfSequence(',12#');
+  app.report('CallingWithEarlyMedia', { sendDtmf });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sent).toEqual([]);
+  app.report('Connected', { sendDtmf });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent).toEqual([',12#']);
+
+  DTMF_SEQUENCE_PLAYER.setDtmfSequence(',999');
+  web.phone!.makeCall = () => new Promise(() => {});
+  app.PSP.allCalls[1]!.conference('2004;7');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(DTMF_SEQUENCE_PLAYER.getDtmfSequence(true)).toBe(',7');
+});
+
 test('a stop waits for a call that is still being dialled', async () => {
   const { stop } = await import('./front.ts');
   const { web } = await import('./state.ts');
