@@ -48,6 +48,8 @@ export const hourCycle = () => (getSetting('general.time_format') === '24h' ? 'h
 export function firstConfig(): ChatViewConfig {
   return {
     showHeader: true,
+    // The app has no other place to accept an invitation than the conversation itself.
+    autoAcceptInvite: true,
     maxRecordingTime: 15_000,
     reverseMentionSearchNames: Boolean(getSetting('reverseNameOrdering')),
     enableIndexDb: true,
