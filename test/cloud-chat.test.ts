@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { Deed } from '../dev/servers/control/conversation-actions.ts';
 import { barriersOn } from './accessibility.ts';
@@ -97,6 +98,17 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await bob.page.getByText('No Streams').waitFor();
   await bob.element.waitFor({ state: 'hidden' });
   await ann.message('Bob Hale has left').waitFor();
+
+  // Opening the stream accepts the invitation.
+  const [room] = platform()
+    .rooms.of(idOf('ann'))
+    .filter(({ record }) => record.stream);
+  const by = { userId: idOf('ann'), accountId: 'a1', role: 'USER' as const };
+  platform().rooms.join(room!, idOf('bob'), by, 'INVITED');
+  await press(bob.row('Look'));
+  await bob.message('Bob Hale has left').waitFor();
+  await bob.write('Here again');
+  await ann.message('Here again').waitFor();
 }, 180_000);
 
 test('Chat on a colleague’s row opens the cloud’s, and the server’s with one who has no account there', async () => {
@@ -214,4 +226,24 @@ test('somebody else’s token opens nothing and is not kept; the next start has 
   actions.handOutToken({ person: 'iris' });
   await page.getByRole('option', { name: 'For Iris' }).waitFor();
   expect(await page.getByRole('option', { name: 'Not for Iris' }).count()).toBe(0);
+});
+
+test('the session comes back by itself: after an outage at the start, and when it has run out', async () => {
+  const { troubles, arrivals } = company.servers;
+  act('kim', 'lena', 'write', 'For Lena');
+  const claims = 'authentication GET /token';
+  const asked = arrivals.of(claims).length;
+  const mend = troubles.make({ at: claims, cut: true });
+  const prepare = (opened: Page) => opened.clock.install();
+  const page = await openAs(company, browser, 'lena', { prepare });
+  await expect.poll(() => arrivals.of(claims).length).toBeGreaterThan(asked);
+  mend();
+  const row = page.getByRole('option', { name: 'For Lena' });
+  const shows = async () => (await page.clock.fastForward(1000), row.isVisible());
+  await expect.poll(shows, { timeout: 30_000 }).toBe(true);
+
+  platform().tokens.endSessions();
+  const whoAmI = `ferrun.Config.authentication.whoAmI().then(({ principalId }) => principalId, () => 'nobody')`;
+  expect(await page.evaluate(whoAmI)).toBe('nobody');
+  await expect.poll(() => page.evaluate(whoAmI), { timeout: 30_000 }).toBe(idOf('lena'));
 });

@@ -81,6 +81,12 @@ export class Tokens {
   revokeAccess(): void {
     this.#access.clear();
   }
+
+  /** As after two weeks in which no client has renewed its token. */
+  endSessions(): void {
+    this.#access.clear();
+    this.#refresh.clear();
+  }
 }
 
 /** Random texts that stand for something for some time. */

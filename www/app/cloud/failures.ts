@@ -3,6 +3,7 @@ import { TAG } from './constants.ts';
 
 /** Of a refusal by the platform or by the company's server; 0 when no answer came. */
 export function statusOf(failure: unknown): number {
+  if (typeof failure === 'number') return failure;
   const { statusCode, data } = Object(failure) as { statusCode?: unknown; data?: { status?: unknown } };
   return Number(statusCode ?? data?.status) || 0;
 }
@@ -11,6 +12,11 @@ export function statusOf(failure: unknown): number {
 export function isRetryable(failure: unknown): boolean {
   const status = statusOf(failure);
   return status === 408 || status === 429 || status >= 500;
+}
+
+/** The same, or no answer came at all. */
+export function isOutage(failure: unknown): boolean {
+  return statusOf(failure) === 0 || isRetryable(failure);
 }
 
 /** The answer itself stays out of the log: it may hold a token or somebody's words. */

@@ -26,7 +26,6 @@ export interface Channel {
 export const LIFETIME = 7 * 24 * 3600 * 1000;
 const RETRY_DELAY = 300_000;
 const SOONEST_RENEWAL = 10_000;
-const MAX_RETRIES = 10;
 
 export function builderOf(topic: TopicFocusedNotify, resources: readonly SubscriptionResource[]) {
   return resources.reduce((builder, resource) => builder.appendResource(resource), topic.beginSubscribe());
@@ -41,7 +40,6 @@ export class KeptSubscription {
   /** In ms since 1970: when the service has last confirmed it, and when it ends. */
   private confirmedAt = Date.now();
   private expiryTime = Infinity;
-  private retryCount = 0;
   private pendingRequest: Promise<void> | undefined;
 
   constructor(channel: Channel, wish: Wish) {
@@ -75,12 +73,11 @@ export class KeptSubscription {
     this.id = made.subscriptionId;
     this.confirmedAt = Date.now();
     this.expiryTime = Date.parse(made.expiryDateTime ?? '') || expiryDateTime.getTime();
-    this.retryCount = 0;
     this.timer.delay(Math.min(LIFETIME, Math.max(SOONEST_RENEWAL, this.expiryTime - Date.now())));
   }
 
   private retry(failure: unknown): void {
     logFailure(`No subscription to ${this.wish.resources.map(({ type }) => type).join('/')}`)(failure);
-    if (this.retryCount++ < MAX_RETRIES) this.timer.delay(RETRY_DELAY);
+    this.timer.delay(RETRY_DELAY);
   }
 }

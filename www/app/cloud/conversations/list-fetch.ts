@@ -8,7 +8,7 @@ import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-conte
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 import { showToast, twoButtonToast } from '../../widgets/notices/toasts.ts';
 import { TAG } from '../constants.ts';
-import { Backoff, generateBackoffRandValues, isRetryable, logFailure } from '../failures.ts';
+import { Backoff, generateBackoffRandValues, isOutage, isRetryable, logFailure } from '../failures.ts';
 import { cloud, isOffline, ownId, whenReady } from '../state.ts';
 import { RetryWindow } from './decisions.ts';
 import { mergePages, prune } from './merge.ts';
@@ -75,7 +75,7 @@ class List<Item> {
     if (isRetryable(failure)) retryWindow.noteFailure(Date.now(), isRetry);
     if (isRetry) askToWait.delay(TOAST_DELAY);
     else if (retryWindow.isStopped) tellSyncIssue();
-    else if (isRetryable(failure)) this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
+    else if (isOutage(failure)) this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
   }
 
   /** Fetches those that have messages since then, or since an earlier time that was never caught up with. */

@@ -7,6 +7,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { FerrunNotificationService } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
@@ -14,7 +15,7 @@ import { createWebSocketSubscriptions } from '../conversations/events.ts';
 import { getConversations, getStreams } from '../conversations/list-fetch.ts';
 import { followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
 import { convertTagsToVisibilityProperty } from '../conversations/visibility.ts';
-import { Backoff, isRetryable, logFailure } from '../failures.ts';
+import { Backoff, isOutage, logFailure, statusOf } from '../failures.ts';
 import { syncAvatarWithFerrun } from '../profile.ts';
 import { cloudSdk, hasSdk } from '../sdk.ts';
 import { broadcast, cloud, renewAuthGate } from '../state.ts';
@@ -27,7 +28,9 @@ const SUBSCRIPTIONS_FIRST = 2000;
 /** In ms. So long a phone's start waits for its push token. */
 const TOKEN_FIRST = 10_000;
 
-/** Never set back: six retries in the life of the page. */
+/** In ms, between the attempts while the platform can't be reached. */
+const LONGEST_WAIT = 60_000;
+
 const backoff = new Backoff();
 
 /** Signs in, opens the channel of changes and fetches the lists. */
@@ -70,35 +73,44 @@ export async function startOffline(): Promise<void> {
 function begin(isOffline: boolean): Deferred {
   cloud.startedOffline = isOffline;
   followDirectory();
+  cloudSdk().AuthenticationService.onLoss = signInAnew;
   return renewAuthGate();
 }
 
+/** A device that has slept for weeks comes back with a token that has run out. A start that fails tries again itself. */
+function signInAnew(): void {
+  if (SETTINGS.isWZAuthEnable() || !cloud.enabledFlag || cloud.authGate.state !== 'fulfilled') return;
+  LOG.i(TAG, 'The session at the platform has ended');
+  cloud.userClaims = undefined;
+  void start();
+}
+
 async function signIn(gate: Deferred, signal: AbortSignal): Promise<void> {
-  let hasToken = false;
   try {
     const token = cloud.userClaims ? undefined : await renewOrGetToken();
-    hasToken = true;
     signal.throwIfAborted();
     await authenticate(token);
+    backoff.reset();
   } catch (failure) {
-    const mayPass = hasToken && (failure === FOREIGN_TOKEN || isRetryable(failure));
-    const isLatest = gate === cloud.authGate;
-    if (isLatest && !(mayPass && (await retryStart(signal)))) gate.reject(failure);
+    const isLatest = gate === cloud.authGate && !signal.aborted;
+    if (isLatest && !(await retryStart(failure, signal))) gate.reject(failure);
     throw failure;
   }
 }
 
-/** Whether another start follows. */
-async function retryStart(signal: AbortSignal): Promise<boolean> {
+/**
+ * Plans another start, and answers whether those who wait for the session should wait for it. An outage ends at some
+ * time: after a minute of it they are told, and the attempts go on. What is refused again and again stays refused.
+ */
+async function retryStart(failure: unknown, signal: AbortSignal): Promise<boolean> {
+  const isRefusal = failure === FOREIGN_TOKEN || [401, 403].includes(statusOf(failure));
+  const { isSpent } = backoff;
+  if (isRefusal ? isSpent : !isOutage(failure)) return false;
   await STORAGE.clearFerrunToken().catch(logFailure('Retry startup error!'));
-  if (backoff.isSpent) {
-    LOG.e(TAG, 'Retry startup error! -> Retrying with minBackoffTime limit');
-    return false;
-  }
-  const delay = backoff.next();
+  const delay = Math.min(backoff.next(), LONGEST_WAIT);
   LOG.i(TAG, `retryStart -> Retrying in ${delay / 1000} s`);
   pause(delay, signal).then(start, nullFunc);
-  return true;
+  return !isSpent;
 }
 
 /** The channel first: a client takes the one that is there when it is made. */

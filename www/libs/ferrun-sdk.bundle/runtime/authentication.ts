@@ -52,6 +52,8 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
   static tokenKey = '@vorlund/token';
   /** Hears of each renewal, whoever asked for it: for those who keep copies of their own. */
   static onRenewal?: (renewed: Token) => void;
+  /** Hears that the stored token can't be renewed any more: the user has to be signed in anew. */
+  static onLoss?: () => void;
 
   store?: StorageAsync;
 
@@ -148,6 +150,7 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
       const isOther = stored && newestOf(stored).refresh_token !== refreshToken;
       if (isOther && isStored) return stored;
       if (!isOther) await this.#forget().catch(() => undefined);
+      if (!isOther && isStored) AuthenticationService.onLoss?.();
       throw failure;
     }
   }
