@@ -214,3 +214,12 @@ test('with the keyboard alone, somebody is found, opened and left', async () => 
   await page.keyboard.press('Enter');
   await title(chosen).waitFor();
 });
+
+test('an open card follows the directory', async () => {
+  await openContacts(1280);
+  await search().fill('carla');
+  await title('Carla Mendes').waitFor();
+  company.servers.actions.changePerson({ person: 'carla', record: { lastName: 'Moss' } });
+  await page.evaluate('CONTACTS.startSync()');
+  await title('Carla Moss').waitFor();
+});

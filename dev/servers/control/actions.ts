@@ -61,8 +61,11 @@ export function makeActions(company: Company, troubles: Troubles) {
     changePerson({ person: name, record, now, password }: PersonChange): void {
       const person = personOf(name);
       if (record) {
-        const user = company.cloud.people.find(({ userId }) => userId === person.guid)!;
-        changeUser(company.cloud, user, () => Object.assign(person, record));
+        const user = company.cloud.people.find(({ userId }) => userId === person.guid);
+        const rename = () => void Object.assign(person, record);
+        // Not everybody has an account there.
+        if (user) changeUser(company.cloud, user, rename);
+        else rename();
         touch(company, person);
       }
       if (now) change(company, person, now);

@@ -82,10 +82,15 @@ export function viewcontactDetails(view: JSView, init: CardInit): void {
         return redraw();
       case 'groupsmodel':
         return redraw();
-      case 'contactsmodel':
-        if (message.type !== 'contact' || !contact || message.data.id !== contact.id) return;
-        contact = CONTACTS.getContactById(contact.id) ?? contact;
+      case 'contactsmodel': {
+        if (!contact?.id) return;
+        const now = CONTACTS.getContactById(contact.id) ?? contact;
+        const isNamed = message.type === 'contact' && message.data.id === contact.id;
+        // A whole list that has come names nobody.
+        if (!isNamed && now === contact) return;
+        contact = now;
         void loadFullRecord();
+      }
     }
   });
 }

@@ -8,6 +8,7 @@ import { nullFunc } from '../../../core/namespace.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { ShownCall } from '../../../items/calls/call-content.ts';
+import { ContactContent } from '../../../items/person/contact-content.ts';
 import type { Person } from '../../../items/records.ts';
 import { makeContent } from '../../../items/registry.ts';
 import { PRESENCE } from '../../../presence/index.ts';
@@ -44,6 +45,19 @@ export function viewcontactedit(view: JSView, { contact, call }: CardInit): void
   tabs.tabs.show(0);
   tabs.outer.hidden = Boolean(contact?.isExternal);
   offerActions(view, frame.outer, { contact, call });
+
+  /** The directory's record of them is another one after a change. */
+  const onDirectory = () => {
+    const now = contact?.id && !contact.isExternal && CONTACTS.getContactById(contact.id);
+    if (!now || now === contact || !(card?.content instanceof ContactContent)) return;
+    contact = now;
+    card.content.setContact(now);
+    card.createImageBlock();
+    card.setInformation();
+    card.updateQuicklaunch();
+    view.header?.sendMessage({ name: 'setTitle', title: titleOf({ contact: now }) });
+  };
+  on(CONTACTS.CHANGE_MESSAGE, onDirectory, view.signal);
 
   const onHistory = ({ msg }: { name: string; msg?: { action?: string } }) => {
     if (msg?.action === 'callLogDelete') Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
