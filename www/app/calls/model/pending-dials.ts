@@ -15,7 +15,8 @@ export function setCallthroughCallParams({
   dtmf: string | null;
 }): void {
   calls.callthroughBaseNumber = baseNumber;
-  if (!dtmf) return;
+  // Digits of an earlier dial that never became a call aren't meant for this one.
+  if (!dtmf) return void calls.pendingCtiDtmf.delete(baseNumber);
   LOG.i(TAG, `setCallthroughCallParams() with DTMF: ${digitsForLog(dtmf)}`);
   calls.pendingCtiDtmf.set(baseNumber, dtmf);
 }
