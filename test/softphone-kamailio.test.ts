@@ -122,6 +122,11 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await ann.until('refused.callState.name', 'Busy');
   for (const { page } of everybody) await expect.poll(() => openMicrophones(page)).toBe(0);
 
+  await dev.dial('3002');
+  await bob.has('callState', RINGING);
+  await dev.page.close();
+  await bob.has('callId');
+
   const registerWith = async (change: object) => {
     await ann.page.evaluate('PSP.shutdown()');
     await ann.page.evaluate(

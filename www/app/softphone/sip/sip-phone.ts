@@ -75,6 +75,8 @@ export class SoftPhone {
     const line = this.lineOf(config);
     this.follow(agent, line);
     this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
+    // The other side would ring on, or hear nothing for a while.
+    addEventListener('pagehide', this.hangUpAll);
     setTimeout(() => this.isStopped || agent.start());
   }
 
@@ -83,9 +85,10 @@ export class SoftPhone {
     if (this.isStopped) return;
     this.isStopped = true;
     this.tellRegistration('Unregistering');
-    const { agent, line, socket, registration } = this.running ?? {};
+    const { agent, socket, registration } = this.running ?? {};
     registration?.stop();
-    for (const call of line?.calls.values() ?? []) call.hangup();
+    removeEventListener('pagehide', this.hangUpAll);
+    this.hangUpAll();
     const finish = () => {
       clearTimeout(timer);
       agent?.removeAllListeners();
@@ -98,6 +101,10 @@ export class SoftPhone {
     agent?.on('unregistered', finish);
     agent?.stop();
   }
+
+  private readonly hangUpAll = (): void => {
+    for (const call of this.running?.line.calls.values() ?? []) call.hangup();
+  };
 
   /** Rejects when the call can't be placed, with `NoMicrophone` where that is why. */
   async makeCall(to: { remote: string; displayName: string }, options: CallOptions = {}): Promise<SipCall> {
