@@ -1,3 +1,5 @@
+import { kivo } from '../core/kivo.ts';
+import { IS_DESKTOP_CLIENT } from '../core/platform.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import { WSP } from '../server/socket/index.ts';
 import { getUserLogin } from '../server/user/login.ts';
@@ -9,6 +11,8 @@ import type { PresenceRecord } from './record.ts';
 const PATIENCE = 10_000;
 
 const loss = new holdoff(() => {
+  // A phone's app gives up its link in the background. When the user is back, it has a moment to find it again.
+  if (kivo.backgrounded && !IS_DESKTOP_CLIENT) return;
   const lost = [...known.values()].filter(({ id }) => id !== getUserLogin()).map(asUnknown);
   for (const record of lost) known.set(record.id, record);
   paint(lost);
