@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { en } from '../../../lang/en.ts';
 import { storeNames } from '../datastore.ts';
@@ -82,6 +83,23 @@ test('what cannot be emptied for another user goes with the whole database', asy
   await store.onStart();
   expect(await store.getValue(4)).toBe('');
   expect(store.dbConnectionStatus()).toBe(true);
+});
+
+test('a full disk is told of once in a window, and keeps nobody out', async () => {
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('There is no room', 'QuotaExceededError');
+  });
+  const notice = () => document.body.textContent.includes(en.S.DatabaseError);
+  await store.onStart();
+  await expect.poll(notice).toBe(true);
+  const restart = vi.fn();
+  Object.assign(kivo, { app: { restart } });
+  document.querySelector<HTMLElement>('dialog button')!.click();
+  await expect.poll(() => restart.mock.calls.length).toBe(1);
+  await expect.poll(notice).toBe(false);
+  await expect(store.setValue(4, 0, 'new')).rejects.toThrow('no room');
+  expect(await store.getValue(4)).toBe('');
+  expect(notice()).toBe(false);
 });
 
 test('another window may replace the database; a second later version in a run is left alone', async () => {

@@ -1,5 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { save } from '../../server/settings/stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -95,7 +96,8 @@ async function settleOwner(clean: boolean): Promise<void> {
     if (!(await deleteDatabase())) throw new Error('The local database cannot be emptied');
     await open();
   }
-  if (currentOwner()) await storeOwner(database!);
+  // A full disk keeps nobody out, and is reported by then.
+  if (currentOwner()) await storeOwner(database!).catch(nullFunc);
 }
 
 async function clean(name?: StoreName): Promise<void> {

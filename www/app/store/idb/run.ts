@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
-import { showDatabaseError } from '../database-error.ts';
+import { showDatabaseError, showDatabaseFull } from '../database-error.ts';
 import type { StoreName } from '../datastore.ts';
 import { completed } from './requests.ts';
 
@@ -74,6 +74,7 @@ function report(names: readonly StoreName[], reason: unknown): void {
   LOG.e('IndexedDB', `Transaction on ${names} aborted: ${reason}`);
   tryCall(kivo.logException, JSON.stringify({ names, reason: String(reason) }));
   const { name } = Object(reason) as Partial<Error>;
-  // The connection was closed under the app, or the disk is full.
-  if (name === 'InvalidStateError' || name === 'QuotaExceededError') showDatabaseError();
+  // The connection was closed under the app.
+  if (name === 'InvalidStateError') showDatabaseError();
+  if (name === 'QuotaExceededError') showDatabaseFull();
 }
