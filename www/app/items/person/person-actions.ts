@@ -19,8 +19,6 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { tellNotSaved, UpdateShortcutDialog } from '../shortcut/update-dialog.ts';
 import { removeShortcut } from '../shortcut/remove.ts';
 
-/** The element from which a page opens; nothing when the list doesn't show it. */
-
 export function startCall({ person }: ContactRelatedContent): unknown {
   return person && callContact(person, null, { enableHotkeys: true });
 }
@@ -60,6 +58,7 @@ export async function openContact(
   showContact(contact, self.call, info);
 }
 
+/** The element from which a page opens; nothing when the list doesn't show it. */
 function findElement(wanted: Wanted): Promise<HTMLElement | null> {
   const defer = new Deferred<HTMLElement | null>();
   Messenger.sendBroadcastMessage({ name: 'findElement', ...wanted, defer });
