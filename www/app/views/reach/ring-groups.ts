@@ -53,6 +53,7 @@ class GroupsPage {
   /** Each brings a part of the page into line with the model. */
   private painters: (() => void)[] = [];
   private isInHuntGroup = false;
+  private loads = 0;
 
   constructor(element: HTMLElement) {
     this.element = element;
@@ -60,7 +61,10 @@ class GroupsPage {
   }
 
   async load(): Promise<void> {
+    const load = ++this.loads;
     const answer = await RINGGROUP.getGroups(true);
+    // An older answer may come later.
+    if (load !== this.loads) return;
     this.element.replaceChildren();
     this.painters = [];
     if (hasOneGroup()) this.buildHuntGroup(Array.isArray(answer) ? {} : answer);
