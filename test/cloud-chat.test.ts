@@ -130,7 +130,7 @@ test('Chat on a colleague’s row opens the cloud’s, and the server’s with o
 });
 
 test('lists follow live changes, catch up after an outage, and give way to the server’s chat', async () => {
-  const { troubles, actions } = company.servers;
+  const { troubles, actions, arrivals } = company.servers;
   const by = { userId: idOf('grace'), accountId: 'a1', role: 'USER' as const };
   for (const name of ['Alpha', 'Beta', 'Gamma']) platform().rooms.stream(name, 'PRIVATE', by);
   act('grace', 'Alpha', 'add', 'farid');
@@ -188,6 +188,14 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   act('kim', 'farid', 'write', 'Once');
   act('kim', 'farid', 'write', 'Twice');
   await expect.poll(() => page.evaluate('heard')).toEqual(['Once', 'Twice']);
+
+  // A link from before the network's return looks alive, and isn't.
+  const links = () => arrivals.of('notifications POST /connections').length;
+  const before = links();
+  await page.evaluate(`dispatchEvent(new Event('online'))`);
+  await expect.poll(() => passTime().then(links)).toBeGreaterThan(before);
+  act('kim', 'farid', 'write', 'Again');
+  await expect.poll(() => passTime().then(() => page.evaluate('heard.at(-1)'))).toBe('Again');
   expect(await page.locator('#ferrun-main-wrapper').count()).toBe(1);
 }, 120_000);
 

@@ -60,8 +60,9 @@ export function steadyInterval(run: () => void, ms: number): () => void {
 }
 
 /** The machine has slept, or its network is back: connections that look open may be dead. */
-export function onReturn(listener: () => void, signal: AbortSignal): void {
+export function onReturn(listener: () => void, signal?: AbortSignal): void {
   clock();
-  wakeUps.addEventListener('woke', listener, { signal });
-  globalThis.addEventListener?.('online', listener, { signal });
+  const life = signal ? { signal } : {};
+  wakeUps.addEventListener('woke', listener, life);
+  globalThis.addEventListener?.('online', listener, life);
 }

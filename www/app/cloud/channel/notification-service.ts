@@ -10,6 +10,7 @@ import { Messenger } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { onReturn } from '../../core/steady-clock.ts';
 import { logFailure } from '../failures.ts';
 import { cloudSdk } from '../sdk.ts';
 import { cloud } from '../state.ts';
@@ -64,6 +65,7 @@ export class FerrunNotificationService implements Channel {
       if (connectivity === 'connected') this.onConnected();
       if (connectivity === 'disconnected') this.onDisconnected();
     });
+    onReturn(() => this.connectAnew());
   }
 
   get websocketConnected(): boolean {
@@ -108,6 +110,13 @@ export class FerrunNotificationService implements Channel {
     if (!cloud.syncDone) return;
     this.outage.begin(missingSince);
     this.outage.end();
+  }
+
+  /** A dead connection would be noticed only minutes later, and the next attempt may be a minute away. */
+  private connectAnew(): void {
+    const { mqttSocket, reconnectLoop } = this.notify;
+    if (mqttSocket?.isConnected()) void mqttSocket.disconnect();
+    else void reconnectLoop?.startNow();
   }
 
   private renewAll(): void {
