@@ -16,7 +16,7 @@ const toneKey = 'wzComponentChatSkinTone';
 const usageKey = 'wzComponentChatFrequentlyUsedEmojis';
 const mostResults = 49;
 const columns = 9;
-const rowsAhead = 4;
+const rowsAhead = 2;
 
 const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns };
 
@@ -31,6 +31,9 @@ const categoryIcons: Record<string, IconName> = {
   symbols: 'emoji-symbols',
   flags: 'emoji-flags',
 };
+
+type Rows = readonly [from: number, to: number];
+const firstRow: Rows = [0, 1];
 
 /** A row or grid of buttons is one tab stop, with arrows inside. */
 function moveFocus(event: KeyboardEvent): void {
@@ -60,8 +63,8 @@ export class EmojiPicker extends BaseElement {
   declare private frequentlyUsedEmojis: Usage[];
   declare private isChoosingTone: boolean;
   declare private activeCategory: string | undefined;
-  /** Of each category, as many rows as have come near the view. The first is always there, as a tab stop. */
-  declare private drawnRows: Record<string, number>;
+  /** Of each category, the rows that have come near the view: from one up to another. Before that, its first. */
+  declare private drawnRows: Record<string, Rows>;
   /** Until it has come, there are the search field and the favourites. */
   declare private table: EmojiTable | undefined;
 
@@ -94,7 +97,7 @@ export class EmojiPicker extends BaseElement {
         this.#group(
           id,
           emojis.map((entry) => inTone(entry, tone)),
-          this.drawnRows[id] ?? 1,
+          this.drawnRows[id] ?? firstRow,
         ),
       );
     return html`<div class="emoji-top">${this.#search()} ${this.#tones()}</div>
@@ -190,7 +193,7 @@ export class EmojiPicker extends BaseElement {
     );
   }
 
-  #group(id: string, sequences: string[], rows = Infinity) {
+  #group(id: string, sequences: string[], [from, to]: Rows = [0, Infinity]) {
     const label = t(`wz_chat.emoji.categories.${id}`);
     const cell = (sequence: string, at: number) =>
       html`<button type="button" tabindex=${at ? -1 : 0} value=${sequence}>
@@ -200,11 +203,11 @@ export class EmojiPicker extends BaseElement {
       <h3>${label}</h3>
       <div
         class="emoji-grid"
-        style="--columns: ${columns}; --rows: ${Math.ceil(sequences.length / columns)}"
+        style="--columns: ${columns}; --rows: ${Math.ceil(sequences.length / columns)}; --from: ${from}"
         @click=${this.#onEmojiClick}
         @keydown=${moveFocus}
       >
-        ${sequences.slice(0, rows * columns).map(cell)}
+        ${sequences.slice(from * columns, to * columns).map(cell)}
       </div>
     </section>`;
   }
@@ -251,10 +254,16 @@ export class EmojiPicker extends BaseElement {
     if (!rowHeight) return;
     this.activeCategory = sections.findLast(({ offsetTop }) => offsetTop <= scrollTop + 1)?.dataset.category;
     for (const { offsetTop, offsetHeight, dataset } of sections) {
-      const rows = Math.ceil((scrollTop + clientHeight - offsetTop) / rowHeight) + rowsAhead;
-      const isNear = offsetTop + offsetHeight > scrollTop - rowsAhead * rowHeight;
-      if (isNear && rows > (this.drawnRows[dataset.category!] ?? 1))
-        this.drawnRows = { ...this.drawnRows, [dataset.category!]: rows };
+      const above = (scrollTop - offsetTop) / rowHeight - rowsAhead;
+      const from = Math.max(0, Math.floor(above));
+      const to = Math.ceil(above + clientHeight / rowHeight) + 2 * rowsAhead;
+      const [knownFrom, knownTo] = this.drawnRows[dataset.category!] ?? firstRow;
+      const isNear = to > 0 && above < offsetHeight / rowHeight - 1;
+      if (!isNear || (from >= knownFrom && to <= knownTo)) continue;
+      // What a jump has passed over stays undrawn.
+      const isNext = from <= knownTo && to >= knownFrom;
+      const rows = isNext ? [Math.min(from, knownFrom), Math.max(to, knownTo)] : [from, to];
+      this.drawnRows = { ...this.drawnRows, [dataset.category!]: rows as [number, number] };
     }
   };
 
