@@ -10,7 +10,8 @@ export class ChatRow extends LineContainer<ConversationContent> {
     const line = super.describe();
     const date = this.contentObject.getLastActivityDate();
     const when = date && (areSameDay(date, new Date()) ? timeString(date) : dateString(date));
-    const lead = line.text && this.drawWords(line.text);
+    const text = this.contentObject.getSecondLinePrimaryContent();
+    const lead = text && this.drawWords(text);
     return { ...line, status: '', lead, leadClasses: '', leadLabel: '', text: '', date: when ?? '' };
   }
 }

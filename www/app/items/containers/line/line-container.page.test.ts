@@ -184,12 +184,14 @@ test('a search’s result shows what has matched, and how often', () => {
       getSecondLinePrimaryContent: () => '2001',
       getSearchFirstLinePrimaryContent: () => ({ text: 'Anna Berg', highlightIndexArray: [0, 5, 8, 9] }),
       getSearchSecondLinePrimaryContent: () => ({ text: '2001', highlightIndexArray: [0, 0, 2, 4] }),
+      getSecondLineClasses: () => 'icon icon-call-out',
       getAggregate: () => 3,
     },
     SearchContainer as typeof LineContainer,
   );
   expect(text()).toBe('Anna Berg 2001 3');
   expect([...frame.querySelectorAll('.highlight')].map((match) => text(match))).toEqual(['Ber', '20']);
+  expect(frame.querySelector('.icon .highlight')).toBeNull();
   row.updateInformationStyling();
   expect(text()).toBe('Anna Berg 2001 3');
 });

@@ -17,13 +17,13 @@ export interface Line {
   /** Stands in the name's place while that is changed. */
   rename: HTMLElement | undefined;
   status: string;
-  /** Icon, own words or what a search has found; each begins the second line. */
+  /** An icon or somebody's own words; each begins the second line. */
   lead: unknown;
   leadClasses: string;
   leadStyle: Readonly<Record<string, string>> | null;
   /** What screen readers call the icon. */
   leadLabel: string;
-  text: string;
+  text: unknown;
   more: string;
   isSecure: boolean;
   duration: string;

@@ -22,7 +22,8 @@ export class SearchContainer extends LineContainer {
     return {
       ...line,
       ...(name && { name: highlighted(name, line.title.length) }),
-      ...(second && { lead: highlighted(second), text: '' }),
+      // An icon in front of it would cut words of its own to its shape.
+      ...(second && { lead: '', text: highlighted(second) }),
       ...(content.isSearchShowing() && { more: '' }),
       // A row that stands for several calls has no length.
       ...(this.count > 0 && { duration: '' }),
