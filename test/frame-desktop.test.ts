@@ -53,5 +53,11 @@ test('a Mac’s menu opens the settings in a window of their own', async () => {
   await preferences.getByRole('button', { name: 'General' }).waitFor();
   await page.keyboard.press('Escape');
   await preferences.waitFor({ state: 'detached' });
+
+  await page.evaluate('kivo.onNativeMenuItem(1000)');
+  await preferences.waitFor();
+  await page.evaluate(`onLoadFileRequest('tel:2001')`);
+  await preferences.waitFor({ state: 'detached' });
+  await page.getByText('Make call').waitFor();
   await server.close();
 });

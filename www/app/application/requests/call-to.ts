@@ -4,9 +4,11 @@ import { MODEL } from '../model/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { build } from '../../core/build.ts';
+import type { Message } from '../../core/bus.ts';
 import type { MessageOf } from '../../core/messages/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { closeOverlay } from '../../core/view/overlays.ts';
 import { App } from '../app.ts';
 import type { SoftphoneChange } from '../../softphone/front/state.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -57,11 +59,11 @@ export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
   app.hasStartRequest = true;
   const isDesktop = build.win10 || build.osx;
   if (build.browser || (isDesktop && !direct)) {
-    App.queueShowRequest({ name: 'setSearch', pageName: 'searchAll', query: number });
+    showInFront({ name: 'setSearch', pageName: 'searchAll', query: number });
     return true;
   }
   if (build.android || !direct) {
-    App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad', msg: { number } });
+    showInFront({ name: 'showSubPage', view: 'phonekeypad', msg: { number } });
     return true;
   }
   const isLoggedIn = app.alreadyLoggedIn && MODEL.isStarted();
@@ -74,6 +76,12 @@ export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
   if (!isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady())) keepPending(number, uiMode);
   else dial({ number, uiMode });
   return true;
+}
+
+/** An open dialog, such as a Mac's settings, would cover it. */
+function showInFront(message: Message): void {
+  if (App._canHandleShowRequests) closeOverlay('dialog');
+  App.queueShowRequest(message);
 }
 
 let timer: ReturnType<typeof setTimeout> | undefined;
