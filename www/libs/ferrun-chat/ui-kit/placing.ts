@@ -31,9 +31,10 @@ export function keepBeside(
     flip({ ...inside, ...(others.length && { fallbackPlacements: others }) }),
     shift({ ...inside, crossAxis: placing.staysInside ?? false }),
   ];
-  Object.assign(floating.style, { position: 'fixed', inset: '0 auto auto 0', margin: '0' });
+  // Its place comes later than it: until then it would flash up in the window's corner.
+  Object.assign(floating.style, { position: 'fixed', inset: '0 auto auto 0', margin: '0', opacity: '0' });
   return autoUpdate(anchor, floating, async () => {
     const { x, y } = await computePosition(anchor, floating, { strategy: 'fixed', placement, middleware });
-    Object.assign(floating.style, { left: `${x}px`, top: `${y}px` });
+    Object.assign(floating.style, { left: `${x}px`, top: `${y}px`, opacity: '' });
   });
 }
