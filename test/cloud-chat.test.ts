@@ -215,6 +215,10 @@ test('who signs in at the platform has chat and keeps the link to the server', a
   await carla.write('Thanks');
   await carla.row('Thanks').waitFor();
   expect(await page.evaluate('USER.getAccountInfo(true).then(({ firstName }) => firstName)')).toBe('Carla');
+
+  platform().tokens.endSessions();
+  await carla.write('One more');
+  await page.waitForURL(/\/signin\//);
 });
 
 test('somebody else’s token opens nothing and is not kept; the next start has the right one', async () => {

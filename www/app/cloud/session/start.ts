@@ -7,6 +7,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
+import { refreshWzAuthToken } from '../../deploy/cloud-sign-in/refresh.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { FerrunNotificationService } from '../channel/notification-service.ts';
@@ -79,7 +80,9 @@ function begin(isOffline: boolean): Deferred {
 
 /** A device that has slept for weeks comes back with a token that has run out. A start that fails tries again itself. */
 function signInAnew(): void {
-  if (SETTINGS.isWZAuthEnable() || !cloud.enabledFlag || cloud.authGate.state !== 'fulfilled') return;
+  // There the user may have to help.
+  if (SETTINGS.isWZAuthEnable()) return void refreshWzAuthToken(true).catch(nullFunc);
+  if (!cloud.enabledFlag || cloud.authGate.state !== 'fulfilled') return;
   LOG.i(TAG, 'The session at the platform has ended');
   cloud.userClaims = undefined;
   void start();
