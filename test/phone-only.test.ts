@@ -133,6 +133,8 @@ test('a call goes from the floater into the narrow window, past the app and back
   await knowsCalls(app, 1);
   await ann.windowIs({ width: 320, height: 600 });
   await ann.button('Mute').getByText('Unmute').waitFor();
+  // The computer stays awake for the one that goes on.
+  expect(await app.evaluate(`shell.callsOf('Quendar.disableSleep').at(-1)`)).toEqual([1]);
 
   await ann.showApp();
   await ann.windowIs(USUAL_PLACE);

@@ -14,6 +14,7 @@ import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
+import { PSP } from '../../../softphone/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { usualButtons } from './button-sets.ts';
 import { floater } from './floater.ts';
@@ -49,7 +50,8 @@ function callMessages(screen: InCallScreen): Handlers {
     liveCall: onLive,
     callEnded() {
       proximity.update();
-      kivo.disableSleep(0);
+      // A second caller who gives up mustn't let the device fall asleep in the middle of a talk.
+      if (!PSP.isActiveCall()) kivo.disableSleep(0);
       video.block(false);
     },
     callSendingDtmf: () => controls.update(),
