@@ -4,8 +4,7 @@ import { holdoff } from '../core/utils/holdoff.ts';
 import { WSP } from '../server/socket/index.ts';
 import { getUserLogin } from '../server/user/login.ts';
 import { known } from './known.ts';
-import { paint } from './paint.ts';
-import type { PresenceRecord } from './record.ts';
+import { showAsUnknown } from './unknown.ts';
 
 /** In ms. A link that is soon back changes nothing. */
 const PATIENCE = 10_000;
@@ -13,9 +12,7 @@ const PATIENCE = 10_000;
 const loss = new holdoff(() => {
   // A phone's app gives up its link in the background. When the user is back, it has a moment to find it again.
   if (kivo.backgrounded && !IS_DESKTOP_CLIENT) return;
-  const lost = [...known.values()].filter(({ id }) => id !== getUserLogin()).map(asUnknown);
-  for (const record of lost) known.set(record.id, record);
-  paint(lost);
+  showAsUnknown([...known.keys()].filter((login) => login !== getUserLogin()));
 });
 
 /**
@@ -25,14 +22,4 @@ const loss = new holdoff(() => {
 export function followLink(): void {
   if (WSP.isLoggedIn()) loss.cancel();
   else loss.delay(PATIENCE);
-}
-
-/** Whether somebody can be written to, and whether they hide, hardly changes. */
-function asUnknown({ id, notification = {} }: PresenceRecord): PresenceRecord {
-  const { availabilities, presencePrivacyValue = 'false' } = notification;
-  const availability = [...(availabilities?.availability ?? []), 'AvailableCall'];
-  return {
-    id,
-    notification: { telephonyState: 'unknown', availabilities: { availability }, presencePrivacyValue },
-  };
 }

@@ -7,6 +7,7 @@ import { USER } from '../server/user/index.ts';
 import { watchInView } from './in-view.ts';
 import { PRESENCE } from './index.ts';
 import { followLink } from './lost-link.ts';
+import type { PresenceRecord } from './record.ts';
 
 /** What the server is told: `=` everybody, else `+` whom and `-` whom; with `*`, all that there is to know. */
 let frames: string[];
@@ -17,6 +18,8 @@ interface Frame {
   addSubscriptions: { subscriptions: { id: string; details: boolean }[] };
   removeSubscriptions: { subscriptions: { id: string }[] };
 }
+
+type Painted = Event & { vorlpresence: PresenceRecord };
 
 const people = (count: number, name = 'p') =>
   Array.from({ length: count }, (_, index) => ({ login: name + index }));
@@ -200,10 +203,8 @@ test('records reach all who show people, and the same one twice only as an answe
   const heard: string[] = [];
   const root = createDiv(document.body, 'vorlpresence');
   root.addEventListener('vorlpresence', (event) => {
-    const { id, notification } = (
-      event as Event & { vorlpresence: { id: string; notification: { statusName: string } } }
-    ).vorlpresence;
-    heard.push(`${id} ${notification.statusName}`);
+    const { id, notification } = (event as Painted).vorlpresence;
+    heard.push(`${id} ${notification?.statusName}`);
   });
   show('list', 'ann bob', root);
   for (const number of [1, 2]) push('ann', 'Busy', number);
@@ -274,4 +275,19 @@ test('some time without a link, nobody is said to be as they were, until the nex
   push('ann');
   vi.advanceTimersByTime(20_000);
   expect(PRESENCE.getCachedPresence('ann')?.notification?.statusName).toBe('Here');
+});
+
+test('whoever the server tells of no longer is not shown as they were', () => {
+  const row = createDiv(document.body, 'vorlpresence');
+  const states: unknown[] = [];
+  row.addEventListener('vorlpresence', (event) =>
+    states.push((event as Painted).vorlpresence.notification?.telephonyState),
+  );
+  show('list', 'ann');
+  push('ann');
+  for (let attempt = 0; attempt < 6; attempt++) {
+    refuse('ann');
+    vi.advanceTimersByTime(5000);
+  }
+  expect(states).toEqual([undefined, 'unknown']);
 });

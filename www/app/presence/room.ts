@@ -6,7 +6,7 @@ const SPARE = 30;
 
 /**
  * Who is no longer watched when there are so many too many. `logins` names those who may go, the one asked for longest
- * ago first. People on the screen stay as far as that is possible: they would seem to be as they were for ever.
+ * ago first. People on the screen stay as far as that is possible: they would show as unknown.
  */
 export function whoGivesWay(
   logins: readonly string[],

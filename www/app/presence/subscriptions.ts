@@ -4,6 +4,7 @@ import { USER } from '../server/user/index.ts';
 import { known, loginOf, type Watchable } from './known.ts';
 import { isShown, paint } from './paint.ts';
 import { LIMIT, whoGivesWay } from './room.ts';
+import { showAsUnknown } from './unknown.ts';
 import { Watchers } from './watchers.ts';
 
 const TAG = 'PresenceModel';
@@ -86,8 +87,9 @@ export function takeAnswer(login: string): boolean {
   return (question.isAnswered = true);
 }
 
-/** Nobody shows them any longer. */
+/** The server doesn't tell of them, whoever shows them. */
 export function drop(logins: readonly string[]): void {
+  showAsUnknown(logins);
   tell([], watchers.release(logins));
 }
 
@@ -120,6 +122,7 @@ function makeRoom(added: ReadonlySet<string>): void {
     LOG.w(TAG, `${effect}, expect issues!`);
   }
   if (!leaving.length) return;
+  showAsUnknown(leaving.filter(isSeen));
   const dropped = watchers.release(leaving);
   forget(dropped);
   send([], dropped, false);
