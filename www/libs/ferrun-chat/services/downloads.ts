@@ -55,7 +55,8 @@ export async function downloadAttachment(file: StoredFile & { name?: string | un
   document.body.append(link);
   link.click();
   link.remove();
-  URL.revokeObjectURL(href);
+  // The browser reads the content after the click, in its own time.
+  setTimeout(() => URL.revokeObjectURL(href), 60_000);
 }
 
 /** An address by which the page shows a blob until the signal is aborted. Apple's web views take data addresses only. */
