@@ -53,8 +53,11 @@ const wait = (condition: () => Promise<boolean>, step = 5000) =>
 
 test('a deployed client works on without its server, and offers to restart when it is back', async () => {
   await deploy();
+  const answer = company.servers.troubles.make({ at: 'service', hold: true });
   const revive = killServer();
   await page.reload();
+  await wait(() => page.getByText('Connecting...').isVisible(), 500);
+  answer();
   await ann().waitFor();
   await cutOff().waitFor();
   // What the directory says of her stays stored, although it can't be asked.

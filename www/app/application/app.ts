@@ -216,8 +216,8 @@ export class App implements MessageListener {
   checkLoginDetails(): void {
     checkLoginDetails(this);
   }
-  showSetup(autoLogin = false): void {
-    showSetup(this, autoLogin);
+  showSetup(autoLogin = false, startsOffline = false): void {
+    showSetup(this, autoLogin, startsOffline);
   }
   onLoadFileRequest(url: string): boolean {
     return openRequest(this, url);

@@ -21,7 +21,11 @@ import { followPushStart } from './push-start.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from '../core/view/layout.ts';
 import { linkForLog } from './requests/open-requests.ts';
 import { watchForUpdate } from './update-check.ts';
+import { showConnecting } from '../views/deploy/connecting.ts';
 import { startNativeEngine } from '../softphone/native/engine.ts';
+
+/** A server that takes longer, in ms, may take half a minute: the user sees what the app waits for. */
+const SHORT_WAIT = 500;
 
 /** How the shell starts the app. `loadUrl` holds a notification's payload, a link or a command line. */
 export interface StartCall {
@@ -129,6 +133,8 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
 
 /** A stored user whose server does not answer works offline; without one there is nothing to show offline. */
 async function probeServer(app: App): Promise<void> {
+  let endWait: (() => void) | undefined;
+  const longWait = setTimeout(() => (endWait = showConnecting()), SHORT_WAIT);
   try {
     await COMMS.checkServerConnection(0, true, true);
   } catch (hasNetwork) {
@@ -136,6 +142,9 @@ async function probeServer(app: App): Promise<void> {
     if (!hasUser) return;
     app.skipLogin = true;
     app.skipLoginWithoutInternet = !hasNetwork;
+  } finally {
+    clearTimeout(longWait);
+    endWait?.();
   }
 }
 

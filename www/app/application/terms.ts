@@ -48,14 +48,15 @@ export function checkLoginDetails(app: App): void {
 
   if (app.skipLogin && mayStartOffline()) {
     LOG.d('App', 'Skipping login as no server connection.');
-    app.showSetup();
+    app.showSetup(false, true);
     void DEPLOYU.startOffline(app.skipLoginWithoutInternet);
   } else {
     app.showSetup(canLoginAlone());
   }
 }
 
-export function showSetup(app: App, autoLogin: boolean): void {
+export function showSetup(app: App, autoLogin: boolean, startsOffline: boolean): void {
   if (!ViewUtils.mainDiv) return;
-  app.loadView('deployu', { autoLogin, authFailed: app.onStartMode === 'authFailed' }, ViewUtils.mainDiv);
+  const authFailed = app.onStartMode === 'authFailed';
+  app.loadView('deployu', { autoLogin, authFailed, startsOffline }, ViewUtils.mainDiv);
 }

@@ -15,7 +15,7 @@ import { whatNext } from './what-next.ts';
 /** Begins in the view that has just opened, or begins again after an error. */
 export function start(): void {
   endLogin();
-  const { authFailed, autoLogin, deployRequest, changeCredentials } = viewState.init;
+  const { authFailed, autoLogin, deployRequest, changeCredentials, startsOffline } = viewState.init;
   if (deployRequest) {
     submitAuthCode(undefined, undefined, deployRequest);
   } else if (authFailed) {
@@ -27,6 +27,8 @@ export function start(): void {
     whatNext('spinner');
     if (SETTINGS.isWZAuthEnable()) void signInToCloud();
     else logInAlone();
+  } else if (startsOffline) {
+    whatNext('spinner');
   } else {
     kivo.app.closeOverlay('dialog');
     whatNext(changeCredentials ? 'changeCredentials' : null, true);

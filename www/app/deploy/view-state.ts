@@ -6,6 +6,8 @@ import type { PageName } from './login/outcome.ts';
 export interface DeployuInit {
   /** Log in with what is stored. */
   autoLogin?: boolean;
+  /** The server is away: the app opens with what the device holds, and asks for nothing. */
+  startsOffline?: boolean;
   /** The stored credentials were refused. */
   authFailed?: boolean;
   /** From the settings, to log in with others. */

@@ -1,0 +1,13 @@
+import { templates } from '../../../templates/templates.g.ts';
+import { sizeAreas } from '../../core/view/layout.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
+import { deployuSpinner } from './pages/spinner.ts';
+
+/** Before the app has a view: shows that it looks for its server. What it gives takes that away. */
+export function showConnecting(): () => void {
+  const area = ViewUtils.mainDiv!;
+  sizeAreas();
+  const { pagerCont } = ViewUtils.initElement(area, templates.deployu);
+  new deployuSpinner(pagerCont);
+  return () => area.replaceChildren();
+}
