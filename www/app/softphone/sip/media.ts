@@ -1,8 +1,11 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import { holdoff } from '../../core/utils/holdoff.ts';
 
 /** In ms: for more addresses once there is one, and for the first. */
 const MORE_ADDRESSES = 1000;
 const FIRST_ADDRESS = 5000;
+/** In ms. The browser tells of each key, and the longest pause between two is that of a comma: two seconds. */
+const KEYS_SILENT = 5000;
 
 /** A browser may look for its addresses for a long time, and on a machine without a network for ever. */
 export function limitGathering(session: RTCSession, onNone: () => void, signal: AbortSignal): void {
@@ -25,4 +28,20 @@ export function preferCodecs(connection: RTCPeerConnection, names: readonly stri
   for (const transceiver of connection.getTransceivers()) {
     if (transceiver.receiver.track.kind === 'audio') transceiver.setCodecPreferences?.(codecs);
   }
+}
+
+/** Settles with the last key. Where the other side holds the call meanwhile, a browser stops, and doesn't say so. */
+export function untilKeysAreOut(keys: RTCDTMFSender, callOver: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const settled = new AbortController();
+    const finish = () => resolve(settled.abort());
+    const stopped = new holdoff(() => reject(new Error('The other side has stopped listening')));
+    const listen = () => stopped.delay(KEYS_SILENT);
+    listen();
+    keys.addEventListener('tonechange', ({ tone }) => (tone ? listen() : finish()), {
+      signal: settled.signal,
+    });
+    callOver.addEventListener('abort', finish, { signal: settled.signal });
+    settled.signal.addEventListener('abort', () => stopped.cancel());
+  });
 }

@@ -2,7 +2,7 @@ import { delay } from 'es-toolkit';
 import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
-import { limitGathering, preferCodecs } from './media.ts';
+import { limitGathering, preferCodecs, untilKeysAreOut } from './media.ts';
 import { stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
 import { play, soundOfKey } from './sounds.ts';
@@ -59,6 +59,7 @@ export class SipCall {
   private voice: MediaStream | undefined;
   private isEstablished = false;
   private isAnswering = false;
+  private hasUnheardKeys = false;
   /** What the user wants, and what the other side has agreed to. */
   private hold = { wanted: false, agreed: false };
   private holdChange: Promise<void> | undefined;
@@ -196,13 +197,14 @@ export class SipCall {
     // The library's own complaint would quote the digits.
     if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
     await this.untilMediaIsUp();
+    // The next ones would go out behind them.
+    if (this.hasUnheardKeys) keys.insertDTMF('');
+    this.hasUnheardKeys = false;
     this.session!.sendDTMF(digits, { ...KEY_TIME, transportType: JsSIP.C.DTMF_TRANSPORT.RFC2833 });
     keys.ontonechange = ({ tone }) => play(this.line.config, soundOfKey(tone));
-    await new Promise<void>((resolve) => {
-      const sent = new AbortController();
-      const finish = () => resolve(sent.abort());
-      keys.addEventListener('tonechange', ({ tone }) => tone || finish(), { signal: sent.signal });
-      this.life.signal.addEventListener('abort', finish, { signal: sent.signal });
+    await untilKeysAreOut(keys, this.life.signal).catch((error) => {
+      this.hasUnheardKeys = true;
+      throw error;
     });
   }
 
