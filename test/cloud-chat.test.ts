@@ -197,6 +197,14 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   act('kim', 'farid', 'write', 'Again');
   await expect.poll(() => passTime().then(() => page.evaluate('heard.at(-1)'))).toBe('Again');
   expect(await page.locator('#ferrun-main-wrapper').count()).toBe(1);
+
+  // Who declines an invitation leaves without a word: they can't write there.
+  const invitation = platform().rooms.stream('Delta', 'PRIVATE', by);
+  platform().rooms.join(invitation, idOf('farid'), by, 'INVITED');
+  await page.evaluate(
+    `Ferrun.deleteParticipant('${invitation.record.conversationId}', USER.getFerrunGuid())`,
+  );
+  expect(invitation.members.has(idOf('farid'))).toBe(false);
 }, 120_000);
 
 test('who signs in at the platform has chat and keeps the link to the server', async () => {

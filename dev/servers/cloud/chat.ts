@@ -192,7 +192,9 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
       });
     },
     'DELETE /conversations/:/participants/:'(call, id, userId) {
-      const room = enter(call, id!);
+      // So an invitation is declined.
+      const isOwn = userId === 'me' || userId === call.caller.userId;
+      const room = isOwn ? rooms.visit(id!, call.caller) : enter(call, id!);
       if (!room.record.stream) throw badRequest('The members of a chat are fixed');
       rooms.dismiss(room, memberOf(room, call, userId!).userId, call.caller);
       return done;

@@ -5,7 +5,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
-import { logFailure } from '../failures.ts';
+import { logFailure, statusOf } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
 import { sendServiceMessage } from './messages.ts';
 import { userIdsOf } from './records.ts';
@@ -91,7 +91,10 @@ export async function deleteParticipant(conversationId: string, userId: string):
 
 /** Who has left can't write any more: the word comes first, and is taken back when the leaving fails. */
 async function leave(conversationId: string, takeOut: () => Promise<unknown>): Promise<void> {
-  await sendServiceMessage(conversationId, ownId(), false);
+  await sendServiceMessage(conversationId, ownId(), false).catch((failure: unknown) => {
+    // Who declines an invitation was never in, and goes without a word.
+    if (statusOf(failure) !== 403) throw failure;
+  });
   try {
     await takeOut();
   } catch (failure) {
