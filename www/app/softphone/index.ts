@@ -1,7 +1,7 @@
 import { constants } from './constants.ts';
 import { PSPCall } from './front/call-record.ts';
 import { checkClaim, registrationChanged, releaseClaim, sendClaimRegistration } from './front/claim.ts';
-import { awaitCallback, isCalledDNMatchesPSP, makeCall, onPhoneInUse } from './front/dial.ts';
+import { awaitCallback, forgetCallback, isCalledDNMatchesPSP, makeCall, onPhoneInUse } from './front/dial.ts';
 import { engine } from './front/engine.ts';
 import * as lifecycle from './front/lifecycle.ts';
 import * as permissions from './front/permissions.ts';
@@ -69,6 +69,7 @@ export const PSP = {
   // Calls
   makeCall,
   awaitCallback,
+  forgetCallback,
   isCalledDNMatchesPSP,
   onPhoneInUse,
   isActiveCall: state.isActiveCall,

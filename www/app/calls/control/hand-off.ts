@@ -82,6 +82,7 @@ export async function handOffCtiCall(
   } catch (error) {
     // Or a later transfer would be shown as a hand-off.
     removeCallAction(call, CALL_ACTION.HANDOFF);
+    PSP.forgetCallback();
     throw error;
   }
 }

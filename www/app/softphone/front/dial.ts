@@ -86,18 +86,23 @@ export function checkNumber(text: string): string {
 export function awaitCallback(): void {
   LOG.i('PSP', 'awaitCallback()');
   if (build.ios) return PSP_PLUGIN.awaitCallback?.();
-  clearTimeout(callbackTimer);
+  forgetCallback();
   callbackTimer = setTimeout(() => {
     callbackTimer = undefined;
     LOG.i('PSP', 'awaitCallback() expired!');
   }, CALLBACK_TIME);
 }
 
+/** The call won't be moved: whoever rings without a number now is somebody else. */
+export function forgetCallback(): void {
+  clearTimeout(callbackTimer);
+  callbackTimer = undefined;
+}
+
 /** Whether the ringing call is the awaited one, which is answered for the user. */
 export function takeCallback(call: PSPCall): boolean {
   if (callbackTimer === undefined || call.properties?.CallNumber) return false;
-  clearTimeout(callbackTimer);
-  callbackTimer = undefined;
+  forgetCallback();
   LOG.i('PSP', 'CN_IncomingCall: Callback inbound. Answering automatically.');
   const answer = () => {
     // One that has ended meanwhile would open an empty call page.

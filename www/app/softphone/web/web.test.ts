@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
+import type { CtiSession } from '../../calls/model/cti-session.ts';
 import type { Account } from '../../server/user/account-record.ts';
 import { callHeaders, commonHeaders } from '../sip/headers.ts';
 import type { SipCall } from '../sip/sip-call.ts';
@@ -171,6 +172,18 @@ test('an awaited call back is answered by itself; a call with a number is not', 
   app.report('Ringing', { answer, remotePartyNumber: '' });
   await vi.advanceTimersByTimeAsync(500);
   expect(answers).toBe(1);
+
+  app.report('Disconnected');
+  delete app.PSP.oldCallIds[1];
+  app.USER.account.handoffFeatureCode = '*7';
+  const { CALLS } = await import('../../calls/index.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  SERVICES.makeWebCall = () => Promise.reject(new Error('refused'));
+  app.PSP.awaitCallback();
+  await expect(CALLS.handOffCtiCall({} as CtiSession, null, { id: 1, number: '2001' })).rejects.toThrow();
+  app.report('Ringing', { answer, remotePartyNumber: '' });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(answers, 'after a refused hand-off').toBe(1);
 });
 
 test('a page without a configuration takes the line from the server; a configuration wins, if it is complete', () => {
