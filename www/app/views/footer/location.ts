@@ -18,10 +18,11 @@ export function followLocationService(place: HTMLElement, signal: AbortSignal): 
     if (build.win10 || build.osx) RAYBAUM.launchNetworkHelper();
     RAYBAUM.init();
     place.append(RAYBAUM.getInstance()!);
+    redrawSettings();
   };
   const reconfigure = () => {
     if (USER.raybaumScriptLoaded().state !== 'fulfilled') {
-      USER.loadRaybaumScript().promise.then(activate).then(redrawSettings, nullFunc);
+      USER.loadRaybaumScript().promise.then(activate, nullFunc);
       return;
     }
     if (place.hasChildNodes()) {
@@ -40,7 +41,5 @@ function askForRestart(): void {
   showToast(Locale.S.ServiceProviderChangedTitle, Locale.S.EmergencyLocation, null, () => kivo.app.restart());
 }
 
-function redrawSettings(): void {
-  if (kivo.app.pages.currentPage !== 'settings') return;
-  Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
-}
+/** They may be open, and have a page for the service. */
+const redrawSettings = () => Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
