@@ -68,6 +68,12 @@ test.each([
   expect(MODEL.isStarted()).toBe(false);
 });
 
+test('what the device holds keeps nobody out when it is broken', async () => {
+  broken = 'GROUPS.onStart';
+  await MODEL.start();
+  expect(asked).toContain('PHONE.start');
+});
+
 test('a guest has no calls, chats or shortcuts', async () => {
   app.USER.account = { addressSubType: 'GUESTADDR' };
   await MODEL.start();
@@ -93,7 +99,7 @@ test('a late start that fails says nothing of a sync; a slow server is spared on
 });
 
 test('a model that never answers ends the start all the same', async () => {
-  await playModels({ SCHEDULES: { onStart: () => new Promise(() => {}) } });
+  await playModels({ DIALER: { startSync: () => new Promise(() => {}) } });
   vi.useFakeTimers();
   const start = expect(MODEL.start()).rejects.toThrow('timed out');
   await vi.advanceTimersByTimeAsync(600_000);

@@ -7,7 +7,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { executePromiseList } from '../../core/utils/steps.ts';
+import { executePromiseList, type Step } from '../../core/utils/steps.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';
@@ -94,9 +94,7 @@ async function startEachModel(clean: boolean): Promise<void> {
   const isGuest = USER.isGuestUser();
   if (isGuest) LOG.i('model', 'MODEL.mainStart.start2() - starting the client in guest mode');
   else run('calls', () => CALLS.onStart());
-  const local = isGuest ? Promise.resolve() : startLocally(clean);
-  // It is heard of below, or not at all when the server's part has failed.
-  local.catch(() => {});
+  const local = isGuest ? undefined : startLocally(clean);
 
   const throttle = kivo.app.throttleStartupRequests;
   await executePromiseList(throttle, serverStart(clean, throttle));
@@ -106,8 +104,18 @@ async function startEachModel(clean: boolean): Promise<void> {
   if ((build.ios || build.android) && looksForCrash) run('crash log', kivo.app.checkForCrashLog);
 }
 
-const startLocally = (clean: boolean): Promise<void> =>
-  build.ios ? localStartInTime(clean) : executePromiseList(false, localStart(clean));
+/** A stored record may be broken. That keeps nobody out: the server has what is missing. */
+async function startLocally(clean: boolean): Promise<void> {
+  if (build.ios) return localStartInTime(clean);
+  const start = async ({ name, method }: Step) => {
+    try {
+      await method();
+    } catch (error) {
+      LOG.e('model', `The local start of the ${name} failed: ${stringifyError(error)}`);
+    }
+  };
+  await Promise.all(localStart(clean).map(start));
+}
 
 /** Asks the server what has changed, for every model. The user is at work meanwhile: a failure is only logged. */
 export async function lateStart(clean = false): Promise<void> {
