@@ -33,6 +33,8 @@ class List<Item> {
   private catchingUp = new AbortController();
   /** In ms since 1970: from then on messages may be missing. */
   private missingSince = Infinity;
+  /** The last fetch of all its pages has brought them. */
+  private isWhole = false;
 
   constructor(ofStreams: boolean, table: () => ReadonlyMap<string, Item>) {
     this.ofStreams = ofStreams;
@@ -45,12 +47,15 @@ class List<Item> {
       LOG.d(TAG, 'getUserConversations - Not authenticated');
       throw new Error('Not authenticated');
     }
-    const fetching = fetch && this.fetch(false);
+    // Once a start has brought all, the channel tells of changes: a page only makes sure of the newest.
+    const isKept = this.isWhole && this.missingSince === Infinity && !waitWhenEmpty;
+    const fetching = fetch && this.fetch(false, isKept);
     if (waitWhenEmpty && this.table().size === 0) await fetching;
     return Object.fromEntries(this.table());
   }
 
-  async fetch(isRetry: boolean): Promise<void> {
+  async fetch(isRetry: boolean, onlyNewest = false): Promise<void> {
+    if (!onlyNewest) this.isWhole = false;
     if (isOffline() || !retryWindow.allows(Date.now())) return LOG.d(TAG, 'GUC skipped');
     this.retry.cancel();
     cloud.notificationService?.refreshExpiredWebSocketSubscriptions();
@@ -59,10 +64,11 @@ class List<Item> {
       const client = await whenReady();
       const askedAt = performance.now();
       const query = { $Expand: 'conversation', $Filter: `stream eq ${ofStreams}`, $Top: PAGE_SIZE };
-      const listed = await mergePages(ofStreams, (next) =>
-        client.getUserConversations({ userId: principal(), ...next, ...query }),
-      );
+      const ask = (next: object) => client.getUserConversations({ userId: principal(), ...next, ...query });
+      const { listed, isWhole } = await mergePages(ofStreams, ask, onlyNewest);
       retryWindow.noteSuccess();
+      if (!isWhole) return;
+      this.isWhole = true;
       await prune(ofStreams, listed, askedAt);
     } catch (failure) {
       this.onFailure(failure, isRetry);

@@ -18,11 +18,16 @@ import {
 
 type AskForPage = (next: object) => Promise<ItemCollection<any>>;
 
-/** Merges each page of a list as it comes. Gives the ids that it has listed. */
-export async function mergePages(ofStreams: boolean, ask: AskForPage): Promise<Set<string>> {
+/** Merges each page of a list as it comes, the newest first. Gives the ids that it has listed. */
+export async function mergePages(
+  ofStreams: boolean,
+  ask: AskForPage,
+  onlyFirst = false,
+): Promise<{ listed: Set<string>; isWhole: boolean }> {
   const listed = new Set<string>();
   const raw: unknown[] = [];
-  for (let next: object | undefined = {}; next;) {
+  let next: object | undefined = {};
+  do {
     const askedAt = performance.now();
     const page = await ask(next);
     const items = itemsOf(page);
@@ -31,9 +36,9 @@ export async function mergePages(ofStreams: boolean, ask: AskForPage): Promise<S
     raw.push(...items.map((item) => item.conversation ?? item));
     if (records.filter((record) => merge(record, askedAt)).length > 0) announceChanges(ofStreams);
     next = items.length > 0 ? cloudSdk().Utils.getOdataNext(page) : undefined;
-  }
+  } while (next && !onlyFirst);
   roof.WZ_CHAT_VIEW.handleConversationToDbInput(raw);
-  return listed;
+  return { listed, isWhole: !next };
 }
 
 /** Whether anything has changed. */
