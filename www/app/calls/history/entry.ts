@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit';
 import { Locale } from '../../core/locale.ts';
 import { asText } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
@@ -98,12 +99,14 @@ function withPeerPrefix(number: string, contactId: string): string {
   return prefix && prefix.length + number.length <= longest ? prefix + number : '';
 }
 
-export function storedRecord(call: CallLogItem): CallEntry {
-  const { id, type, firstName, lastName, phoneNumber, contactId, device } = call;
-  const { duration, date, time, sessionUuid, unread, companyName } = call;
-  // prettier-ignore
-  return { id, type, firstName, lastName, phoneNumber, contactId, device, duration, date, time, sessionUuid, unread, companyName };
-}
+/** What the device keeps of a call, in this order. */
+// prettier-ignore
+const storedFields = ['id', 'type', 'firstName', 'lastName', 'phoneNumber', 'contactId', 'device', 'duration', 'date', 'time', 'sessionUuid', 'unread', 'companyName'] as const;
+
+export const storedRecord = (call: CallLogItem): CallEntry => pick(call, storedFields);
+
+export const isStoredAlike = (call: CallLogItem, other: CallLogItem): boolean =>
+  storedFields.every((field) => Object.is(call[field], other[field]));
 
 /** A copy for a screen, which tells no more than the user may know. Its contact is the directory's own record. */
 export function handOut(call: CallLogItem): CallLogItem {

@@ -9,7 +9,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
+import { CallLogItem, handOut, isStoredAlike, type CallListType, type CallRecord } from './entry.ts';
 import {
   allCalls,
   failedLists,
@@ -69,8 +69,11 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const fresh = type === 'MISSED' ? markMissed(taken, before, missed.countedUntil, missed.isWatched) : [];
   lists[type] = recent([...taken, ...kept]);
   if (type === 'MISSED') countMissed(fresh);
-  await storeList(type);
-  return asStored(before) !== asStored(lists[type]);
+  const after = lists[type];
+  const isChanged =
+    after.length !== before.length || after.some((call, place) => !isStoredAlike(call, before[place]!));
+  if (isChanged) await storeList(type);
+  return isChanged;
 }
 
 async function request(type: CallListType, since: string | undefined): Promise<CallLogItem[]> {
@@ -93,8 +96,6 @@ function setFailed(type: CallListType, hasFailed: boolean): void {
   else failedLists.delete(type);
   if (missed.isWatched) Messenger.postBroadcastMessage({ name: 'reloadHistory' });
 }
-
-const asStored = (calls: readonly CallLogItem[]) => JSON.stringify(calls.map(storedRecord));
 
 function countMissed(fresh: readonly CallLogItem[]): void {
   if (!missed.isStarting) for (const call of fresh) NOTIFICATIONS.notifyMissed(handOut(call));
