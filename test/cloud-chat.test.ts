@@ -5,6 +5,7 @@ import { barriersOn } from './accessibility.ts';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
+import { roundTrip } from './page-time.ts';
 import { openAs, press, signInAsCarla, skipTour } from './visit.ts';
 
 const company = useCompany({ chat: 'both' });
@@ -206,6 +207,23 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   );
   expect(invitation.members.has(idOf('farid'))).toBe(false);
 }, 120_000);
+
+test('a start brings a list of any length; a page that opens later asks for its newest only', async () => {
+  const { arrivals } = company.servers;
+  const by = { userId: idOf('dev'), accountId: 'a1', role: 'USER' as const };
+  for (let number = 0; number <= 100; number++) platform().rooms.stream(`Room ${number}`, 'PRIVATE', by);
+  const { page } = await arrive('dev');
+  const count = () => page.evaluate('Ferrun.getStreams().then((table) => Object.keys(table).length)');
+  expect(await count()).toBe(101);
+  const lists = () => arrivals.all.filter(({ url }) => url?.includes(`${by.userId}/conversations?`));
+  const before = lists().length;
+  const answer = page.waitForResponse((response) => response.url().includes(`${by.userId}/conversations`));
+  await page.evaluate('Ferrun.getStreams(true)');
+  await (await answer).finished();
+  await roundTrip(page);
+  expect(lists().length).toBe(before + 1);
+  expect(await count()).toBe(101);
+});
 
 test('who signs in at the platform has chat and keeps the link to the server', async () => {
   act('elin', 'carla', 'write', 'For Carla');

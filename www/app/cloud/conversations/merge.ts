@@ -18,7 +18,10 @@ import {
 
 type AskForPage = (next: object) => Promise<ItemCollection<any>>;
 
-/** Merges each page of a list as it comes, the newest first. Gives the ids that it has listed. */
+/**
+ * Merges each page of a list as it comes, the newest first. Gives the ids that it has listed. Of the first page alone,
+ * the chat element only gets what is news: it fetches messages for all that it is given.
+ */
 export async function mergePages(
   ofStreams: boolean,
   ask: AskForPage,
@@ -33,8 +36,12 @@ export async function mergePages(
     const items = itemsOf(page);
     const records = items.flatMap((item) => readListed(item) ?? []).filter(({ name }) => name !== 'General');
     for (const { conversationId } of records) listed.add(conversationId);
-    raw.push(...items.map((item) => item.conversation ?? item));
-    if (records.filter((record) => merge(record, askedAt)).length > 0) announceChanges(ofStreams);
+    const news = records
+      .filter((record) => merge(record, askedAt))
+      .map(({ conversationId }) => conversationId);
+    if (news.length > 0) announceChanges(ofStreams);
+    const bare = items.map((item) => item.conversation ?? item);
+    raw.push(...bare.filter(({ conversationId }) => !onlyFirst || news.includes(conversationId)));
     next = items.length > 0 ? cloudSdk().Utils.getOdataNext(page) : undefined;
   } while (next && !onlyFirst);
   roof.WZ_CHAT_VIEW.handleConversationToDbInput(raw);
