@@ -1,3 +1,6 @@
+/** In ms. What changes within it is drawn together. */
+export const FRAME = 16;
+
 /** Rejects with the signal's reason when that ends it. */
 export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {

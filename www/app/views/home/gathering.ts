@@ -1,6 +1,7 @@
 import type { Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
+import { FRAME } from '../../core/utils/waiting.ts';
 import type { HomeEntry, Source } from './sources.ts';
 
 /**
@@ -33,7 +34,7 @@ export class Gathering {
   hear(message: Message): void {
     const isWaiting = this.stale.size > 0;
     for (const source of this.sources) if (source.follows(message)) this.stale.add(source);
-    if (!isWaiting && this.stale.size > 0) setTimeout(() => this.readStale());
+    if (!isWaiting && this.stale.size > 0) setTimeout(() => this.readStale(), FRAME);
   }
 
   private readStale(): void {

@@ -25,9 +25,9 @@ test('a run that fails is told to those who asked, and the next one runs', async
   const work = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue(undefined);
   const run = oneAtATime(work);
   const failed = expect(run()).rejects.toThrow('offline');
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.runAllTimersAsync();
   await failed;
   const next = run();
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.runAllTimersAsync();
   await expect(next).resolves.toBeUndefined();
 });

@@ -1,4 +1,4 @@
-import { pause } from '../../core/utils/waiting.ts';
+import { FRAME, pause } from '../../core/utils/waiting.ts';
 
 /**
  * Runs the work once for all who ask in one moment. Who asks while it runs gets another run behind it: the last
@@ -9,7 +9,7 @@ export function oneAtATime(work: () => Promise<void>): () => Promise<void> {
   let isAsked = false;
   const run = async () => {
     while (isAsked) {
-      await pause(0);
+      await pause(FRAME);
       isAsked = false;
       await work();
     }

@@ -134,6 +134,12 @@ export class RowList<Item> {
   rowAt(index: number): LineContainer | undefined {
     const element = this.chooser.elements[index];
     if (element && !this.rows.has(element)) this.drawRow(element, this.items[index]!);
+    return this.drawnRow(index);
+  }
+
+  /** Nothing for one that hasn't come into view: it will be drawn as its item is then. */
+  protected drawnRow(index: number): LineContainer | undefined {
+    const element = this.chooser.elements[index];
     return element && this.rows.get(element);
   }
 

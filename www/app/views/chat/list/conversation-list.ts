@@ -2,6 +2,7 @@ import { Messenger } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { FRAME } from '../../../core/utils/waiting.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { View } from '../../../core/view/view.ts';
 import type { ConversationContent } from '../../../items/chat/conversation-content.ts';
@@ -72,6 +73,8 @@ export function listed(
 /** Rows of conversations, and which of them is open beside the list. */
 export class ConversationList extends RowList<ConversationContent> {
   private readonly source: ChatSource;
+  /** Of conversations whose rows are to be drawn anew, by id: whether with their pictures. */
+  private readonly changed = new Map<string, boolean>();
 
   constructor(view: View, container: HTMLElement, source: ChatSource) {
     super(view, container, {
@@ -100,7 +103,15 @@ export class ConversationList extends RowList<ConversationContent> {
   }
 
   updateConversation(convId: unknown, withPicture = false): void {
-    this.rowAt(this.placeOf(convId))?.setInformation(withPicture);
+    const id = String(convId);
+    if (this.changed.size === 0) setTimeout(() => this.redrawChanged(), FRAME);
+    this.changed.set(id, withPicture || this.changed.get(id) === true);
+  }
+
+  private redrawChanged(): void {
+    for (const [id, withPicture] of this.changed)
+      this.drawnRow(this.placeOf(id))?.setInformation(withPicture);
+    this.changed.clear();
   }
 
   /** Whatever opened it, its row says so. */
