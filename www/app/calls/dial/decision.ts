@@ -8,7 +8,7 @@ import { CALL_UI } from '../ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { dialStringForLog } from '../model/log-form.ts';
-import { isBusy, takeBusyLock } from './busy-lock.ts';
+import { isBusy, releaseBusyLock, takeBusyLock } from './busy-lock.ts';
 import { showNoDevices } from './chooser.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
@@ -46,7 +46,9 @@ export function makePhoneCall(
   const number = (dialString ?? '').replaceAll('p', ',');
   if (!/\d/.test(splitDialString(number)[0])) return LOG.e(TAG, 'makePhoneCall() called with no number!');
   if (isNativeEmergencyCall(number)) return isRepeat(number) ? undefined : dialEmergencyNatively(number);
-  if (isBusy()) return LOG.e(TAG, 'makePhoneCall() is busy with another dial');
+  // A call for help waits for no other dial.
+  if (isBusy() && !isEmergencyNumber(number)) return LOG.e(TAG, 'makePhoneCall() is busy with another dial');
+  releaseBusyLock();
   const release = takeBusyLock();
   decide({ number, contact, forcePrompt, type, softphoneOnly, options: options ?? {}, preselected }, release)
     .catch((error: unknown) => LOG.e(TAG, `makePhoneCall() failed: ${error}`))

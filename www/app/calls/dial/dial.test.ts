@@ -78,6 +78,12 @@ describe('in a browser', () => {
     ]);
   });
 
+  test('a call for help doesn’t wait until another dial is decided', async () => {
+    const { takeBusyLock } = await import('./busy-lock.ts');
+    takeBusyLock();
+    expect(await dial('2002', '911')).toEqual(['dial 2001 911']);
+  });
+
   test('without a phone the user is told', async () => {
     stage.USER.destinations = [];
     expect(await dial('2002')).toEqual([]);
