@@ -92,7 +92,8 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
 
 test('one clip plays at a time, a video plays after a failed download, and files keep their names', async () => {
   const { arrivals, troubles, actions } = company.servers;
-  const room = streamWith('voice clip', 'voicemail', 'spreadsheet', 'large photo');
+  const room = streamWith('voice clip', 'spreadsheet', 'large photo');
+  actions.postSample({ ...where(room), from: 'ann', sample: 'voicemail' });
   const bytes = 'chat GET /conversations/:/attachments/:';
   const before = arrivals.of(bytes).length;
   const page = await open('ann', room, patient);
@@ -114,6 +115,21 @@ test('one clip plays at a time, a video plays after a failed download, and files
   await voicemail.getByRole('button', { name: 'Pause' }).waitFor();
   await clip.getByRole('button', { name: 'Play' }).waitFor();
   expect(arrivals.of(bytes).length).toBe(before + 1);
+  // A message's info shows a second card of it.
+  const message = page.locator('chat-item', { has: voicemail });
+  await message.locator('.chat-item').press('Enter');
+  await message.getByRole('button', { name: 'More', exact: true }).press('Enter');
+  await message.getByRole('menuitem', { name: 'Message info' }).press('Enter');
+  const info = page.getByRole('dialog', { name: 'Message info' });
+  await info.getByRole('button', { name: 'Play' }).click();
+  await info.getByRole('button', { name: 'Pause' }).waitFor();
+  const playing = await page
+    .locator('app-audio-card')
+    .evaluateAll((cards) => cards.filter((card) => !Reflect.get(card, 'audio').paused).length);
+  expect(playing).toBe(1);
+  await page.keyboard.press('Escape');
+  await voicemail.getByRole('button', { name: 'Play' }).click();
+  await voicemail.getByRole('button', { name: 'Pause' }).waitFor();
 
   await press(page, 'Click to expand (3.01 MB)');
   await page.locator('img[data-image-name="Poster, full size.jpg"]').waitFor();

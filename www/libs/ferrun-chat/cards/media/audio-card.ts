@@ -49,7 +49,8 @@ class AudioCard extends BaseCardComponent {
   }
 
   protected override firstUpdated(): void {
-    const others = currentlyPlaying$.subscribe((id) => id !== this.item.messageId && this.audio.pause());
+    // Not by the message: its info shows a second card of it.
+    const others = currentlyPlaying$.subscribe((playing) => playing !== this.audio && this.audio.pause());
     this.signal.addEventListener('abort', () => {
       others.unsubscribe();
       this.audio.removeAttribute('src');
@@ -63,7 +64,7 @@ class AudioCard extends BaseCardComponent {
     if (!audio.paused) return audio.pause();
     try {
       if (!this.stage) await this.#load();
-      currentlyPlaying$.next(this.item.messageId);
+      currentlyPlaying$.next(audio);
       await audio.play();
     } catch (error) {
       // Paused before it began, or the browser wants another press: the button says so.

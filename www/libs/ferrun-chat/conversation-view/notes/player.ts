@@ -24,7 +24,7 @@ export class HeldRecording {
     this.blob = blob;
     for (const type of ['durationchange', 'timeupdate', 'play', 'pause'])
       this.#audio.addEventListener(type, () => view.composer.draw(), { signal });
-    follow(currentlyPlaying$, signal, (id) => id !== 'recording' && this.#audio.pause());
+    follow(currentlyPlaying$, signal, (playing) => playing !== this.#audio && this.#audio.pause());
     this.#load().catch(
       (error: unknown) => signal.aborted || log.error('chat.component.preloadAndDraw(): Error', error),
     );
@@ -56,7 +56,7 @@ export class HeldRecording {
   async #playRecording(): Promise<void> {
     if (!this.#audio.paused) return this.#audio.pause();
     log.info('chat.component.playRecording()');
-    currentlyPlaying$.next('recording');
+    currentlyPlaying$.next(this.#audio);
     try {
       await this.#audio.play();
     } catch (error) {
