@@ -143,6 +143,14 @@ test('Intrado: what the request carries depends on whether the company’s name 
   expect(request()).toContain('<NAI>a&amp;&lt;b</NAI>');
 });
 
+test('a computer that has slept is asked where it is, also when nobody has noticed a move', async () => {
+  const { page, isAt } = await open('Intrado');
+  await isAt(office);
+  world().network = 'third floor';
+  await page.clock.fastForward('10:00');
+  await isAt(third);
+});
+
 test('credentials go out over TLS only, and a store that is full or unreadable costs no location', async () => {
   const { page, isAt, lastError } = await open('RedSky', { config: undefined });
   const config = configOf('RedSky');

@@ -12,6 +12,8 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 
 const checkTime = 30_000;
+/** A hidden page's timers run once a minute. After a longer gap between two checks the computer has slept. */
+const sleepTime = 180_000;
 /** A network that has just come needs a while until it carries anything. */
 const settlingTime = 8000;
 const tag = '[RaybaumIndicatorComponent.requestLocationOnChanges]:';
@@ -24,6 +26,7 @@ export class Tracker {
   /** Outlasts a gap without any network. */
   #lastPlace: string | undefined;
   #hasFailed = false;
+  #checkedAt = Date.now();
 
   constructor(raise: (error: LocationError) => void) {
     this.#raise = raise;
@@ -108,6 +111,13 @@ export class Tracker {
   }
 
   #check(): void {
+    const hasSlept = Date.now() - this.#checkedAt > sleepTime;
+    this.#checkedAt = Date.now();
+    if (hasSlept && !state.isVirtualEnv) {
+      // It may have woken up elsewhere, and nobody needs to have noticed the change of network.
+      state.currentNetwork$.next(undefined);
+      return helper.getNetworkData();
+    }
     current.withdrawExpired();
     const isExpiring = state.provider?.token?.isExpiring();
     if (locationService.isBusy || !(isExpiring || this.#hasFailed)) return;
