@@ -1,3 +1,4 @@
+import { union } from 'es-toolkit';
 import { known } from './known.ts';
 import { paint } from './paint.ts';
 import type { PresenceRecord } from './record.ts';
@@ -12,7 +13,7 @@ export function showAsUnknown(logins: readonly string[]): void {
 /** Whether somebody can be written to, and whether they hide, hardly changes. */
 function asUnknown({ id, notification = {} }: PresenceRecord): PresenceRecord {
   const { availabilities, presencePrivacyValue = 'false' } = notification;
-  const availability = [...(availabilities?.availability ?? []), 'AvailableCall'];
+  const availability = union(availabilities?.availability ?? [], ['AvailableCall']);
   return {
     id,
     notification: { telephonyState: 'unknown', availabilities: { availability }, presencePrivacyValue },

@@ -275,8 +275,12 @@ test('the object store reads contacts of earlier versions, whose two records are
   };
   expect(await read()).toEqual([liteContact, value]);
   const renamed = { ...value, firstName: 'Rob' };
-  await DATASTORE_IDB.updateContacts([renamed], [liteContact]);
-  expect(await read()).toEqual([liteContact, renamed]);
+  await DATASTORE_IDB.updateContacts([renamed], [{ ...liteContact, ferrunGuid: 'g', pni: '7' }]);
+  await DATASTORE_IDB.updateLiteContacts([liteContact]);
+  expect(await read()).toEqual([{ ...liteContact, ferrunGuid: 'g' }, renamed]);
+  // Another window may still run an earlier version.
+  await objects.putAll('corp_contacts', [{ id: 'c1', value, liteContact }]);
+  expect(await read()).toEqual([liteContact, value]);
   await DATASTORE_IDB.deleteContacts(['c1']);
   expect(await read()).toEqual([]);
 });

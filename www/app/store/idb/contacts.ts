@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import {
@@ -34,6 +35,8 @@ interface FullRow {
 /** Later than the keys that are texts, and than all keys. */
 const AFTER_TEXTS: IDBValidKey = [];
 const AFTER_ALL: IDBValidKey = [[]];
+
+const DERIVED = ['ferrunGuid', 'departmentName'] as const;
 
 const isFull = (row: Row): row is FullRow => Array.isArray(row.id);
 const isWhole = (row: TextRow): row is StoredContact => !row.liteContact || Boolean(row.value);
@@ -116,10 +119,10 @@ async function loadOne(
   onFull: (contact: ContactFull) => void,
 ): Promise<void> {
   const contact = await read(table, async (rows) => {
-    const own = await result<FullRow | undefined>(rows.get([id]));
-    if (own) return own.value;
-    const row = await result<StoredContact | undefined>(rows.get(id));
-    return row && fullContact(row);
+    const row = await result<TextRow | undefined>(rows.get(id));
+    // Another window's older version may have put a newer record there, and knows of no other row.
+    if (!row || isWhole(row)) return row && fullContact(row);
+    return (await result<FullRow | undefined>(rows.get([id])))?.value;
   });
   if (contact) onFull(contact);
 }
@@ -131,8 +134,8 @@ function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {
       const row = await result<TextRow | undefined>(rows.get(id));
       if (!row) return;
       if (isWhole(row)) rows.put({ id, value: fullContact(row), liteContact });
-      // What the app has dropped from its record for a while, such as the cloud's ids, stays stored.
-      else rows.put({ id, liteContact: { ...row.liteContact, ...liteContact } });
+      // What came from the full record and may be missing by now: the cloud's id goes when the user leaves the cloud.
+      else rows.put({ id, liteContact: { ...pick(row.liteContact, DERIVED), ...liteContact } });
     };
     await Promise.all(lite.map(update));
   });
