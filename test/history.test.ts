@@ -39,19 +39,6 @@ test('a call that was missed while the server had forgotten the session is count
   await expect.poll(() => page.getByRole('menuitem', { name: 'Phone' }).innerText()).toContain('1');
 });
 
-test('a long history grows as its end comes near', async () => {
-  const [call] = account('bob').calls;
-  const id = (index: number) => ({ id: `long-${index}`, sessionUuid: `long-${index}` });
-  const calls = Array.from({ length: 120 }, (_, index) => ({ ...call!, ...id(index) }));
-  Object.assign(account('ann'), { calls, voicemail: [] });
-  const [, ann] = await open('ann');
-  await ann.go('Phone');
-  for (const length of [50, 100, 120]) {
-    await expect.poll(() => ann.rows().count()).toBe(length);
-    await ann.rows().last().scrollIntoViewIfNeeded();
-  }
-});
-
 test('a missed call leaves a message: from the badges to the tone, sought and deleted', async () => {
   const { actions } = company.servers;
   Object.assign(account('ann'), { calls: [], voicemail: [] });

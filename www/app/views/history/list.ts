@@ -11,8 +11,7 @@ import { DeleteMode } from '../parts/delete-mode.ts';
 import { hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
 import { contactOf, finding } from './filter.ts';
 
-/** It begins with so many rows, and grows by as many when its end comes near. */
-const STRETCH = 50;
+const MOST_ROWS = 50;
 
 /** What the lists ask of their page. */
 export interface HistorySource {
@@ -34,7 +33,6 @@ export class CallHistoryList {
   /** The type that it shows; none for all. */
   private readonly filterName: 'MISSED' | undefined;
   private selectedKey: string | undefined;
-  private mostRows = STRETCH;
   private isOpen = false;
 
   constructor(view: View, container: HTMLElement, source: HistorySource, filterName?: 'MISSED') {
@@ -51,7 +49,6 @@ export class CallHistoryList {
         this.selectedKey = keyOf(call);
         row.onSelect({ flushSubPageStack: true, keepSearchAllOpen: true, autoOpen: !byUser });
       },
-      onEnd: () => this.grow(),
     });
     this.deleteMode = new DeleteMode<CallLogItem>(view, this.rows, {
       draw: () => this.draw(),
@@ -72,7 +69,6 @@ export class CallHistoryList {
   /** After what the user did, the pane beside the list shows one of it. A call that was asked for opens in any case. */
   open(wanted?: ShownCall): void {
     this.isOpen = true;
-    this.mostRows = STRETCH;
     this.deleteMode.cancel();
     const index = this.fill(wanted);
     if (!wanted && !METRICS.isSplitScreen()) return;
@@ -92,13 +88,6 @@ export class CallHistoryList {
     if (hasEmptyPane() && !this.isEmpty) this.select(this.rows.indexOf(this.selectedKey));
   }
 
-  private grow(): void {
-    const { length } = this.rows.items;
-    if (length < this.mostRows || this.deleteMode.isActive) return;
-    this.mostRows = length + STRETCH;
-    this.fill();
-  }
-
   private select(index: number): void {
     const place = Math.max(0, index);
     if (!this.rows.isOrigin(place)) this.rows.select(place);
@@ -112,9 +101,9 @@ export class CallHistoryList {
     for (const call of this.source.calls()) {
       if ((this.filterName && call.type !== this.filterName) || !isFound(call)) continue;
       if (wanted && index < 0 && isMeant(call, wanted)) index = found.length;
-      if (found.push(call) >= this.mostRows && (!wanted || index >= 0)) break;
+      if (found.push(call) >= MOST_ROWS && (!wanted || index >= 0)) break;
     }
-    const shown = found.slice(0, Math.max(this.mostRows, index + 1));
+    const shown = found.slice(0, Math.max(MOST_ROWS, index + 1));
     for (const call of shown) Object.assign(call, { unread: false, contact: contactOf(call) });
     this.rows.show(shown, isWaitingForDirectory() ? undefined : this.emptiness());
     this.source.onChange();

@@ -23,8 +23,6 @@ interface RowListOptions<Item> {
   updateRow?(row: LineContainer, item: Item, before: Item): void;
   /** Not while the list is edited. */
   onSelect?(item: Item, row: LineContainer, byUser: boolean): void;
-  /** The last row comes into view: there may be more to show. */
-  onEnd?(): void;
   /** The name under which the presence of those in view is watched. */
   observer?: string;
   /** They stay watched when the list is gone. */
@@ -116,8 +114,6 @@ export class RowList<Item> {
     for (const { element } of before.values()) this.waiting.unobserve(element);
     arrange(chooser.el, chooser.elements);
     chooser.multiselect((index) => this.isOrigin(index));
-    const last = chooser.elements.at(-1);
-    if (last && options.onEnd) this.waiting.observe(last);
 
     chooser.el.hidden = items.length === 0;
     this.empty.hidden = items.length > 0 || !emptiness;
@@ -170,10 +166,7 @@ export class RowList<Item> {
 
   private drawArrived(entries: readonly IntersectionObserverEntry[]): void {
     for (const { target, isIntersecting } of entries) {
-      if (!isIntersecting) continue;
-      this.rowAt(this.chooser.elements.indexOf(target as HTMLElement));
-      this.waiting.unobserve(target);
-      if (target === this.chooser.elements.at(-1)) this.options.onEnd?.();
+      if (isIntersecting) this.rowAt(this.chooser.elements.indexOf(target as HTMLElement));
     }
   }
 
