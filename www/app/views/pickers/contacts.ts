@@ -76,13 +76,8 @@ class ContactPicker {
   private fill(): void {
     const { text } = this.picker;
     this.list.resetScroll();
-    this.show(text ? CONTACTS.getContacts(text, 0, MAX_FOUND) : this.suggested());
+    this.show(text ? CONTACTS.getContacts(text, 0, MAX_FOUND) : peopleOfHome());
     if (text && this.init.allowPersonal) this.addFromDevice(text).catch(reportException);
-  }
-
-  /** Whom the user reaches most. They have shortcuts already: for a new one there is the directory. */
-  private suggested(): Person[] {
-    return this.init.shortcutSelect ? CONTACTS.getContacts('') : peopleOfHome();
   }
 
   /** The address book is slow, and is asked one thing at a time. */
@@ -137,6 +132,7 @@ class ContactPicker {
   }
 }
 
+/** Whom the user reaches most. */
 function peopleOfHome(): Person[] {
   const ids = new Set(SHORTCUTS.getShortcutsList().map(({ value }) => String(value.contactId)));
   return [...ids].flatMap((id) => CONTACTS.getContactById(id) ?? []);
