@@ -45,7 +45,7 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   actions.call({ from: 'dev', to: 'ann' });
   await sounds('call_waiting.wav');
   await ann.button('Accept').waitFor();
-  await ann.use(ann.button('Decline'));
+  await ann.use(ann.button('End Call'));
   await sounds();
   await ann.row('Dev').waitFor({ state: 'hidden' });
   await ann.use(ann.button('End Call'));

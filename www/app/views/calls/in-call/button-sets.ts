@@ -37,11 +37,6 @@ export const looks: Record<ButtonName, Look> = {
   collapse: { label: 'Collapse', icon: 'full-screen-end' },
 };
 
-/** With a second call that rings, "End Call" might mean the one that goes on. */
-export function lookOf(name: ButtonName, mode: ButtonsMode | undefined): Look {
-  return name === 'end' && mode === 'incoming' ? { ...looks.end, label: 'Decline' } : looks[name];
-}
-
 /** One call server moves a call to any phone; the others only let the softphone take it. */
 export const handsOff = (): boolean => USER.account.pbxType === 'VORLUND_7710';
 
@@ -63,7 +58,7 @@ export interface ButtonPlan {
 
 export const usualButtons: ButtonPlan = {
   rowsFor: (mode, isMeetingCall) => Object.entries(rowsFor(mode, isMeetingCall)),
-  lookOf,
+  lookOf: (name) => looks[name],
 };
 
 /** The rows of buttons by their classes. */

@@ -5,7 +5,7 @@ import { slots } from '../../../core/slots.ts';
 import { setToTopMost } from '../../../core/utils/desktop-shell.ts';
 import {
   handsOff,
-  lookOf,
+  looks,
   type ButtonPlan,
   type ButtonRow,
   type ButtonsMode,
@@ -33,7 +33,7 @@ export const needsMainWindow = (): boolean => ui.currentView === CALL_VIEW.ACTIV
 /** Every button is in sight and has a label. */
 export const phoneButtons: ButtonPlan = {
   rowsFor: (mode) => rows[mode ?? 'outgoing'],
-  lookOf: lookHere,
+  lookOf,
   adjust({ handoff, collapse }) {
     handoff.hidden = !handoff.enabled;
     collapse.enabled = !needsMainWindow();
@@ -43,10 +43,11 @@ export const phoneButtons: ButtonPlan = {
   retrievesAtOnce: true,
 };
 
-function lookHere(name: ButtonName, mode: ButtonsMode | undefined): Look {
-  const look = lookOf(name, mode);
+function lookOf(name: ButtonName, mode: ButtonsMode | undefined): Look {
+  const look = looks[name];
   if (name === 'mute') return { ...look, pressed: { label: 'Unmute', icon: 'mute-filled' } };
   if (name === 'answer') return { ...look, className: 'incall-answer-TO' };
+  if (name === 'end' && mode === 'incoming') return { ...look, label: 'Decline' };
   return name === 'handoff' && !handsOff() ? { ...look, label: 'TakeCall' } : look;
 }
 
