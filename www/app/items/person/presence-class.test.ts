@@ -41,8 +41,3 @@ test('on the cloud platform everybody can be written to', () => {
   );
   expect(presenceClass({}, true)).toBe('pres-stat-offline');
 });
-
-test('whoever hides their presence is not offline', () => {
-  const notification = { telephonyState: 'offline', imState: 'Offline', presencePrivacyValue: 'true' };
-  expect(presenceClass(notification, false)).toBe('pres-stat-unknown');
-});

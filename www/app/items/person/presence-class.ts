@@ -7,8 +7,6 @@ export interface PresenceNotification {
   telephonyState?: string;
   imState?: string;
   calendarAdv?: string;
-  /** "true" when the person hides it. */
-  presencePrivacyValue?: string;
 }
 
 /** Kinds of calendar entries. */
@@ -17,8 +15,6 @@ const OUT_OF_OFFICE = 4;
 
 /** The mark's class. On the cloud platform everybody can be written to, and `imState` only tells who is away. */
 export function presenceClass(notification: PresenceNotification, isCloudOn: boolean): string {
-  // The server calls them offline, and they may well be there.
-  if (notification.presencePrivacyValue === 'true') return 'pres-stat-unknown';
   const available = notification.availabilities?.availability ?? [];
   const phone =
     (available.includes('AvailableCall') && notification.telephonyState?.toLowerCase()) || 'offline';
