@@ -134,7 +134,10 @@ export async function onStart(app: App, call: StartCall): Promise<void> {
 /** A stored user whose server does not answer works offline; without one there is nothing to show offline. */
 async function probeServer(app: App): Promise<void> {
   let endWait: (() => void) | undefined;
-  const longWait = setTimeout(() => (endWait = showConnecting()), SHORT_WAIT);
+  const longWait = setTimeout(() => {
+    ensureAreas();
+    endWait = showConnecting();
+  }, SHORT_WAIT);
   try {
     await COMMS.checkServerConnection(0, true, true);
   } catch (hasNetwork) {
