@@ -25,7 +25,7 @@ function streamWith(...samples: (keyof typeof allSamples)[]): Room {
 
 test('the bot’s buttons post, open and call their webhooks, and only the platform gets the token', async () => {
   const { actions, arrivals } = company.servers;
-  const room = streamWith('lunch card');
+  const room = streamWith('lunch card', 'voice clip');
   const members = `https://chat.api.dravix.example/2017-09-01/conversations/${room.record.conversationId}/participants`;
   const buttons = [
     {
@@ -88,6 +88,8 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
 
   await assign(page, { hostOffline: true });
   await page.getByRole('button', { name: 'Count me in', disabled: true }).waitFor();
+  // The player stays: it may be playing.
+  await page.getByRole('button', { name: 'Click to download', disabled: true }).waitFor();
 });
 
 test('one clip plays at a time, a video plays after a failed download, and files keep their names', async () => {

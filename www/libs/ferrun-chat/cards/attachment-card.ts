@@ -10,8 +10,7 @@ import { picture } from './picture.ts';
 
 /** A file as what it is: a picture, a player, or a row to save it from. */
 export function attachmentCard(item: ChatItem, file: Attachment) {
-  // A picture that is here already needs no network.
-  const type = item.settings.isOffline && !file.picture ? '' : file.simpleType;
+  const type = item.settings.isOffline && !file.isHere ? '' : file.simpleType;
   const body = bodies.get(type) ?? fileRow;
   return html`<app-attachment-card>${body(item, file)}</app-attachment-card>`;
 }
@@ -53,7 +52,7 @@ function largeNotice(file: Attachment) {
   </div>`;
 }
 
-function video({ item, cardHost }: ChatItem, file: Attachment) {
+function video({ item, cardHost, settings }: ChatItem, file: Attachment) {
   const label = t('wz_chat.download');
   return html`<app-video-card
     class=${cardHost ? '' : 'video-card-preview'}
@@ -76,6 +75,7 @@ function video({ item, cardHost }: ChatItem, file: Attachment) {
               class="vx-icon-button"
               aria-label=${label}
               data-tooltip=${label}
+              ?disabled=${settings.isOffline}
               @click=${() => file.download()}
             >
               ${icon('download')}
@@ -86,13 +86,14 @@ function video({ item, cardHost }: ChatItem, file: Attachment) {
   </app-video-card>`;
 }
 
-function audio({ item, cardHost }: ChatItem, file: Attachment) {
+function audio({ item, cardHost, settings }: ChatItem, file: Attachment) {
   return html`<app-audio-card
     .item=${item}
     .attachmentId=${file.id}
     .attachmentName=${file.name}
     .attachmentSize=${file.size}
     .download=${() => file.download()}
+    .isOffline=${settings.isOffline}
     .host=${cardHost}
   ></app-audio-card>`;
 }

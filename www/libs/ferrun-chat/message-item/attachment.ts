@@ -55,6 +55,11 @@ export class Attachment {
     return type === 'image' && isFile ? '' : type;
   }
 
+  /** Without a network, it can still be shown as what it is: a picture has come, a player may be playing. */
+  get isHere(): boolean {
+    return this.simpleType === 'image' ? Boolean(this.picture) : this.state === 'ready';
+  }
+
   get isLarge(): boolean {
     return Number(getBytesSize(this.size ?? '')) > (this.#owner.settings.maxImageSize ?? defaultMaxImageSize);
   }

@@ -141,7 +141,12 @@ class AudioCard extends BaseCardComponent {
   #downloadLine() {
     const size = this.attachmentSize;
     if (!this.host) return html`<span class="file-size">${size}</span>`;
-    return html`<button type="button" class="audio-card-download" @click=${() => this.download?.()}>
+    return html`<button
+      type="button"
+      class="audio-card-download"
+      ?disabled=${this.isOffline}
+      @click=${() => this.download?.()}
+    >
       ${t('wz_chat.clickToDownload')} ${size && `(${size})`}
     </button>`;
   }

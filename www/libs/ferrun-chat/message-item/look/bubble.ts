@@ -28,9 +28,9 @@ export function bubble(item: ChatItem) {
 function classesOf({ content, attachment, item, isMine, isReadOnly, settings }: ChatItem) {
   const { kind } = content;
   const simpleType = kind === 'attachment' ? attachment!.simpleType : '';
-  const isPicture =
-    simpleType === 'image' && !attachment!.isLarge && Boolean(!settings.isOffline || attachment!.picture);
-  const isPlayer = ['audio', 'video'].includes(simpleType) && !settings.isOffline;
+  const isShown = !settings.isOffline || Boolean(attachment?.isHere);
+  const isPicture = simpleType === 'image' && !attachment!.isLarge && isShown;
+  const isPlayer = ['audio', 'video'].includes(simpleType) && isShown;
   return {
     'my-content': isMine,
     previewMode: isReadOnly,
