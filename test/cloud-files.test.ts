@@ -73,13 +73,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
     file('50% #1?.pdf', agenda),
     file('<b>notes'),
   );
-  await page.getByRole('textbox', { name: 'Type a message' }).evaluate((field) => {
-    const clipboardData = new DataTransfer();
-    for (const name of ['One.txt', 'Two.txt']) clipboardData.items.add(new File(['no'], name));
-    clipboardData.setData('text/plain', 'One.txt\rTwo.txt');
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
-  });
-  for (const name of ['Unwanted', 'One', 'Two']) await button(page, `Close: ${name}.txt`).click();
+  await button(page, 'Close: Unwanted.txt').click();
 
   const release = company.servers.troubles.make({ at: uploads, hold: true });
   await write(page, 'For tomorrow');

@@ -225,10 +225,8 @@ export class Composer {
     event.preventDefault();
     const { smsMode, disablePasteFile } = this.#view.config ?? {};
     const text = pastedText(event.clipboardData, smsMode);
-    const files = [...(event.clipboardData?.files ?? [])];
-    // A Mac lays the names of copied files beside them.
-    const isNames = files.length && text === files.map(({ name }) => name).join('\n');
-    if (text && !isNames) this.field.paste(text);
-    else if (files.length && this.mayAttach && !disablePasteFile) this.files.add(files);
+    const file = event.clipboardData?.files[0];
+    if (text) this.field.paste(text);
+    else if (file && this.mayAttach && !disablePasteFile) this.files.add([file]);
   }
 }
