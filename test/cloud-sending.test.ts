@@ -189,10 +189,13 @@ test('a burst shows whole, and somebody who is removed keeps the messages and lo
   await page.getByText('Delivered').waitFor();
   await page.keyboard.press('ArrowUp');
   const box = page.locator('.edit-text-area:focus');
-  const top = (await box.boundingBox())!.y;
+  // A trial waits until nothing moves any more.
+  await box.click({ trial: true });
+  const placeOf = async () => (await box.boundingBox())!.y;
+  const top = await placeOf();
   company.servers.actions.converse({ from: 'bob', where, deed: 'burst', what: '30' });
   await expect.poll(() => shownLines(page)).toEqual(stored(room));
-  expect((await box.boundingBox())!.y).toBeCloseTo(top, 0);
+  await expect.poll(placeOf).toBeCloseTo(top, 0);
   await page.keyboard.press('Escape');
 
   const before = stored(room);

@@ -1,7 +1,7 @@
 import { minBy } from 'es-toolkit';
 import type { Page } from 'playwright-core';
 import type { Outcome, Presser, Screen } from './presser/main.page.ts';
-import type { Target } from './presser/targets.ts';
+import { idOf, type Target } from './presser/targets.ts';
 
 declare const presser: Presser;
 
@@ -28,8 +28,6 @@ const ENDS = /close|back|cancel|done|dismiss|delete|remove|leave|end\b|clear|dec
 
 /** What ends a page, a menu or a thing comes last, and plain presses first. */
 const rank = ({ what, act }: Target) => (ENDS.test(what) ? 2 : act === 'tap' || act === 'type' ? 0 : 1);
-
-const idOf = ({ area, what, act }: Target) => `${area} > ${act} ${what}`;
 
 /** Presses each kind of thing once, wherever that leads, until nothing new is left. */
 export async function crawl({ page, minutes, exits, restore }: Options): Promise<Crawl> {
