@@ -1,4 +1,4 @@
-import { setHourCycle } from '../helpers/date-formats.ts';
+import { setHourCycle } from '../helpers/dates.ts';
 import { log } from '../services/log.ts';
 import type { View } from './state.ts';
 

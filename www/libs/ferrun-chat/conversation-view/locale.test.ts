@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { setHourCycle } from '../helpers/date-formats.ts';
-import { attachmentDate, chatDate, shortTime, unreadMessageDate } from '../helpers/dates.ts';
+import { attachmentDate, chatDate, setHourCycle, shortTime, unreadMessageDate } from '../helpers/dates.ts';
 import '../services/texts.fixture.ts';
 import { mapLocale } from './locale.ts';
 

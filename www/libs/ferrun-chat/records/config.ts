@@ -1,4 +1,4 @@
-import type { HourCycle } from '../helpers/date-formats.ts';
+import type { HourCycle } from '../helpers/dates.ts';
 
 export interface HeaderButton {
   id: string;

@@ -34,6 +34,8 @@ test('days and news are separated, and one sender’s messages stand together', 
   ]);
   expect(rows(area)).toEqual(['-', 'a', '-', 'b', '-New messages', '+c', 'd', 'e']);
   expect(area.querySelector('.message-sender')!.textContent).toBe('bob');
+  const days = [...area.querySelectorAll<HTMLElement>('h2')].map(({ innerText }) => innerText.trim());
+  expect(days).toEqual(['Yesterday', 'Today']);
 
   // The next that came unseen takes the mark along; on a new day, that day's line carries it.
   history.add(message('elin', noon + 24 * 60 * MINUTE, 'f', false), true);

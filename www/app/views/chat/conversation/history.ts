@@ -1,4 +1,4 @@
-import { html } from 'lit/html.js';
+import { html, nothing } from 'lit/html.js';
 import { constants } from '../../../chat/constants.ts';
 import { countsAsUnread } from '../../../chat/history.ts';
 import { ownLogin } from '../../../chat/participants.ts';
@@ -7,10 +7,10 @@ import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
 import { Locale } from '../../../core/locale.ts';
+import { dateString } from '../../../core/text/times.ts';
 import { ChatMessageContainer, messageHead } from '../../../items/chat/chat-message-container.ts';
 import { ChatMessageContent } from '../../../items/chat/chat-message-content.ts';
 import { icon } from '../../../widgets/icon.ts';
-import { drawDayLine } from './day-line.ts';
 
 /** So many older messages are drawn at a time. */
 const BATCH = 20;
@@ -238,6 +238,15 @@ export class History {
     for (const { section } of this.days.filter(isEmpty)) section.remove();
     this.days = this.days.filter((day) => !isEmpty(day));
   }
+}
+
+/** The line above a day's messages, or above those that are new. */
+function drawDayLine(line: HTMLElement, date: Date, isNew: boolean): void {
+  line.className = `chat-line ${isNew ? 'unread' : ''}`;
+  draw(
+    line,
+    html`<span>${isNew ? html`<b>${Locale.S.NewMessages}</b>` : nothing} ${dateString(date)}</span>`,
+  );
 }
 
 /** Marks an entry that goes on with the one before it. */

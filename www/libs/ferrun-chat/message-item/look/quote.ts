@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit';
-import { formatDate } from '../../helpers/date-formats.ts';
-import { shortTime } from '../../helpers/dates.ts';
+import { formatDate, shortTime } from '../../helpers/dates.ts';
 import type { Cite } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { t } from '../../services/texts.ts';
