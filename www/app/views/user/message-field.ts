@@ -67,6 +67,8 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     if (event.key === 'Escape' && !field.readOnly) {
       // Takes back what was typed; only the next one closes the pop-up.
       event.stopPropagation();
+      // It was for the keyboard's suggestions.
+      if (event.isComposing) return;
       event.preventDefault();
       field.readOnly = true;
       return fill();
