@@ -41,7 +41,7 @@ export function viewdavavazebmeet(view: JSView, { channel }: { channel: ChannelR
       () => undefined,
     );
     if (view.viewRemoved) return;
-    if (found) return void new ChannelMeetForm(view, container, channel.binder.name, goBack, ...found);
+    if (found) return void new ChannelMeetForm(view, container, channel.binder.name, ...found);
     tellFailure();
     goBack();
   }
@@ -51,7 +51,6 @@ export function viewdavavazebmeet(view: JSView, { channel }: { channel: ChannelR
 
 class ChannelMeetForm {
   private readonly view: JSView;
-  private readonly goBack: () => void;
   private readonly list: HTMLElement;
   /** Everybody listed. Members have a box, all but the user. */
   private readonly boxes = new Map<MeetParticipant, HTMLInputElement | undefined>();
@@ -60,13 +59,11 @@ class ChannelMeetForm {
     view: JSView,
     container: HTMLElement,
     name: string,
-    goBack: () => void,
     me: ServiceUser,
     members: readonly Member[],
   ) {
     const { S } = Locale;
     this.view = view;
-    this.goBack = goBack;
     const { titleLine, title, modes, ways, people, buttons } = ViewUtils.initElement(
       container,
       templates.conferenceForm,
@@ -143,15 +140,8 @@ class ChannelMeetForm {
       title,
       invitees.map(([entry]) => entry),
     ).then(
-      () => this.leave(),
+      () => (build.osx || build.win10) && !this.view.viewRemoved && kivo.app.onBack(),
       (error: unknown) => LOG.w('Meet', `The meet did not start: ${error}`),
     );
-  }
-
-  /** Behind the meet, and after it, is the channel. A phone keeps the form. */
-  private leave(): void {
-    if (this.view.viewRemoved) return;
-    if (build.browser) this.goBack();
-    else if (build.osx || build.win10) kivo.app.onBack();
   }
 }
