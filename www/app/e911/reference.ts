@@ -1,12 +1,12 @@
 import { LOG } from '../core/log.ts';
 import { LOCATION_KEY, TAG } from './constants.ts';
 
-/** Not read back from the store: that may be full, or hold what another window knows of another user. */
+/** Also kept here: the store may be full, or cleared by another window. */
 let kept: string | undefined;
 
 /** What an emergency call carries. Empty while the location is unknown; none without the service. */
 export function locationReference(): string | undefined {
-  return kept;
+  return kept ?? localStorage.getItem(LOCATION_KEY) ?? undefined;
 }
 
 export function keepReference(reference: string | undefined): void {
