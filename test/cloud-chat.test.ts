@@ -195,8 +195,13 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   const before = links();
   await page.evaluate(`dispatchEvent(new Event('online'))`);
   await expect.poll(() => passTime().then(links)).toBeGreaterThan(before);
-  act('kim', 'farid', 'write', 'Again');
-  await expect.poll(() => passTime().then(() => page.evaluate('heard.at(-1)'))).toBe('Again');
+  // What is written before the new link listens comes with the lists, and isn't heard.
+  const writeAgain = async () => {
+    act('kim', 'farid', 'write', 'Again');
+    await passTime();
+    return page.evaluate('heard.at(-1)');
+  };
+  await expect.poll(writeAgain).toBe('Again');
   expect(await page.locator('#ferrun-main-wrapper').count()).toBe(1);
 
   // Who declines an invitation leaves without a word: they can't write there.

@@ -81,8 +81,11 @@ test('messages that change stay one entry, and lead home from their page', async
   send({ name: 'FerrunEnabledChanged' });
   await moments(6);
   expect([shown(), kivo.app.pages.currentPage]).toEqual(['Home Meetings Messages Contacts', 'notifications']);
-  const badges = [...main.container.querySelectorAll<HTMLElement>('.nav-badge')];
-  expect(badges.map(({ hidden, textContent }) => !hidden && textContent)).toEqual(['2', false, '5', false]);
+  const badges = () =>
+    [...main.container.querySelectorAll<HTMLElement>('.nav-badge')].map(
+      ({ hidden, textContent }) => !hidden && textContent,
+    );
+  await expect.poll(badges).toEqual(['2', false, '5', false]);
 });
 
 test('team channels that start late get their tab, and the page of messages stays', async () => {
