@@ -1,3 +1,4 @@
+import { filter, map, ReplaySubject } from 'rxjs';
 import { getBytesSize, getFileSize } from '../helpers/file-size.ts';
 import {
   getAttachmentContentType,
@@ -108,19 +109,29 @@ export class Attachment {
   }
 
   async #askForMeta(): Promise<void> {
-    await services.session.whenSignedIn();
-    const meta = await services.hub.chat.getAttachmentMeta(this.#file);
-    this.#ended.signal.throwIfAborted();
+    const { hub, session } = services;
+    const { signal } = this.#ended;
+    await session.whenSignedIn();
+    signal.throwIfAborted();
+    // An upload gets its name only after its bytes, and so after its notice: perhaps while an answer without the name
+    // is still on its way.
+    const names$ = new ReplaySubject<string>(1);
+    const naming = hub.attachmentsChanged$
+      .pipe(
+        filter(({ name }) => name === this.id),
+        map(getAttachmentDisplayName),
+        filter((name) => name !== this.id),
+      )
+      .subscribe(names$);
+    signal.addEventListener('abort', () => naming.unsubscribe());
+
+    const meta = await hub.chat.getAttachmentMeta(this.#file);
+    signal.throwIfAborted();
     this.size = getFileSize(meta.length);
     this.#takeName(getAttachmentDisplayName(meta));
     this.#owner.item.wzCompChat_hidden = false;
-    if (this.name !== this.id) return;
-
-    // An upload gets its name only after its bytes, and so after its notice.
-    const naming = services.hub.attachmentsChanged$.subscribe((changed) => {
-      if (changed.name === this.id) this.#takeName(getAttachmentDisplayName(changed));
-    });
-    this.#ended.signal.addEventListener('abort', () => naming.unsubscribe());
+    if (this.name === this.id) names$.subscribe((name) => this.#takeName(name));
+    else naming.unsubscribe();
   }
 
   #takeName(given: string): void {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { contentTypes } from '../records/content-types.ts';
 import type { Message } from '../records/message.ts';
+import { services } from '../services/index.ts';
 import { listIn, pictureFile, signIn } from './list.fixture.ts';
 import { messageOf } from './messages.fixture.ts';
 
@@ -81,6 +82,18 @@ test('a notice whose file could not be asked for says so, and Retry asks again; 
 
   await stage.querySelector('chat-item')!.fullScreenPdf();
   expect(list.told).toMatchObject([['messageError', { errorMessage: 'The file could not be opened.' }]]);
+});
+
+test('an upload that gets its name while its notice asks for it shows that name', async () => {
+  let answer!: (file: Blob) => void;
+  const { asked } = signIn(new Map([['1.txt', new Promise<Blob>((resolve) => (answer = resolve))]]));
+  list.show([messageOf(ATTACHMENTSYSTEMMESSAGE, { data: ['@bob', '1.txt'] })]);
+  await expect.poll(() => asked).toEqual(['meta 1.txt']);
+  const unnamed = { name: '1.txt', length: 5, conversationId: 'c', createdBy: 'bob', createdOn: '' };
+  services.hub.attachmentsChanged$.next({ ...unnamed, displayName: 'Agenda.txt' });
+  services.hub.attachmentsChanged$.next(unnamed);
+  answer(new Blob(['words']));
+  await expect.element(page.getByRole('button', { name: /Agenda\.txt.*5 Bytes/ })).toBeVisible();
 });
 
 test('a picture that is none becomes a file to save', async () => {
