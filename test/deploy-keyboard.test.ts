@@ -24,7 +24,8 @@ test('a new user gets in by the keyboard alone', async () => {
   await type('Enter PIN', '1111');
   await page.getByText('Wrong pin').waitFor();
   await keyboard.press('Escape');
+  const restart = page.waitForEvent('load');
   await type('Enter PIN', '2468');
-  await page.waitForEvent('load');
+  await restart;
   await expect.poll(() => page.evaluate('SETTINGS.zamUser()')).toBe('bob');
 });

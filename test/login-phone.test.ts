@@ -67,8 +67,9 @@ test('a deployed client works on without its server, and offers to restart when 
   );
   revive();
   await wait(() => button('Restart').isVisible(), 60_000);
+  const restart = page.waitForEvent('load');
   await press(button('Restart'));
-  await page.waitForEvent('load');
+  await restart;
   await ann().waitFor();
   await cutOff().waitFor({ state: 'hidden' });
 });

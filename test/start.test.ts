@@ -33,8 +33,9 @@ test('a settings file that cannot be read is kept, and the start goes on with th
   await page.goto(await serve());
   await accept(page).waitFor();
   const saveAndRead = `qd$.saveTextFile('settings.txt', 'encrypted:broken').then(() => location.reload())`;
+  const restart = page.waitForEvent('load');
   await page.evaluate(saveAndRead);
-  await page.waitForEvent('load');
+  await restart;
   await accept(page).click();
   await login(page).waitFor();
   expect(await page.evaluate(`qd$.loadTextFile('settings.txt.bad')`)).toBe('encrypted:broken');

@@ -1,3 +1,4 @@
+import { handleEvent } from '../../core/dom/events.ts';
 import { Input } from '../../widgets/input.ts';
 
 /** A line to type on. Codes and names are taken as they are typed. */
@@ -7,13 +8,12 @@ export class deployuInputField extends Input {
     this.setType(type);
     Object.assign(this.input, { autocapitalize: 'off', spellcheck: false, enterKeyHint: 'go' });
     this.input.setAttribute('autocorrect', 'off');
+    // Whoever gives it the focus, what stands in it gives way to what is typed.
+    handleEvent(this.input, 'focus', () => this.input.select());
   }
 
-  /** What stands in it gives way to what is typed. */
   focus(): void {
-    if (document.activeElement === this.input) return;
     this.input.focus({ preventScroll: true });
-    this.input.select();
   }
 
   setPlaceholder(text: string): void {
