@@ -157,9 +157,9 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
   await viewer.waitFor({ state: 'detached' });
 });
 
-test('a voice note outlasts a failed upload and arrives as a WAV; afterwards no device is on', async () => {
+test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; afterwards no device is on', async () => {
   const room = roomWith(false);
-  const page = await opened(room, { showShareVideo: true, maxRecordingTime: 600_000 });
+  const page = await opened(room, { showShareVideo: true, maxRecordingTime: 600_000, saveInput: true });
   await page.context().grantPermissions(['microphone', 'camera']);
   const tracks = await page.evaluateHandle(() => {
     const all: MediaStreamTrack[] = [];
@@ -199,10 +199,18 @@ test('a voice note outlasts a failed upload and arrives as a WAV; afterwards no 
   await page.locator('.composer-video').getByRole('button', { name: 'Send' }).click();
   await expect.poll(() => said(room)[1]).toMatch(/^videonote-\d{14}\.webm$/);
 
+  await choose(page, file('Waiting.txt'));
   await button(page, 'Record a voice note').click();
-  await page.getByRole('timer').waitFor();
+  await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');
   await assign(page, { conversationId: roomWith(false).record.conversationId });
   await expect.poll(states).toEqual(['ended', 'ended', 'ended', 'ended']);
+  expect(await page.locator('.composer-voice, .composer-files').count()).toBe(0);
+  await assign(page, { conversationId: room.record.conversationId });
+  await page.locator('.composer-voice canvas').first().waitFor();
+  await button(page, 'Send').click();
+  await expect
+    .poll(() => said(room).slice(2))
+    .toEqual(['Waiting.txt', expect.stringMatching(/^voicenote-\d{14}\.wav$/)]);
 });
 
 test('a location is refused, cancelled by the host, dismissed by a switch, and sent after a look at it', async () => {

@@ -18,6 +18,7 @@ import { Field, hasEmojiPictures } from './field.ts';
 import { footer } from './footer.ts';
 import { IosKeyboard } from './ios-keyboard.ts';
 import { isComposing, sendOnEnter } from './keys.ts';
+import { collect } from './left-behind.ts';
 import { replyLimit } from './limits.ts';
 
 /** The place in which the user writes. It draws itself, so that a key never redraws the list. */
@@ -138,37 +139,41 @@ export class Composer {
 
   /** No microphone or camera stays on where nobody sees it. What is recorded stays. */
   endCaptures(): void {
-    if (!this.voice.isHeld) this.voice.discard();
+    this.voice.stop();
     this.video.dropdown.close();
   }
 
-  /** Takes away all that it holds. */
-  discard(): void {
-    this.files.take();
-    this.voice.discard();
-    this.video.discard();
-    this.clear();
+  /** Whether the user is in this conversation now. */
+  isIn(conversationId: string): boolean {
+    const { id, signal } = this.#view;
+    return conversationId === id && !this.visit.aborted && !signal.aborted;
   }
 
-  /** The view leaves a conversation, or ends. The id is empty when it showed none. */
+  /** The view leaves a conversation, or ends. The id is empty when it showed none. All that waits stays there. */
   leave(conversationId: string): void {
     this.#save(conversationId);
     this.#visit.abort();
+    for (const part of [this.files, this.voice, this.video]) part.leave(conversationId);
     this.#visit = new AbortController();
     this.locationBtnDisabled = this.#isInterrupted = false;
-    this.discard();
+    this.clear();
   }
 
   enter(conversationId: string): void {
     this.clear();
+    const { files, voice, video } = collect(conversationId);
+    if (files) this.files.restore(files);
+    if (voice) this.voice.restore(voice);
+    if (video) this.video.restore(video);
     const draft = restoreTextInput(this.#view, conversationId);
     if (draft) this.#take(draft);
+    else this.draw();
   }
 
   /** What couldn't be sent returns to its own conversation, unless something new has been written there. */
   giveBack(conversationId: string, draft: Draft): void {
     const view = this.#view;
-    if (conversationId !== view.id || view.signal.aborted)
+    if (!this.isIn(conversationId))
       saveTextInput(view, conversationId, restoreTextInput(view, conversationId) ?? draft);
     else if (!this.text) this.#take(draft);
   }

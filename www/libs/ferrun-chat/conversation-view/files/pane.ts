@@ -7,6 +7,7 @@ import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
+import { leaveBehind } from '../composer/left-behind.ts';
 import type { View } from '../state.ts';
 import { maxFileSizeMb, refusalOf, uploadTypeOf, type FileRefusal } from './checks.ts';
 
@@ -52,7 +53,7 @@ export class PendingFiles {
         this.#tiles.map((tile) => tile.file),
         view.config ?? {},
       );
-      if (!refusal) this.#tiles.push({ file, imageUrl: previewOf(file) });
+      if (!refusal) this.#tiles.push(tileOf(file));
       else if (refusal === 'tooLarge' && tooLarge) tooLarge();
       else if (refusal !== 'twice') view.showError(refusalTexts[refusal]());
       if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
@@ -62,11 +63,22 @@ export class PendingFiles {
     view.composer.focus();
   }
 
-  /** Empties the pane. */
   take(): Upload[] {
+    return this.#empty().map((file) => ({ name: file.name, content: file, type: uploadTypeOf(file.type) }));
+  }
+
+  leave(conversationId: string): void {
+    if (!this.isEmpty) leaveBehind(this.#view, conversationId, { files: this.#empty() });
+  }
+
+  restore(files: readonly File[]): void {
+    this.#tiles = files.map(tileOf);
+  }
+
+  #empty(): File[] {
     const tiles = this.#tiles.splice(0);
     tiles.forEach(dropPreview);
-    return tiles.map(({ file }) => ({ name: file.name, content: file, type: uploadTypeOf(file.type) }));
+    return tiles.map(({ file }) => file);
   }
 
   button(isDisabled: boolean) {
@@ -118,6 +130,8 @@ export class PendingFiles {
 
 /** No SVG gets an address in the app's origin: opened by itself it is a page. */
 const previewOf = (file: File) => (/^image\/(?!svg)/.test(file.type) ? URL.createObjectURL(file) : undefined);
+
+const tileOf = (file: File): Tile => ({ file, imageUrl: previewOf(file) });
 
 function dropPreview(tile: Tile): void {
   if (tile.imageUrl) URL.revokeObjectURL(tile.imageUrl);

@@ -7,6 +7,7 @@ import { timeStamp } from '../../services/uploads.ts';
 import { Dropdown } from '../../ui-kit/dropdown.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
+import { leaveBehind } from '../composer/left-behind.ts';
 import { maxFileSize } from '../files/checks.ts';
 import { sendAttachments } from '../files/uploading.ts';
 import type { View } from '../state.ts';
@@ -26,9 +27,14 @@ export class VideoNote {
     this.#view = view;
   }
 
-  discard(): void {
-    this.dropdown.close();
-    this.#hold(undefined);
+  leave(conversationId: string): void {
+    const clip = this.#held?.clip;
+    this.#discard();
+    if (clip) leaveBehind(this.#view, conversationId, { video: clip });
+  }
+
+  restore(clip: Blob): void {
+    this.#hold(clip);
   }
 
   button(isDisabled: boolean) {
@@ -79,14 +85,18 @@ export class VideoNote {
 
   async #record(): Promise<void> {
     const view = this.#view;
-    const { visit } = view.composer;
+    const { id, composer } = view;
+    const { visit } = composer;
     try {
       const { finished, stop } = recordCamera(this.#stream!, maxFileSize);
       this.#stopRecording = stop;
       view.composer.draw();
       const { clip, isFull } = await finished;
       this.#stopRecording = undefined;
-      if (visit.aborted) return;
+      if (visit.aborted) {
+        if (clip.size) leaveBehind(view, id, { video: clip });
+        return;
+      }
       if (isFull) view.showWarning(t('wz_chat.maxRecordingLimitReached'));
       this.#hold(clip.size ? clip : undefined);
     } catch (error) {
@@ -98,6 +108,11 @@ export class VideoNote {
     log.error('record.service.startVideoPreview(): Error', error);
     this.#view.showError(t('wz_chat.cameraNotAvailable'));
     this.dropdown.close();
+  }
+
+  #discard(): void {
+    this.dropdown.close();
+    this.#hold(undefined);
   }
 
   #hold(clip: Blob | undefined): void {
@@ -116,9 +131,12 @@ export class VideoNote {
     const view = this.#view;
     const { id } = view;
     const content = this.#held!.clip;
-    const lost = () =>
-      id === view.id && !view.signal.aborted && !this.#held && !this.#stopRecording && this.#hold(content);
-    this.discard();
+    const lost = () => {
+      const isFree = view.composer.isIn(id) && !this.#held && !this.#stopRecording;
+      if (isFree) this.#hold(content);
+      else leaveBehind(view, id, { video: content });
+    };
+    this.#discard();
     view.composer.focus();
     void sendAttachments(view, id, [
       { name: `videonote-${timeStamp()}.webm`, content, type: clipType, lost },

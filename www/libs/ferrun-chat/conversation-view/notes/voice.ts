@@ -9,6 +9,7 @@ import { t } from '../../services/texts.ts';
 import { timeStamp, type Upload } from '../../services/uploads.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
 import { icon } from '../../ui-kit/svg.ts';
+import { leaveBehind } from '../composer/left-behind.ts';
 import type { View } from '../state.ts';
 import { HeldRecording } from './player.ts';
 
@@ -37,21 +38,37 @@ export class VoiceNote {
     return Boolean(this.#held);
   }
 
-  discard(): void {
-    this.#stopRecording(() => {});
-    this.#hold(undefined);
-  }
-
   /** The held note, to be sent. There is no other copy: if its bytes don't arrive, it is held again. */
   take(): Upload[] {
-    const view = this.#view;
-    const { id } = view;
+    const { id } = this.#view;
     const content = this.#held?.blob;
     if (!content) return [];
     this.#hold(undefined);
-    const lost = () =>
-      id === view.id && !view.signal.aborted && !this.#held && !this.#capture && this.#hold(content);
+    const lost = () => this.#holdIn(id, content);
     return [{ name: `voicenote-${timeStamp()}.wav`, content, type: 'application/octet-stream', lost }];
+  }
+
+  leave(conversationId: string): void {
+    this.stop();
+    const recording = this.#held?.blob;
+    this.#hold(undefined);
+    if (recording) leaveBehind(this.#view, conversationId, { voice: recording });
+  }
+
+  restore(recording: Blob): void {
+    this.#hold(recording);
+  }
+
+  /** Ends a recording, and holds it. */
+  stop(): void {
+    const { composer, id } = this.#view;
+    const { visit } = composer;
+    // A host may hand it over long after the user has left.
+    this.#stopRecording((recording) => {
+      this.#holdIn(id, recording);
+      if (visit.aborted || isMobile()) return;
+      composer.draw().querySelector<HTMLElement>('.composer-voice button')?.focus();
+    });
   }
 
   button(isDisabled: boolean) {
@@ -63,7 +80,7 @@ export class VoiceNote {
       aria-label=${label}
       data-tooltip=${label}
       ?disabled=${(isDisabled && !isRecording) || this.isHeld}
-      ${appDebounceClick(() => (this.isRecording ? this.#stopAndHold() : this.#startRecording()))}
+      ${appDebounceClick(() => (this.isRecording ? this.stop() : this.#startRecording()))}
     >
       ${icon(isRecording ? 'record-on' : 'microphone')}
     </button>`;
@@ -120,25 +137,14 @@ export class VoiceNote {
     const view = this.#view;
     if (++capture.seconds * 1000 <= view.maxRecordingTime) return void view.composer.draw();
     view.showWarning(t('wz_chat.maxRecordingLimitReached'));
-    this.#stopAndHold();
+    this.stop();
   }
 
   /** What was said until then is kept. */
   #fail(error: unknown): void {
     log.error("chat.component.startRecording(): Can't start recording", error);
     this.#view.showError(t('wz_chat.audioServiceNotAvailable'));
-    this.#stopAndHold();
-  }
-
-  #stopAndHold(): void {
-    const { composer } = this.#view;
-    const { visit } = composer;
-    // A host may hand it over long after the user has left.
-    this.#stopRecording((recording) => {
-      if (visit.aborted) return;
-      this.#hold(recording);
-      if (!isMobile()) composer.draw().querySelector<HTMLElement>('.composer-voice button')?.focus();
-    });
+    this.stop();
   }
 
   #stopRecording(take: (recording: Blob) => void): void {
@@ -155,6 +161,14 @@ export class VoiceNote {
       log.error('chat.component.stopRecording(): Error', error);
       view.showError(t('wz_chat.audioServiceNotAvailable'));
     });
+  }
+
+  /** The recording belongs to its conversation, also where the user has gone on to another. */
+  #holdIn(conversationId: string, recording: Blob): void {
+    const view = this.#view;
+    const isFree = view.composer.isIn(conversationId) && !this.#held && !this.#capture;
+    if (isFree) this.#hold(recording);
+    else leaveBehind(view, conversationId, { voice: recording });
   }
 
   #hold(recording: Blob | undefined): void {
