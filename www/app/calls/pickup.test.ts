@@ -68,6 +68,16 @@ test('a call that is gone within the delay never shows; a second takes the place
   expect([shown(), ringing()]).toEqual([[], []]);
 });
 
+test('the end of one call leaves the announcement of another, unless the server names none', () => {
+  const first = { DI2_CALLING_DEVICE_DN: '2005', DI2_CALLED_DEVICE_DN: '2002' };
+  deliver(first);
+  deliver();
+  stage.PICKUPCALL.onGroupPickupCallCleared(first);
+  expect([shown(), ringing()]).toEqual([['2004 via 2002'], ['PushRing.wav']]);
+  stage.PICKUPCALL.onGroupPickupCallCleared({});
+  expect([shown(), ringing()]).toEqual([[], []]);
+});
+
 test.each([
   ['Received 71_1 RING', []],
   ['Established 71_1 ACTIVE', ['call_waiting.wav']],

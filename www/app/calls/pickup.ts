@@ -24,21 +24,28 @@ const SHOWS_CALLER = ['showCallingNumber', '1', 'showAll', '3'];
 const SHOWS_CALLED = ['showCalledNumber', '2', 'showAll', '3'];
 
 /** The announcement that waits for its delay. */
-let delay: Timer | undefined;
-/** Ends the one that is shown: its banner, its ring, its notice and its timer. */
-let endAnnouncement: (() => void) | undefined;
+let waiting: { event: CtiCallEvent; delay: Timer } | undefined;
+/** The one that is shown, and what ends it: its banner, its ring, its notice and its timer. */
+let shown: { event: CtiCallEvent; end(): void } | undefined;
+
+/** Whether news of a call is about this one. Where the server doesn't say whose call it means, it is. */
+const isAbout = (news: CtiCallEvent, event: CtiCallEvent) =>
+  (['DI2_CALLING_DEVICE_DN', 'DI2_CALLED_DEVICE_DN'] as const).every(
+    (field) => (news[field] ?? event[field]) === event[field],
+  );
 
 /** Announces a call that rings at a colleague of the user's pickup group, and takes it on demand. */
 export const PICKUPCALL = {
   onGroupPickupCallDelivered(event: CtiCallEvent): void {
     LOG.i(TAG, () => `onGroupPickupCallDelivered() ${eventForLog(event)}`);
-    clearTimeout(delay);
-    delay = setTimeout(announce, Number(USER.account.notificationDelayTime ?? 0) * 1000, event);
+    clearTimeout(waiting?.delay);
+    const seconds = Number(USER.account.notificationDelayTime ?? 0);
+    waiting = { event, delay: setTimeout(announce, seconds * 1000, event) };
   },
 
-  onGroupPickupCallCleared(_event?: CtiCallEvent): void {
-    clearTimeout(delay);
-    endAnnouncement?.();
+  onGroupPickupCallCleared(news: CtiCallEvent = {}): void {
+    if (waiting && isAbout(news, waiting.event)) clearTimeout(waiting.delay);
+    if (shown && isAbout(news, shown.event)) shown.end();
   },
 
   onAccountPickupCallSettingReceived(notify?: string, seconds?: number | string): void {
@@ -68,14 +75,14 @@ export const PICKUPCALL = {
 };
 
 function announce(event: CtiCallEvent): void {
-  endAnnouncement?.();
+  shown?.end();
   const { DI2_CALLING_DEVICE_DN: callerNum, DI2_CALLED_DEVICE_DN: calledNum, displayOption = '' } = event;
   const title = nameOf(SHOWS_CALLER.includes(displayOption) && callerNum);
   const text = `${Locale.S.Via} ${nameOf(SHOWS_CALLED.includes(displayOption) && calledNum)}`;
   const silence = ring();
   const end = () => {
-    if (endAnnouncement !== end) return;
-    endAnnouncement = undefined;
+    if (shown?.end !== end) return;
+    shown = undefined;
     clearTimeout(timer);
     silence?.();
     banner?.dismiss();
@@ -99,7 +106,7 @@ function announce(event: CtiCallEvent): void {
     end,
     Math.max(Number(event.notificationVisibleTime) || 0, SHORTEST_DISPLAY) * 1000,
   );
-  endAnnouncement = end;
+  shown = { event, end };
   NOTIFICATIONS.notifyPickupCall({ callerNum, callerName: title, calledName: text });
   LOG.i(TAG, 'Pickup Call Notification Shown.');
 }

@@ -10,7 +10,8 @@ export const pickupCode = '*8';
 export const hasPickupGroups = ({ callServer }: Company) =>
   callServer === 'KOLBREK_TQ_SEVEN' || callServer === 'KOLBREK_Q8820';
 
-const announced = new WeakSet<Party>();
+/** Those that ring, each with what was said of it. */
+const announced = new WeakMap<Party, Fields>();
 
 /** Not one whose own call rings back, or goes to another of their phones. */
 function isCalled({ person, legs, dialled, answered }: Party): boolean {
@@ -26,16 +27,17 @@ const isColleague = ({ person }: Party, other: Person) =>
 export function tellPickupGroup(company: Company, party: Party): void {
   const rings = isCalled(party);
   if (!hasPickupGroups(company) || rings === announced.has(party)) return;
-  announced[rings ? 'add' : 'delete'](party);
-  const event: Fields = rings
-    ? {
-        EVENT__NAME: 'GroupCallPickupDelivered',
-        ...fieldsOf(company, 'CALLING', party.peer),
-        ...fieldsOf(company, 'CALLED', party),
-        displayOption: '3',
-        notificationVisibleTime: '15',
-      }
-    : { EVENT__NAME: 'GroupCallPickupClear' };
+  const call = announced.get(party) ?? {
+    ...fieldsOf(company, 'CALLING', party.peer),
+    ...fieldsOf(company, 'CALLED', party),
+  };
+  if (rings) announced.set(party, call);
+  else announced.delete(party);
+  const event: Fields = {
+    EVENT__NAME: rings ? 'GroupCallPickupDelivered' : 'GroupCallPickupClear',
+    ...call,
+    ...(rings && { displayOption: '3', notificationVisibleTime: '15' }),
+  };
   for (const member of new Set([...company.sessions].map(({ person }) => person))) {
     if (isColleague(party, member)) tell(company, member, { ...event, THIS_DEVICE_NUM: member.extension });
   }
