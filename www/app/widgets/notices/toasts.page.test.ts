@@ -19,6 +19,8 @@ const { showToast, autoDismissToast, extendedDismissToast } = DialogUtils;
 const dialogs = () => document.querySelectorAll('dialog').length;
 const notices = () => Array.from(document.querySelectorAll('.toast-dlg'), ({ textContent }) => textContent);
 const sounds: string[] = [];
+/** In ms: for a notice that a press has to reach, however busy the machine is. */
+const LONG = 600_000;
 
 beforeAll(() => {
   Object.assign(Locale, en);
@@ -91,16 +93,16 @@ test('short notices leave together with the first; a tap takes them off', async 
   expect(notices()).toEqual([]);
 
   vi.useRealTimers();
-  autoDismissToast('d');
-  extendedDismissToast('stays', createDiv(null, '', '!'));
+  autoDismissToast('d', LONG);
+  extendedDismissToast('stays', createDiv(null, '', '!'), LONG);
   await userEvent.click(document.querySelector('.toast-dlg')!);
   expect(notices()).toEqual(['stays!']);
 });
 
 test('a notice over a dialog can be pressed, and outlives it; a toast takes it off', async () => {
   const dialog = new dialogBase('Dialog', 1);
-  extendedDismissToast('Dialling');
-  autoDismissToast('Copied');
+  extendedDismissToast('Dialling', null, LONG);
+  autoDismissToast('Copied', LONG);
   await userEvent.click(document.querySelector('.auto-dismiss-toast-outer .toast-dlg')!);
   expect(notices()).toEqual(['Dialling']);
   dialog.dismiss();
