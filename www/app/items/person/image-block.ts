@@ -5,7 +5,7 @@ import { addSpinner } from '../../core/dom/spinners.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { getCachedPresence } from '../../presence/known.ts';
 import { icon } from '../../widgets/icon.ts';
-import { presenceClass, presenceWords, type PresenceNotification } from './presence-class.ts';
+import { isHidden, presenceClass, presenceWords, type PresenceNotification } from './presence-class.ts';
 
 /**
  * A person's picture, or the initials in its place, with a mark for the presence. As large as `--picture` says
@@ -80,13 +80,14 @@ export class imageBlock {
   }
 
   /** With the flag, the chat state counts on the cloud platform too. */
-  setPresStatus(notification?: PresenceNotification, ignoreCloud = false): void {
+  setPresStatus(notification: PresenceNotification = {}, ignoreCloud = false): void {
     if (!this.statusBlock) return;
     const isCloudOn = !ignoreCloud && Ferrun.getIsEnabled();
-    const mark = presenceClass(notification ?? {}, isCloudOn);
-    const words = presenceWords(mark, notification ?? {});
+    const mark = presenceClass(notification, isCloudOn);
+    const words = presenceWords(mark, notification);
+    const hides = isHidden(notification) ? ' user-stat-hidden' : '';
     Object.assign(this.statusBlock, {
-      className: `user-stat user-stat-large ${mark}`,
+      className: `user-stat user-stat-large ${mark}${hides}`,
       role: 'img',
       title: words,
     });

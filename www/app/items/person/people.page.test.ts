@@ -27,4 +27,11 @@ test('the mark takes one class at a time', () => {
   block.setPresStatus({ telephonyState: 'idle', imState: 'idle', availabilities });
   block.setPresStatus({ telephonyState: 'dnd', availabilities });
   expect(block.statusBlock!.className).toBe('user-stat user-stat-large pres-stat-doNotDisturb');
+  const said = (presencePrivacyValue: string) => {
+    block.setPresStatus({ telephonyState: 'offline', presencePrivacyValue });
+    return [block.presenceWords, getComputedStyle(block.statusBlock!, '::before').maskImage];
+  };
+  const [hidden, away] = [said('true'), said('false')];
+  expect([hidden[0], away[0]]).toEqual(['Status Unknown', 'Offline']);
+  expect(hidden[1]).not.toBe(away[1]);
 });

@@ -7,7 +7,11 @@ export interface PresenceNotification {
   telephonyState?: string;
   imState?: string;
   calendarAdv?: string;
+  /** "true" when the person hides it. The rest then says that nobody is there. */
+  presencePrivacyValue?: string;
 }
+
+export const isHidden = ({ presencePrivacyValue }: PresenceNotification) => presencePrivacyValue === 'true';
 
 /** Kinds of calendar entries. */
 const MEETING = [2, 3];
@@ -62,7 +66,9 @@ const meanings: [RegExp, TextKey][] = [
 ];
 
 /** A mark in words, for the pointer and for screen readers. */
-export function presenceWords(className: string, { telephonyState = '' }: PresenceNotification): string {
+export function presenceWords(className: string, notification: PresenceNotification): string {
+  const { telephonyState = '' } = notification;
+  if (/offline/.test(className) && isHidden(notification)) return Locale.S.StatusUnknown;
   const isTalking =
     /busy/i.test(className) && ['offhook', 'in a call'].includes(telephonyState.toLowerCase());
   const key = isTalking ? 'MarkInCall' : meanings.find(([mark]) => mark.test(className))?.[1];
