@@ -99,7 +99,15 @@ test.each(['RedSky', 'LIS'] as const)(
     await expect.poll(() => now(page)).toBe(office);
     await page.clock.fastForward('01:30');
     await hurried(page, async () => (await told(page)).slice(0, 2)).toEqual([office, office]);
-    company.servers.troubles.make({ at: questions[type], cut: true });
+
+    // A provider that refuses to renew has said nothing against its last answer.
+    const at = questions[type];
+    const before = company.servers.arrivals.of(at).length;
+    const mend = company.servers.troubles.make({ at, answer: { status: 403 } });
+    await hurried(page, () => company.servers.arrivals.of(at).length).toBeGreaterThan(before + 1);
+    expect([await now(page), await page.evaluate('told.errors')]).toEqual([office, []]);
+    mend();
+    company.servers.troubles.make({ at, cut: true });
     await page.clock.fastForward('10:00');
     await expect.poll(() => now(page)).toBe('none');
   },

@@ -102,7 +102,8 @@ class LocationService {
       return true;
     } catch (failure) {
       if (signal.aborted) return false;
-      current.publish(undefined, signal);
+      // The last answer about this place holds until it runs out. Hosts hear that there is none.
+      if (!current.location) current.publish(undefined, signal);
       throw failure;
     } finally {
       if (this.#request === request) this.#endRequest();

@@ -145,6 +145,8 @@ export class Tracker {
       '[RaybaumIndicatorComponent.requestLocation]: Error on requesting location',
       messageOf(failure),
     );
+    // Nobody needs to know yet: the next check asks again.
+    if (current.location) return;
     if (failure instanceof ProviderError && failure.reason === 'LoginError') {
       this.#raise({ code: 'LoginError', text: t('redSky.getTokenFailed') });
     } else {

@@ -39,7 +39,7 @@ export function fields(
     return html`<div class="raybaum-field ${field}" @focusout=${leave}>
       ${label(field, isRequired(field))}
       ${options ? select(field, options, form.values[field], set, Boolean(error)) : input(field, form.values[field], set, Boolean(error))}
-      <p class="raybaum-field-error" id="${idOf(field)}-error">${error && t(error)}</p>
+      <p class="raybaum-field-error" id="${idOf(field)}-error" aria-live="polite">${error && t(error)}</p>
     </div>`;
   }
 

@@ -46,14 +46,21 @@ async function send(form: FormState, page: FormPage, suggestion?: EmergencyLocat
 
 function corrected(form: FormState, location: EmergencyLocation, page: FormPage): TemplateResult {
   return html`<div class="raybaum-sides">
-      <section>
+      <section id="raybaum-corrected">
         <h3>${t('redSky.correctedAddress')}</h3>
         <div class="raybaum-card">${addressView(location, form.values)}</div>
       </section>
       ${entered(form, location)}
     </div>
     <div class="raybaum-buttons">
-      <button type="button" class="button highlight" @click=${page.close}>${t('done')}</button>
+      <button
+        type="button"
+        class="button highlight"
+        aria-describedby="raybaum-corrected"
+        @click=${page.close}
+      >
+        ${t('done')}
+      </button>
     </div>`;
 }
 
@@ -102,9 +109,10 @@ function entered({ values }: FormState, answered: EmergencyLocation = values): T
   </section>`;
 }
 
+/** The keyboard comes from the last field to the main button, which stands at the right. */
 function buttons({ isSaving }: FormState, label: string, cancel: () => void): TemplateResult {
   return html`<div class="raybaum-buttons">
-    <button type="button" class="button" ?disabled=${isSaving} @click=${cancel}>${t('cancel')}</button>
     <button class="button highlight" ?disabled=${isSaving}>${t(isSaving ? 'saving' : label)}</button>
+    <button type="button" class="button" ?disabled=${isSaving} @click=${cancel}>${t('cancel')}</button>
   </div>`;
 }
