@@ -10,7 +10,7 @@ import { codes, type SessionStatus } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
-import { isLateStartFinished, lateStart } from './start.ts';
+import { isLateStartDue, isLateStartFinished, lateStart } from './start.ts';
 import { PSP } from '../../softphone/index.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
@@ -43,7 +43,7 @@ function onConnected(code?: string): void {
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS.connected());
-  if (!isUpdatePending) return;
+  if (!isUpdatePending && !isLateStartDue()) return;
   LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
   isUpdatePending = false;
   run('late start', () => lateStart());

@@ -98,6 +98,23 @@ test('a late start that fails says nothing of a sync; a slow server is spared on
   expect(asked).toContain('VOICEMAIL.startSync');
 });
 
+test.each([
+  ['could not be reached', 0, true],
+  ['has refused one request', 404, false],
+])(
+  'what a late start has missed of a server that %s comes with the next link: %i',
+  async (_what, status, comes) => {
+    const { CommsFailError } = await import('../../server/errors.ts');
+    const { handleWSPStatus } = await import('./session-status.ts');
+    const fail = () => CommsFailError.Reject({ status, statusText: '', body: '' });
+    await playModels({ GROUPS: { startSync: fail } });
+    await MODEL.lateStart();
+    asked = [];
+    handleWSPStatus(1);
+    expect(asked.includes('VOICEMAIL.startSync')).toBe(comes);
+  },
+);
+
 test('a model that never answers ends the start all the same', async () => {
   await playModels({ DIALER: { startSync: () => new Promise(() => {}) } });
   vi.useFakeTimers();

@@ -11,6 +11,8 @@ import { executePromiseList, type Step } from '../../core/utils/steps.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';
+import { isServerError } from '../../server/errors.ts';
+import { isUnavailable } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { zamUser } from '../../server/settings/account.ts';
@@ -27,6 +29,7 @@ import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
 let started = false;
 let lateStartFinished = false;
+let lateStartMissed = false;
 
 /** The models have what the user needs to begin. */
 export function isStarted(): boolean {
@@ -36,6 +39,11 @@ export function isStarted(): boolean {
 /** Every model has heard from the server. */
 export function isLateStartFinished(): boolean {
   return lateStartFinished;
+}
+
+/** The server could not be reached for the last late start: it is due as soon as there is a link again. */
+export function isLateStartDue(): boolean {
+  return lateStartMissed;
 }
 
 /** Brings the models up after a login. A clean start is one of another user or with another server. */
@@ -120,6 +128,7 @@ async function startLocally(clean: boolean): Promise<void> {
 /** Asks the server what has changed, for every model. The user is at work meanwhile: a failure is only logged. */
 export async function lateStart(clean = false): Promise<void> {
   LOG.i('model', 'MODEL.lateStart');
+  lateStartMissed = false;
   const isGuest = USER.isGuestUser();
   const { throttleStartupRequests: throttle } = kivo.app;
   const steps = lateStartSteps(clean, throttle);
@@ -134,6 +143,7 @@ export async function lateStart(clean = false): Promise<void> {
     await synced;
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
+    lateStartMissed = isServerError(error) && isUnavailable(error);
     return;
   }
   LOG.i('model', 'MODEL.lateStart finished');

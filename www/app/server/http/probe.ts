@@ -72,7 +72,7 @@ async function askServer(retries: number | null, wait: number): Promise<Answer> 
 }
 
 /** Any other failure means that the server has answered. */
-function isUnavailable(error: unknown): boolean {
+export function isUnavailable(error: unknown): boolean {
   const { data } = Object(error) as ServerError<HttpFailure>;
   return !data || data.status === 0 || data.status === 503;
 }
