@@ -187,6 +187,24 @@ test('a text that the store refuses is not sent', async () => {
   expect(sentOf('chatMessage')).toEqual([]);
 });
 
+test('what others write while the disk is full is there to be read, and not twice', async () => {
+  const full = () => Promise.reject(new DOMException('There is no room', 'QuotaExceededError'));
+  for (const write of [
+    'addChatConversation',
+    'updateChatConversation',
+    'addChatMessage',
+    'markChatsAsRead',
+  ] as const)
+    vi.spyOn(DATASTORE_IDB, write).mockImplementation(full);
+  const hello = text('1', 'bob', 'hello');
+  await hear(room('1', 'bob'), hello, hello, text('1', 'bob', 'again'));
+  expect(await histories()).toEqual(['bob: hello | again']);
+  expect(CHATMODEL.getUnreadChatCount()).toBe(1);
+  const [id] = Object.keys(await CHATMODEL.getConversationsSummary());
+  await CHATMODEL.markChatsAsRead(await CHATMODEL.getChatMessages(Number(id)));
+  expect(CHATMODEL.getUnreadChatCount()).toBe(0);
+});
+
 test('a deleted conversation leaves all its rooms, and nothing to the next one of its id', async () => {
   await hear(room('1', 'bob'), text('1', 'bob', 'a'), room('2', 'bob'), text('2', 'bob', 'b'));
   await CHATMODEL.startChat(null, 1);

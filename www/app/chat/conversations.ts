@@ -27,8 +27,9 @@ export function matchConversation(people: People, isGroupChat?: boolean): Server
     .sort((a, b) => lastTime(b) - lastTime(a))[0];
 }
 
+/** With a full disk, a conversation lasts as long as the page. */
 export async function saveConversation(conversation: ServerChatConversation): Promise<void> {
-  await stored(DATASTORE.updateChatConversation(conversation));
+  await stored(DATASTORE.updateChatConversation(conversation)).catch(nullFunc);
   chat.conversations.set(conversation.id, conversation);
 }
 
@@ -49,7 +50,10 @@ export async function createConversationForRoom(room: ActiveRoom, corrId = room.
   const { roomId } = room;
   const participants = withUser(room.participants);
   const record = { participants, corrId, roomIds: [roomId], latestRoomId: roomId };
-  const conversation = (await stored(DATASTORE.addChatConversation(record))) as ServerChatConversation;
+  const conversation = (await stored(DATASTORE.addChatConversation(record)).catch(() => ({
+    ...record,
+    id: newId(),
+  }))) as ServerChatConversation;
   chat.conversations.set(conversation.id, conversation);
   await addRoomToConversation(room, conversation.id);
   const strangers = getContactsFromParticipants(participants).filter(

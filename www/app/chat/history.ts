@@ -13,7 +13,12 @@ import { chat, chatTypingRecord, postChange, redactChatMessage, stored } from '.
 const { CHAT_CLEARED, CHAT_JOINED, CHAT_LEFT } = constants;
 
 export async function getChatMessages(convId?: number | null): Promise<ServerChatMessage[]> {
-  return (await stored(DATASTORE.getChatMessages(convId ?? 0))) as ServerChatMessage[];
+  const messages = (await stored(DATASTORE.getChatMessages(convId ?? 0))) as ServerChatMessage[];
+  return [...messages, ...unstoredIn(convId)];
+}
+
+function unstoredIn(convId?: number | null): ServerChatMessage[] {
+  return [...chat.unstored.values()].filter((message) => message.convId === convId);
 }
 
 /**
@@ -23,7 +28,8 @@ export async function getChatMessages(convId?: number | null): Promise<ServerCha
 export async function findMessage(messageId: string, from: string) {
   const find = async (_id: string) => ({
     _id,
-    message: (await stored(DATASTORE.getChatMessage(_id))) as ServerChatMessage | null,
+    message:
+      chat.unstored.get(_id) ?? ((await stored(DATASTORE.getChatMessage(_id))) as ServerChatMessage | null),
   });
   const first = await find(messageId);
   if (first.message?.from === from) return first;
@@ -48,7 +54,11 @@ export async function addToHistory(
     return undefined;
   }
   const message: ServerChatMessage = { ...fresh, _id: place._id, convId, _read: from === ownLogin() };
-  await stored(DATASTORE.addChatMessage(message, participants));
+  await stored(DATASTORE.addChatMessage(message, participants)).catch((error) => {
+    // The user's own text is still there to be sent again.
+    if (message._read) throw error;
+    chat.unstored.set(message._id, message);
+  });
 
   const summary = chat.summaryCache.get(convId) ?? new roof.ChatContent({ convId });
   chat.summaryCache.set(convId, summary);
@@ -69,7 +79,7 @@ export function countsAsUnread({ _read, _messageType: type }: ServerChatMessage)
 }
 
 export async function clearConversation(convId: number): Promise<void> {
-  await stored(DATASTORE.removeConversation(convId, false));
+  await removeMessages(convId, false);
   const mark = { time: Date.now(), _messageType: CHAT_CLEARED };
   const marker = await addToHistory({ ...mark, from: ownLogin(), message: mark }, convId);
   chat.summaryCache.get(convId)!.numMessages = 1;
@@ -77,11 +87,16 @@ export async function clearConversation(convId: number): Promise<void> {
   if (marker) postChange({ ...marker, type: CHAT_CLEARED });
 }
 
+async function removeMessages(convId: number, withRecord: boolean): Promise<void> {
+  await stored(DATASTORE.removeConversation(convId, withRecord));
+  for (const { _id } of unstoredIn(convId)) chat.unstored.delete(_id);
+}
+
 /** The store gives its id to the next new conversation, so nothing may stay behind under it. */
 export async function deleteConversation(convId: number): Promise<void> {
   const conversation = chat.conversations.get(convId);
   if (!conversation) return LOG.w(TAG, `There is no conversation ${convId} to delete`);
-  await stored(DATASTORE.removeConversation(convId, true));
+  await removeMessages(convId, true);
   forgetUnread(convId);
   chat.conversations.delete(convId);
   chat.summaryCache.delete(convId);

@@ -22,7 +22,7 @@ export function announce({ _id, convId, from, message }: ServerChatMessage): voi
 
 export async function markChatsAsRead(messages: readonly ServerChatMessage[]): Promise<void> {
   const unread = messages.filter(({ _read }) => !_read);
-  const changed = (await stored(DATASTORE.markChatsAsRead(unread))) as ServerChatMessage[];
+  const changed = await storeAsRead(unread);
   for (const message of unread) message._read = true;
   if (!changed.length) return;
 
@@ -36,6 +36,14 @@ export async function markChatsAsRead(messages: readonly ServerChatMessage[]): P
     convIds.add(message.convId);
   }
   tellRead([...convIds]);
+}
+
+/** Gives those that were unread. What the store can't note, the user has read all the same. */
+async function storeAsRead(messages: readonly ServerChatMessage[]): Promise<readonly ServerChatMessage[]> {
+  const kept = messages.filter(({ _id }) => !chat.unstored.has(_id));
+  const changed = await stored(DATASTORE.markChatsAsRead(kept)).catch(() => kept);
+  const others = messages.filter(({ _id }) => chat.unstored.has(_id));
+  return [...(changed as ServerChatMessage[]), ...others];
 }
 
 /** The conversation's unread messages are gone. */

@@ -25,7 +25,8 @@ export async function onStart(clean = false): Promise<void> {
 
 async function load(clean: boolean): Promise<void> {
   if (clean) {
-    for (const table of [chat.summaryCache, chat.correlations, chatTypingRecord]) table.clear();
+    for (const table of [chat.summaryCache, chat.unstored, chat.correlations, chatTypingRecord])
+      table.clear();
     await clearAllActiveRooms();
     await DATASTORE.clearChatHistory();
   }

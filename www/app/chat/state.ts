@@ -47,6 +47,8 @@ export const chat = {
   /** By conversation id: the stored records, and what lists show of those that have a message. */
   conversations: new Map<number, ServerChatConversation>(),
   summaryCache: new Map<number, ChatContent>(),
+  /** By record id: what others have written while the disk was full. The server sends it once. */
+  unstored: new Map<string | number, ServerChatMessage>(),
   /** By correlation id, as text: the conversation that a room is asked for, null for a new one. */
   correlations: new Map<string, number | null>(),
 

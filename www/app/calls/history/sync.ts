@@ -72,7 +72,7 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const after = lists[type];
   const isChanged =
     after.length !== before.length || after.some((call, place) => !isStoredAlike(call, before[place]!));
-  if (isChanged) await storeList(type);
+  if (isChanged) await storeList(type).catch(nullFunc);
   return isChanged;
 }
 

@@ -124,7 +124,7 @@ async function markVMAsRead(message: VoicemailMessage): Promise<void> {
   if (!entry) return;
   holds(entry)!.read = true;
   recount();
-  await DATASTORE.updateVMMessage(entry.message.recordingID, entry);
+  await DATASTORE.updateVMMessage(entry.message.recordingID, entry).catch(nullFunc);
   tell({ action: 'vmRead', recordingId: entry.message.recordingID, message: entry });
 }
 

@@ -1,7 +1,7 @@
 import { Messenger } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { reportException } from '../../core/namespace.ts';
+import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
@@ -108,7 +108,8 @@ export async function fetchCorpLocations(): Promise<StatusLocation[]> {
     if (!choices.has(id)) choices.set(id, { id, enable: false });
     places.corporate[id] = { ...location, ...choices.get(id) };
   }
-  await saveCorporate([...choices.values()]);
+  // They are the server's, whether or not the device has room for them.
+  await saveCorporate([...choices.values()]).catch(nullFunc);
   return Object.values(places.corporate);
 }
 

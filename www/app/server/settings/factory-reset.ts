@@ -33,7 +33,8 @@ export async function factoryReset(logout = false): Promise<void> {
   forget(logout);
   await attempt('end of the softphone', endSoftphone);
   WSP.reset();
-  await save();
+  // On a full disk this works at the restart, once the local store has been emptied.
+  await attempt('save', save);
   LOG.d('settings', 'factoryReset -> Factory reset done');
   if (logout) {
     const username = localStorage.getItem('remember') ? { username: zamUser() } : {};

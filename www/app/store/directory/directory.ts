@@ -23,8 +23,15 @@ export const fullyLoadDefer = new Deferred();
 
 interface Taken {
   contacts: ContactLite[];
-  /** Settles when they will be there after a restart. */
+  /** Settles when they are stored, or can't be. */
   stored: Promise<void>;
+}
+
+let failedWrites = 0;
+
+/** So many times, the device had no room for what it took in: after a restart, somebody will be missing. */
+export function countFailedWrites(): number {
+  return failedWrites;
 }
 
 /** The contacts of a server's answer. */
@@ -35,8 +42,6 @@ export function contactsOf(answer: unknown): ContactFull[] {
 /** Takes contacts into the directory. `quiet` leaves it to the caller to tell of new ones. */
 export function takeIn(full: readonly ContactFull[], quiet?: boolean): Taken {
   const contacts = corporate().updateMulti(full, quiet);
-  const stored = DATASTORE.updateContacts(full, contacts);
-  // Whoever only looks somebody up doesn't wait for it.
-  stored.catch(() => {});
+  const stored = DATASTORE.updateContacts(full, contacts).catch(() => void failedWrites++);
   return { contacts, stored };
 }

@@ -77,7 +77,8 @@ async function loadStored(): Promise<Remade> {
 
 /** What nobody waits for. */
 async function finish(remade: Remade): Promise<void> {
-  await writeBack(remade);
+  // Without room on the disk, the next start makes them again.
+  await writeBack(remade).catch(report);
   await followPeerPrefixes();
   const addresses = [...corporate().getAll(), ...personal().getAll()].map((contact) => getImageUrl(contact));
   await IMAGE_CACHE.init(addresses.filter(Boolean));

@@ -1,6 +1,7 @@
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -8,7 +9,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { DATASTORE } from '../datastore.ts';
-import { corporate, fullyLoadDefer } from './directory.ts';
+import { corporate, countFailedWrites, fullyLoadDefer } from './directory.ts';
 import { takeDirectoryFile } from './file-sync.ts';
 import { isLoadBroken, loaded } from './load.ts';
 import { askForChanges, idsOf, pull, type ChangeList } from './pull.ts';
@@ -175,6 +176,7 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
 }
 
 async function apply(list: ChangeList, since: string, signal: AbortSignal): Promise<void> {
+  const failedBefore = countFailedWrites();
   await removeGone(list, !since);
   let wanted = idsOf(list.modified);
   let { timestamp } = list;
@@ -191,7 +193,9 @@ async function apply(list: ChangeList, since: string, signal: AbortSignal): Prom
     }
   }
   await pull(wanted, signal, onChunkFailure);
-  if (timestamp) await STORAGE.setContactsTimestamp(timestamp);
+  // What is not stored must come again after a restart. Until then, everybody is in memory.
+  if (!timestamp || countFailedWrites() > failedBefore) return;
+  await STORAGE.setContactsTimestamp(timestamp).catch(nullFunc);
 }
 
 /** Undefined when the answer has no result. */

@@ -180,7 +180,8 @@ async function takeMembers(id: number, reply: Promise<unknown>): Promise<void> {
   const members = membersIn(await reply, id);
   if (!table.group(id) || !isNewest(id, request)) return;
   table.updateGroupMembers(id, members);
-  await DATASTORE.populateGroupMembers(id, members);
+  // The server has them, whether or not the device has room.
+  await DATASTORE.populateGroupMembers(id, members).catch(nullFunc);
 }
 
 /** Shows at once. Who hears of a failure fetches the members again. */
