@@ -22,9 +22,14 @@ export async function startKamailio(kamailio: Kamailio) {
   let running = await launch(kamailio, folder);
 
   // A port that is let go may be somebody else's a moment later: this one is never let go.
+  const open = new Set<Socket>();
   const door = createServer((outer) => {
     const inner = connect(running.port, '127.0.0.1');
-    const close = () => [outer, inner].forEach((socket: Socket) => socket.destroy());
+    open.add(outer);
+    const close = () => {
+      open.delete(outer);
+      [outer, inner].forEach((socket: Socket) => socket.destroy());
+    };
     for (const socket of [outer, inner]) socket.on('error', close).on('close', close);
     outer.pipe(inner).pipe(outer);
   });
@@ -32,6 +37,8 @@ export async function startKamailio(kamailio: Kamailio) {
 
   return {
     port: (door.address() as AddressInfo).port,
+    /** Breaks off every connection; the next ones are taken. */
+    cut: () => open.forEach((socket) => socket.destroy()),
     stop: () => running.stop(),
     start: async () => void (running = await launch(kamailio, folder)),
     async close() {

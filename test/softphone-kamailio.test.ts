@@ -102,9 +102,20 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await dev.ask('hangup()');
   await Promise.all([ann.has('callState', ACTIVE), ann.hears('bob'), bob.hears('ann')]);
 
+  // Bob reaches Ann over her next socket, once she has told him of it.
+  proxy!.cut();
+  await ann.until('PSP.getStackState() === PSP.PSP_Offline');
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
+  await bob.ask('hold(true)');
+  await Promise.all([ann.has('holdState', 2), ann.hears()]);
+  await bob.ask('hold(false)');
+  await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
+  await bob.ask('hangup()');
+  await ann.has('callId');
+
   await proxy!.stop();
   await Promise.all(everybody.map((each) => each.until('PSP.getStackState() === PSP.PSP_Offline')));
-  await Promise.all([ann.has('callId'), bob.has('callId')]);
   await proxy!.start();
   await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
 

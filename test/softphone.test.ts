@@ -21,7 +21,9 @@ async function open(login: Speaker) {
   return { ...callScreens(page), page, hears: (...voices: (Speaker | 'music')[]) => hears(page, ...voices) };
 }
 
-test('three people talk, and at each step hear whom they should', { timeout: 240_000 }, async () => {
+const threeCalls = { timeout: 240_000 };
+
+test('three people talk, and at each step hear whom they should', threeCalls, async () => {
   const [ann, bob, dev] = await Promise.all([open('ann'), open('bob'), open('dev')]);
   const consult = async (purpose: string) => {
     await ann.more(purpose);
@@ -97,4 +99,52 @@ test('three people talk, and at each step hear whom they should', { timeout: 240
   const log = await ann.page.evaluate<string>(`written.join('\\n')`);
   expect(log).toContain('callStateChanged()');
   expect(log).not.toContain(softphoneOf(all, all.names.get('ann')!)!.zrgSipPassword);
+});
+
+test('a call outlives a lost socket, and is held and ended as ever', threeCalls, async () => {
+  const { actions, troubles } = company.servers;
+  const [ann, bob] = await Promise.all([open('ann'), open('bob')]);
+  const isReady = (isIt: boolean) => expect.poll(() => ann.page.evaluate('PSP.isPSPReady()')).toBe(isIt);
+  const annCallsBob = async () => {
+    await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+    await bob.answer();
+    await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  };
+  /** The result lets Ann's next socket through. */
+  const loseSocket = async () => {
+    const release = troubles.make({ at: 'sip', hold: true });
+    actions.cutSoftphones({ person: 'ann' });
+    await isReady(false);
+    return async () => {
+      release();
+      await isReady(true);
+    };
+  };
+
+  await annCallsBob();
+  let comeBack = await loseSocket();
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  await ann.use(ann.button('Hold'));
+  await bob.hears();
+  await comeBack();
+  await bob.hears('music');
+  await ann.use(ann.button('Hold'));
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  await bob.use(bob.button('End Call'));
+  await ann.gone();
+
+  await annCallsBob();
+  comeBack = await loseSocket();
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+  expect(await openMicrophones(ann.page)).toBe(0);
+  await comeBack();
+  await bob.gone();
+
+  await annCallsBob();
+  comeBack = await loseSocket();
+  actions.hangUp({ person: 'bob' });
+  await comeBack();
+  await ann.gone();
+  expect(await ann.page.getByRole('alertdialog').count()).toBe(0);
 });

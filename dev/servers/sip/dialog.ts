@@ -16,6 +16,8 @@ const causeOfStatus: Record<number, string> = {
   603: 'Declined',
 };
 const UNAVAILABLE = 'DestinationUnavailable';
+/** In ms: for the next socket of a softphone that talks. */
+const PATIENCE = 30_000;
 
 const SDP: Header = ['Content-Type', 'application/sdp'];
 const CONTACT: Header = ['Contact', `<sip:switch@${domain};transport=ws>`];
@@ -37,7 +39,7 @@ export function phoneBehind(link: Link, number: string, dialogOf: (leg: Leg) => 
 
 /** One call of a softphone: the phone behind one leg of the company's calls. */
 export class Dialog {
-  readonly link: Link;
+  link: Link;
   leg: Leg | undefined;
   private readonly media: Media;
   private readonly tag = token();
@@ -51,6 +53,7 @@ export class Dialog {
   private answerSdp = '';
   /** Whom the softphone believes to be at the other end. */
   private identity = '';
+  private patience: NodeJS.Timeout | undefined;
 
   private constructor(link: Link, isCaller: boolean) {
     this.link = link;
@@ -177,6 +180,21 @@ export class Dialog {
     if (this.leg) calls.hangUp(this.link.company, this.leg, cause || undefined);
   }
 
+  /** The sound of a call takes another road, and may go on. */
+  onSocketLost(): void {
+    if (!this.isConfirmed) return this.breakOff();
+    this.link.stranded.set(this.ends.callId, this);
+    this.patience = setTimeout(() => this.breakOff(), PATIENCE).unref();
+  }
+
+  moveTo(link: Link): void {
+    const { callId } = this.ends;
+    clearTimeout(this.patience);
+    link.stranded.delete(callId);
+    this.link = link;
+    link.dialogs.set(callId, this);
+  }
+
   request(method: string, more: Header[] = [], body = '', cseq = ++this.cseq, via = newVia()): Message {
     const { callId, local, remote, target } = this.ends;
     const headers: Header[] = [
@@ -257,7 +275,9 @@ export class Dialog {
 
   private close(): void {
     this.state = 'ended';
+    clearTimeout(this.patience);
     this.link.dialogs.delete(this.ends.callId);
+    this.link.stranded.delete(this.ends.callId);
     if (this.leg) this.link.mixer.remove(this.leg);
     this.media.close();
   }

@@ -8,7 +8,7 @@ import type { Mixer } from './mixer.ts';
 
 export const token = () => randomBytes(8).toString('hex');
 
-/** One softphone's web socket. All that it registers and every call that it has ends with it. */
+/** One softphone's web socket. All that it registers ends with it; a call that stands may go on over the next. */
 export class Link {
   readonly company: Company;
   readonly mixer: Mixer;
@@ -18,17 +18,26 @@ export class Link {
   readonly nonce = token();
   /** By Call-ID. */
   readonly dialogs = new Map<string, Dialog>();
+  /** Those of all softphones that wait for their next socket. */
+  readonly stranded: Map<string, Dialog>;
   private readonly socket: WebSocket;
   private readonly ended = new AbortController();
 
-  constructor(socket: WebSocket, company: Company, mixer: Mixer, mediaAddress: string) {
+  constructor(
+    socket: WebSocket,
+    company: Company,
+    mixer: Mixer,
+    stranded: Map<string, Dialog>,
+    mediaAddress: string,
+  ) {
     this.socket = socket;
     this.company = company;
     this.mixer = mixer;
+    this.stranded = stranded;
     this.mediaAddress = mediaAddress;
     socket.on('close', () => {
       this.ended.abort();
-      for (const dialog of this.dialogs.values()) dialog.breakOff();
+      for (const dialog of this.dialogs.values()) dialog.onSocketLost();
     });
   }
 

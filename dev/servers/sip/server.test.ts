@@ -129,10 +129,11 @@ test.each<[string, string, Asking, Parameters<typeof change>[2], number]>([
   expect(servers.company.calls.size).toBe(0);
 });
 
-test('a call that rings is declined, cancelled, or answered; a closed socket ends it', async () => {
+test('a call that rings is declined, cancelled, or answered; that one goes on over the next socket', async () => {
   const { company } = servers;
   const bobs = () => legsOf(company, person('bob'))[0]!;
   const ann = await connect();
+  await ann.ask('REGISTER');
   expect(await ann.call('2002')).toBe(180);
   hangUp(company, bobs());
   expect(await ann.status()).toBe(603);
@@ -146,7 +147,12 @@ test('a call that rings is declined, cancelled, or answered; a closed socket end
   expect(await ann.next(/^SIP\/2\.0 200/)).toContain('P-Asserted-Identity: "Bob Hale" <sip:2002@uc.test>');
   expect(person('ann').now.phone).toBe('in a call');
   ann.socket.terminate();
-  await expect.poll(() => [company.calls.size, person('ann').now.phone]).toEqual([0, 'idle']);
+  await expect.poll(registered).toBe(0);
+  const back = await connect();
+  expect(await back.ask('BYE', { password: 'pw1' })).toBe(403);
+  expect(company.calls.size).toBe(1);
+  expect(await back.ask('BYE')).toBe(200);
+  expect([company.calls.size, person('ann').now.phone]).toEqual([0, 'idle']);
 });
 
 test('a registered softphone rings with the desk phone, until the caller gives up', async () => {

@@ -20,6 +20,7 @@ import { echoNumber, Voice } from './voices.ts';
  */
 export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubles): Server {
   const mixer = new Mixer();
+  const stranded = new Map<string, Dialog>();
   company.machines.set(echoNumber, {
     number: echoNumber,
     ring(leg) {
@@ -49,7 +50,7 @@ export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubl
     accept({ headers }) {
       if (headers['sec-websocket-protocol'] !== 'sip') return undefined;
       return (socket) => {
-        const link = new Link(socket, company, mixer, mediaAddressFor(headers['user-agent']));
+        const link = new Link(socket, company, mixer, stranded, mediaAddressFor(headers['user-agent']));
         socket.on('error', () => socket.terminate());
         socket.on('message', (data: Buffer) => {
           receive(link, socket, String(data)).catch((error: unknown) => {
@@ -65,7 +66,15 @@ export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubl
 
 async function serve(link: Link, request: Message): Promise<void> {
   const { method } = request;
-  const dialog = link.dialogs.get(header(request, 'Call-ID'));
+  const callId = header(request, 'Call-ID');
+  const stranded = link.stranded.get(callId);
+  if (stranded) {
+    const line = authenticate(link, request);
+    if (!line) return;
+    if (line.person !== stranded.leg?.party.person) return link.respond(request, 403);
+    stranded.moveTo(link);
+  }
+  const dialog = link.dialogs.get(callId);
   if (dialog) return method === 'REFER' ? refer(dialog, request) : dialog.onRequest(request);
   if (method === 'CANCEL' || parameter(header(request, 'To'), 'tag')) return link.respond(request, 481);
   if (method === 'REGISTER') return register(link, request);

@@ -18,6 +18,9 @@ export interface Line {
   listeners: Partial<PhoneListeners>;
   /** One microphone, one switch: a call that begins while it is off begins silent. */
   isMuted: boolean;
+  /** What calls that ended without a socket have yet to tell their other sides. */
+  readonly farewells: (() => void)[];
+  isConnected(): boolean;
   /** The SIP address of a number; throws when it makes none. */
   addressOf(number: string): string;
   onEnded(call: SipCall): void;
@@ -28,7 +31,15 @@ let lastId = 0;
 
 /** In ms: until it is tried again while another offer is under way, and the time of a key with its gap. */
 const NEXT_OFFER = 50;
+/** In ms, at the most, until a side that can't be reached over a new socket is tried again; each time so much longer. */
+const NEXT_GREETING = 3000;
 const KEY_TIME = { duration: 120, interToneGap: 80 };
+
+/** What is the session's own. */
+interface Library {
+  onTransportError(): void;
+  _sendReinvite(options?: { eventHandlers?: { succeeded?(): void; failed?(): void } }): void;
+}
 
 const refusals: Partial<Record<number, EndName>> = {
   486: 'Busy',
@@ -63,6 +74,10 @@ export class SipCall {
   /** What the user wants, and what the other side has agreed to. */
   private hold = { wanted: false, agreed: false };
   private holdChange: Promise<void> | undefined;
+  private giveUpOffer = (): void => {};
+  /** "new": the other side still sends its messages to the one before. */
+  private socket: 'known' | 'lost' | 'new' = 'known';
+  private greetings = 0;
   /** The page itself joins it with another call. */
   private mix: Mix | undefined;
   private stopRingback: (() => void) | undefined;
@@ -124,6 +139,21 @@ export class SipCall {
 
   fail(): void {
     this.end('Failed');
+  }
+
+  /** The voice takes another road: a call that stands goes on. Nobody can answer any other. */
+  loseSocket(): void {
+    if (!this.isEstablished) return this.fail();
+    this.socket = 'lost';
+    this.giveUpOffer();
+  }
+
+  /** Tells the other side where this phone is now, and whether it holds. */
+  renewSocket(): void {
+    if (this.socket !== 'lost') return;
+    this.socket = 'new';
+    this.greetings = 0;
+    void this.setHeld(this.hold.wanted);
   }
 
   /** A call that still rings is sent on. Rejects when the call server won't, and the call stays. */
@@ -271,34 +301,68 @@ export class SipCall {
     if (!this.isEstablished) return Promise.resolve();
     this.holdChange ??= this.agreeOnHold().finally(() => (this.holdChange = undefined));
     this.tellHold();
-    return this.holdChange;
+    if (this.socket === 'known') return this.holdChange;
+    // Nobody waits for a side that may not be back for a while.
+    if (wanted && !this.mix) switchTracks(this.voice!, false);
+    return Promise.resolve();
   }
 
   /** One offer at a time, until the other side knows what the user wanted last. */
   private async agreeOnHold(): Promise<void> {
-    while (!this.isOver && this.hold.agreed !== this.hold.wanted) {
-      const { wanted } = this.hold;
+    while (!this.isOver && this.hasNews()) {
+      const { wanted, agreed } = this.hold;
       await (wanted ? this.leaveMix() : this.holdOthers());
       if (this.isOver) return;
-      if (!(await this.offer(wanted))) continue;
+      const isAgreed = await this.offer(wanted);
+      // On this side it holds already. The other one learns it over the next socket.
+      if (this.socket === 'lost' && this.isHeldHere() === wanted) return;
+      if (!isAgreed) continue;
+      this.socket = 'known';
       this.hold.agreed = wanted;
+      if (agreed === wanted) continue;
       this.tellHold();
       this.announceSound();
     }
   }
 
+  private hasNews(): boolean {
+    const { wanted, agreed } = this.hold;
+    return agreed !== wanted || this.isHeldHere() !== wanted || this.socket === 'new';
+  }
+
+  private isHeldHere(): boolean {
+    return this.session!.isOnHold().local;
+  }
+
   /** False when it was not the moment for an offer. One that is refused ends the call. */
   private offer(hold: boolean): Promise<boolean> {
+    const session = this.session!;
     return new Promise((resolve) => {
-      const settle = (isAgreed: boolean) => {
-        this.life.signal.removeEventListener('abort', giveUp);
-        resolve(isAgreed);
-      };
-      const giveUp = () => settle(false);
-      this.life.signal.addEventListener('abort', giveUp);
-      const isSent = this.session![hold ? 'hold' : 'unhold']({}, () => settle(true));
-      if (!isSent) setTimeout(giveUp, NEXT_OFFER);
+      this.giveUpOffer = () => resolve(false);
+      const done = () => resolve(true);
+      // With the socket, the sound's own road may have gone.
+      const iceRestart = session.connection.connectionState !== 'connected';
+      const isSent =
+        this.isHeldHere() === hold
+          ? session.renegotiate({ rtcOfferConstraints: { iceRestart } }, done)
+          : session[hold ? 'hold' : 'unhold']({}, done);
+      if (!isSent) setTimeout(this.giveUpOffer, NEXT_OFFER);
+      else if (this.socket === 'lost') this.giveUpOffer();
     });
+  }
+
+  /** The library would end the call with a request that goes down with a socket, or that finds nobody behind the next. */
+  private outliveSocket(session: RTCSession): void {
+    const library = session as unknown as Library;
+    const send = library._sendReinvite.bind(session);
+    library.onTransportError = () => {};
+    library._sendReinvite = ({ eventHandlers, ...options } = {}) => {
+      const failed = () => {
+        if (this.socket === 'known') eventHandlers?.failed?.();
+        else setTimeout(this.giveUpOffer, Math.random() * NEXT_GREETING * ++this.greetings);
+      };
+      send({ ...options, eventHandlers: { ...eventHandlers, failed } });
+    };
   }
 
   private refer(address: string, replaces?: RTCSession): Promise<void> {
@@ -368,6 +432,7 @@ export class SipCall {
   private succeed(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
     const old = this.session!;
     this.successor = undefined;
+    this.outliveSocket(next);
     this.carry(next);
     if (!old.isEnded()) old.terminate();
     stopTracks(this.voice);
@@ -419,6 +484,7 @@ export class SipCall {
 
   private onConfirmed(): void {
     this.isEstablished = true;
+    this.outliveSocket(this.session!);
     const timer = setInterval(() => void this.report(), this.line.config.mediaStatsInterval);
     this.life.signal.addEventListener('abort', () => clearInterval(timer));
     void this.setHeld(this.hold.wanted);
@@ -449,26 +515,36 @@ export class SipCall {
   }
 
   private onEnd({ originator, message, cause }: EndEvent): void {
-    const { BYE, CANCELED, NO_ANSWER, EXPIRES } = JsSIP.C.causes;
+    // The last one: the other side has hung up, and its word was lost with a socket.
+    const { BYE, CANCELED, NO_ANSWER, EXPIRES, DIALOG_ERROR } = JsSIP.C.causes;
     const code = originator === 'remote' ? (message as IncomingResponse | null)?.status_code : undefined;
     if (code) {
       this.statusCode = code;
       return this.end(refusals[code] ?? 'Failed');
     }
-    this.end(([BYE, CANCELED, NO_ANSWER, EXPIRES] as string[]).includes(cause) ? 'Disconnected' : 'Failed');
+    const isUsual = ([BYE, CANCELED, NO_ANSWER, EXPIRES, DIALOG_ERROR] as string[]).includes(cause);
+    this.end(isUsual ? 'Disconnected' : 'Failed');
   }
 
   /** The one last state. The phone still knows the call while it is told. */
   private end(name: EndName, farewell: Parameters<RTCSession['terminate']>[0] = {}): void {
     if (this.isOver) return;
     this.life.abort();
+    this.giveUpOffer();
     void this.leaveMix();
-    if (this.session && !this.session.isEnded()) this.session.terminate(farewell);
-    if (this.successor && !this.successor.isEnded()) this.successor.terminate();
+    if (this.session) this.leave(this.session, farewell);
+    if (this.successor) this.leave(this.successor);
     stopTracks(this.voice);
     if (name === 'Busy') play(this.line.config, SoundTypes.Busy);
     this.announce(name);
     this.line.onEnded(this);
+  }
+
+  private leave(session: RTCSession, farewell?: Parameters<RTCSession['terminate']>[0]): void {
+    const terminate = () => session.isEnded() || session.terminate(farewell);
+    if (!this.isEstablished || this.line.isConnected()) return void terminate();
+    session.connection.close();
+    this.line.farewells.push(terminate);
   }
 
   private tellHold(): void {

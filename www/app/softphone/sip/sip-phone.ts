@@ -72,7 +72,7 @@ export class SoftPhone {
       contact_uri: contactOf(config),
       no_answer_timeout: LONGEST_RING,
     });
-    const line = this.lineOf(config);
+    const line = this.lineOf(config, () => agent.isConnected());
     this.follow(agent, line);
     this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
     // The other side would ring on, or hear nothing for a while.
@@ -119,13 +119,15 @@ export class SoftPhone {
     return call;
   }
 
-  private lineOf(config: PhoneConfig): Line {
+  private lineOf(config: PhoneConfig, isConnected: () => boolean): Line {
     const line: Line = {
       config,
       listeners: this.listeners,
       microphone: new Microphone(config.openMicrophone),
       calls: new Map(),
+      farewells: [],
       isMuted: false,
+      isConnected,
       addressOf(number) {
         const address = JsSIP.Utils.normalizeTarget(number, config.userDomain.split('@').at(-1));
         if (!address) throw new Error('This is no address');
@@ -144,8 +146,7 @@ export class SoftPhone {
   private follow(agent: UA, line: Line): void {
     agent.on('connected', () => this.tellNetwork('Connected'));
     agent.on('disconnected', () => {
-      // Nobody could be told of a hold or a hang-up any more.
-      for (const call of line.calls.values()) call.fail();
+      for (const call of line.calls.values()) call.loseSocket();
       this.tellNetwork('Disconnected');
     });
     agent.on('newRTCSession', ({ originator, session, request }: RTCSessionEvent) => {
@@ -161,7 +162,10 @@ export class SoftPhone {
       sendRegister: () => (agent.registrator() as unknown as { register(): void }).register(),
       isConnected: () => socket.isConnected(),
       reopenSocket: () => socket.reopen(),
-      tell: (name, reason) => this.tellRegistration(name, reason),
+      tell: (name, reason) => {
+        this.tellRegistration(name, reason);
+        this.onRegistration(name);
+      },
     });
     agent.on('connected', () => registration.onConnected());
     agent.on('disconnected', () => registration.onDisconnected());
@@ -176,6 +180,14 @@ export class SoftPhone {
       if (seconds !== undefined) registration.onGranted(seconds);
     };
     return registration;
+  }
+
+  /** Call servers may take nothing over a new socket before they know whose it is. */
+  private onRegistration(name: RegistrationName): void {
+    const { line } = this.running!;
+    if (name !== 'Registering' && line.isConnected())
+      for (const tellEnd of line.farewells.splice(0)) tellEnd();
+    if (name === 'Registered') for (const call of line.calls.values()) call.renewSocket();
   }
 
   private tellRegistration(name: RegistrationName, reason?: string): void {
