@@ -99,21 +99,23 @@ test('a late start that fails says nothing of a sync; a slow server is spared on
 });
 
 test.each([
-  ['could not be reached', 0, true],
-  ['has refused one request', 404, false],
-])(
-  'what a late start has missed of a server that %s comes with the next link: %i',
-  async (_what, status, comes) => {
-    const { CommsFailError } = await import('../../server/errors.ts');
-    const { handleWSPStatus } = await import('./session-status.ts');
-    const fail = () => CommsFailError.Reject({ status, statusText: '', body: '' });
-    await playModels({ GROUPS: { startSync: fail } });
-    await MODEL.lateStart();
-    asked = [];
-    handleWSPStatus(1);
-    expect(asked.includes('VOICEMAIL.startSync')).toBe(comes);
-  },
-);
+  ['with the next link', 0, (tellStatus: (status: 1) => void) => tellStatus(1), true],
+  ['after a minute, where the link held', 503, () => vi.advanceTimersByTimeAsync(60_000), true],
+  ['at the next start, after a refusal', 404, () => vi.advanceTimersByTimeAsync(60_000), false],
+])('what a late start has missed comes %s', async (_when, status, happen, comes) => {
+  const { CommsFailError } = await import('../../server/errors.ts');
+  const { handleWSPStatus } = await import('./session-status.ts');
+  await playModels({
+    GROUPS: { startSync: () => CommsFailError.Reject({ status, statusText: '', body: '' }) },
+    WSP: { isLoggedIn: () => true },
+  });
+  vi.useFakeTimers();
+  await MODEL.lateStart();
+  asked = [];
+  await happen(handleWSPStatus);
+  vi.useRealTimers();
+  expect(asked.includes('VOICEMAIL.startSync')).toBe(comes);
+});
 
 test('a model that never answers ends the start all the same', async () => {
   await playModels({ DIALER: { startSync: () => new Promise(() => {}) } });

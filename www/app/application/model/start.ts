@@ -15,6 +15,7 @@ import { isServerError } from '../../server/errors.ts';
 import { isUnavailable } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { WSP } from '../../server/socket/index.ts';
 import { zamUser } from '../../server/settings/account.ts';
 import { set } from '../../server/settings/values.ts';
 import { USER } from '../../server/user/index.ts';
@@ -26,6 +27,9 @@ import { lateStartSteps, localStart, serverStart } from './start-steps.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
+
+/** The time that an overloaded server gets before it is asked for all of it again, in ms. */
+const RECOVERY = 60_000;
 
 let started = false;
 let lateStartFinished = false;
@@ -41,7 +45,7 @@ export function isLateStartFinished(): boolean {
   return lateStartFinished;
 }
 
-/** The server could not be reached for the last late start: it is due as soon as there is a link again. */
+/** The server could not be reached for the last late start: it is due with the next link, or soon where that held. */
 export function isLateStartDue(): boolean {
   return lateStartMissed;
 }
@@ -144,10 +148,15 @@ export async function lateStart(clean = false): Promise<void> {
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
     lateStartMissed = isServerError(error) && isUnavailable(error);
+    if (lateStartMissed) setTimeout(makeUp, RECOVERY);
     return;
   }
   LOG.i('model', 'MODEL.lateStart finished');
   if (isGuest) return;
   set('lastCompletedSyncTime', Date.now());
   lateStartFinished = true;
+}
+
+function makeUp(): void {
+  if (lateStartMissed && WSP.isLoggedIn()) void lateStart();
 }
