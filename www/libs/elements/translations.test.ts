@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { Translations } from './translations.ts';
+import { NoAnswer, Translations } from './translations.ts';
 
 const sources = [
   { prefix: 'a/', suffix: '' },
@@ -34,4 +34,22 @@ test('the language that was asked for last wins, whichever file comes last', asy
   release();
   await german;
   expect(texts.text('name')).toBe('b/fr');
+});
+
+test('texts that an outage has kept back come after it', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  let isDown = true;
+  const texts = new Translations(sources, async () => {
+    if (isDown) throw new NoAnswer();
+    return { hello: 'Hello' };
+  });
+  const shown: string[] = [];
+  texts.onChange(() => shown.push(texts.text('hello')));
+  await texts.use('de');
+  await vi.advanceTimersByTimeAsync(60_000);
+  isDown = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown).toEqual(['hello', 'Hello', 'Hello']);
+  vi.useRealTimers();
 });

@@ -8,6 +8,8 @@ interface TranslationSource {
 type Table = Map<string, string>;
 
 const fallback = 'en';
+/** In ms. Until its texts are there, an element shows nothing, or their keys. */
+const retryDelay = 10_000;
 const parameter = /\{\{\s*(\w+)\s*\}\}/;
 
 /** The texts of an element library. Where two sources have a key, the later one's text holds. */
@@ -31,7 +33,7 @@ export class Translations {
     await Promise.all([this.#load(language), this.#load(fallback)]);
     if (this.#wanted !== language) return;
     this.language = language;
-    for (const listener of this.#listeners) listener();
+    this.#tell();
   }
 
   /** Takes a language's texts from the caller, and fetches no file for it. */
@@ -64,17 +66,34 @@ export class Translations {
   }
 
   #load(language: string): Promise<void> {
-    if (!this.#loads.has(language)) {
-      const paths = this.#sources.map(({ prefix, suffix }) => prefix + encodeURIComponent(language) + suffix);
-      const files = paths.map((path) =>
-        this.#read(path).catch(() => console.warn('Could not find translation file:', path)),
-      );
-      this.#loads.set(
-        language,
-        Promise.all(files).then((read) => this.add(language, ...read)),
-      );
-    }
+    if (!this.#loads.has(language)) this.#loads.set(language, this.#fetch(language));
     return this.#loads.get(language)!;
+  }
+
+  /** What an outage keeps back comes after it. */
+  async #fetch(language: string): Promise<void> {
+    let isCutOff = false;
+    const files = this.#sources.map(async ({ prefix, suffix }) => {
+      const path = prefix + encodeURIComponent(language) + suffix;
+      try {
+        return await this.#read(path);
+      } catch (error) {
+        console.warn('Could not find translation file:', path);
+        isCutOff ||= error instanceof NoAnswer;
+        return undefined;
+      }
+    });
+    this.add(language, ...(await Promise.all(files)));
+    if (isCutOff) setTimeout(() => void this.#fetchAgain(language), retryDelay);
+  }
+
+  async #fetchAgain(language: string): Promise<void> {
+    await this.#fetch(language);
+    if (this.#tables.get(language)!.size) this.#tell();
+  }
+
+  #tell(): void {
+    for (const listener of this.#listeners) listener();
   }
 }
 
@@ -84,6 +103,9 @@ function entriesOf(value: unknown, key = ''): [string, string][] {
   return Object.entries(value).flatMap(([name, inner]) => entriesOf(inner, key ? `${key}.${name}` : name));
 }
 
+/** The file may be there, but can't be had now. */
+export class NoAnswer extends Error {}
+
 /** Shells load the page from files, which `fetch` refuses and which answer with status 0. */
 export async function readText(path: string): Promise<string> {
   const request = new XMLHttpRequest();
@@ -92,6 +114,7 @@ export async function readText(path: string): Promise<string> {
     request.open('GET', path);
     request.send();
   });
+  if (request.status >= 500 || !(request.status || request.responseText)) throw new NoAnswer(path);
   if (request.status >= 300) throw new Error(`Status ${request.status}`);
   return request.responseText;
 }
