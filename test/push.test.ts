@@ -90,6 +90,13 @@ describe('on a phone', () => {
     expect(await page.evaluate('Ferrun.isSubscribedToPush()')).toBe(false);
     await choose('On the road');
     await tokenOf(page);
+
+    // A phone may run the app for weeks.
+    const ends = () => subscriptions(token).map(({ expiryDateTime }) => Date.parse(String(expiryDateTime)));
+    const before = Math.max(...ends());
+    await page.evaluate('{ const now = Date.now; Date.now = () => now() + 2 * 86_400_000; }');
+    company.servers.company.cloud.publisher.cut();
+    await expect.poll(() => Math.min(...ends())).toBeGreaterThan(before);
   });
 
   test('without a token cloud chat starts all the same, and a later token sets push up', async () => {

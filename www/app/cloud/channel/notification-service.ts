@@ -1,5 +1,5 @@
 import { within } from '../../core/utils/waiting.ts';
-import { onResubscribed } from '../push/cloud-push.ts';
+import { followWishes, onResubscribed } from '../push/cloud-push.ts';
 import { getMobileNotify, handOverToken } from '../push/adapters.ts';
 import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
 import { connectivityIn } from '../../../libs/ferrun-sdk.bundle/runtime/diagnostics.ts';
@@ -129,6 +129,7 @@ export class FerrunNotificationService implements Channel {
     this.connected.resolve();
     // The service may have forgotten them.
     this.renewAll();
+    void followWishes();
     this.outage.end(true);
   }
 

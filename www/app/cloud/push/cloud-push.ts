@@ -12,11 +12,15 @@ import { makePushSubscriptions, removePushSubscriptions } from './subscriptions.
 
 /** In ms. All changes wait behind one that gets no answer. */
 const PATIENCE = 30_000;
+/** In ms. The platform ends a subscription after a week, and on a phone the app may run for longer. */
+const RENEWAL = 24 * 3600 * 1000;
 
 let isSetUp = false;
 let isSubscribed = false;
 /** What was asked for last. Unknown after a failure, and at the start: an earlier run may have left some. */
 let asked: boolean | undefined;
+/** In ms since 1970. */
+let askedAt = 0;
 let lastChange: Promise<unknown> = Promise.resolve();
 
 export function isSubscribedToPush(): boolean {
@@ -37,7 +41,9 @@ export async function followWishes(): Promise<void> {
   await STATUS.getCurrentStatusSetDeferred().promise;
   if (!isSetUp || !getIsEnabled() || push.hasLeft) return;
   const isWanted = Boolean(getSetting('notify.chat')) && !STATUS.isDND();
-  if (isWanted !== asked) await change(isWanted).catch(logFailure('The cloud’s pushes were not switched'));
+  const isDue = isWanted && Date.now() - askedAt > RENEWAL;
+  if (isWanted !== asked || isDue)
+    await change(isWanted).catch(logFailure('The cloud’s pushes were not switched'));
 }
 
 /** The SDK has moved them to a new token, which a change at the same time may have missed. */
@@ -62,6 +68,7 @@ export async function endCloudPush(): Promise<void> {
 /** One at a time, so that the last wish holds. */
 function change(isWanted: boolean): Promise<void> {
   asked = isWanted;
+  askedAt = Date.now();
   const changed = lastChange.then(async () => {
     await cloud.servicesGate.promise;
     const apply = isWanted ? makePushSubscriptions : removePushSubscriptions;
