@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type * as Sdk from '../index.ts';
 
 /** What the director answers; the requests that went out. */
-let director: () => Response;
+let director: () => Response | Promise<Response>;
 let sent: string[];
 let ferrun: typeof Sdk;
 
@@ -55,6 +55,16 @@ test('a director that fails is asked again, one that names nobody is not', async
   await call();
   await call();
   expect(asked()).toHaveLength(3);
+});
+
+test('a director without an answer holds the requests up for 30 s', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  director = () => new Promise(() => {});
+  const answer = call();
+  await vi.advanceTimersByTimeAsync(30_000);
+  await answer;
+  expect(sent.at(-1)).toBe('https://chat.api.dravix.example/2017-09-01/_status');
+  vi.useRealTimers();
 });
 
 test('a stage fixes the address; a cloud that is no host name counts as none', async () => {

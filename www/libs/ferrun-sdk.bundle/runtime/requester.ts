@@ -1,6 +1,7 @@
 import { asHost, asHostPart, requestAddress, type Query } from './address.ts';
 import { Config } from './config.ts';
 import type { HttpRequest, HttpResponse } from './http.ts';
+import { inTime } from './in-time.ts';
 import { Utils, type ItemCollection } from './utils.ts';
 
 /** Any transport: the plain one, the authenticated one, or a caller's own. */
@@ -66,7 +67,7 @@ export class HostCache {
   async getServiceHosts(): Promise<ServiceHostRecord[] | undefined> {
     try {
       const url = `${this.directorBaseUrl}/services?$filter=rank eq 1`;
-      const { body } = await this.http!.request({ method: 'GET', url });
+      const { body } = await inTime(this.http!.request({ method: 'GET', url }));
       return Utils.getItemsFromCollection(body as ItemCollection<ServiceHostRecord>);
     } catch {
       return undefined;
