@@ -55,7 +55,10 @@ export function openModal({ className, title, content, signal }: ModalOptions) {
 
   signal?.addEventListener('abort', dismiss, { signal: ended.signal });
   dialog.addEventListener('close', dismiss);
-  dialog.addEventListener('click', ({ target }) => target === dialog && dismiss());
+  // Who selects a text may let go beside the window.
+  let isPressBeside = false;
+  dialog.addEventListener('pointerdown', ({ target }) => (isPressBeside = target === dialog));
+  dialog.addEventListener('click', ({ target }) => target === dialog && isPressBeside && dismiss());
   dialog.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;
     // The page behind it has a use for the key too.
