@@ -14,9 +14,6 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Config, Events, Messages } = PSP_IDS;
-/** In ms: the engine has said that it is down a moment before it can be started again. */
-const COOL_DOWN = 100;
-
 /** All that the native part says arrives here. */
 export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
   if (envelope.type !== 'psp') return stack.callback?.(envelope);
@@ -25,7 +22,7 @@ export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
     case nativeCodes.STARTED:
       return onStarted(stack, msg ?? {});
     case nativeCodes.SHUT_DOWN:
-      return void setTimeout(() => stack.afterShutdown(), COOL_DOWN);
+      return stack.coolDown();
     case nativeCodes.MESSAGE:
       return messageReceived(stack, readMessage(msg));
     case nativeCodes.VIDEO_CHANGED:

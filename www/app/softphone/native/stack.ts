@@ -12,6 +12,8 @@ import { StackNetwork } from './stack-network.ts';
 
 const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
+/** In ms: the engine has said that it is down a moment before it can be started again. */
+const COOL_DOWN = 100;
 
 const START_ENDING = [
   ...registrableStates.filter((state) => state !== PSP.PSP_SlotConfigured),
@@ -60,6 +62,7 @@ export abstract class PspStack {
   mBgInitialized = false;
   /** The configuration has changed during a call. */
   private mIsOutdated = false;
+  private mCoolDownTimer?: ReturnType<typeof setTimeout>;
 
   mGlobalConfigMessage = '';
   mSlotConfigMessage = '';
@@ -238,6 +241,13 @@ export abstract class PspStack {
     LOG.d(TAG, 'stopStack: send PmesFinalizeSipStack');
     this.sendToPsp(Messages.PmesFinalizeSipStack, { Boolean: flag });
     this.setStackState(PSP.PSP_Finalizing);
+  }
+
+  /** Asked to stop twice, the engine says twice that it is down. The second word must not end the next start. */
+  coolDown(): void {
+    if (this.mState === PSP.PSP_Uninitialized && this.mBusy === PSP.PSP_NotBusy_Stopped) return;
+    clearTimeout(this.mCoolDownTimer);
+    this.mCoolDownTimer = setTimeout(() => this.afterShutdown(), COOL_DOWN);
   }
 
   afterShutdown(): void {

@@ -101,6 +101,25 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     ['start', 'stop', 'start'],
   ],
   [
+    'an engine that says twice that it is down leaves the next start alone',
+    () => {
+      wire.register();
+      wire.sent.length = 0;
+      wire.stack.stopPSP();
+      wire.event(0);
+      wire.say(2);
+      vi.advanceTimersByTime(50);
+      wire.say(2);
+      vi.advanceTimersByTime(100);
+      wire.say(2);
+      wire.start();
+      wire.initialize();
+      vi.advanceTimersByTime(100);
+      [1000, 2004, 2000].forEach((id) => wire.event(id));
+    },
+    [1, 'stop', 'start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 3015],
+  ],
+  [
     'off and on during a call',
     () => {
       wire.talk();
