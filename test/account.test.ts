@@ -27,8 +27,8 @@ const start = (hasServer: boolean) =>
     const { COMMS, DATASTORE, SETTINGS, USER, kivo } = globalThis as unknown as App;
     await SETTINGS.loaded();
     const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
-    for (const [name, value] of Object.entries(account)) {
-      SETTINGS.set(`accounts.name_of_account.zam.${name}`, value);
+    for (const name of ['server_ip', 'user_name', 'password'] as const) {
+      SETTINGS.set(`accounts.name_of_account.zam.${name}`, account[name]);
     }
     COMMS.setServer('uc.test', 'ann', 'pw1');
     await DATASTORE.onStart();

@@ -28,7 +28,9 @@ async function open(page: Page, { softphone = false, offline = false } = {}): Pr
     await SETTINGS.loaded();
     SETTINGS.setLoggedIn();
     const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
-    for (const [name, value] of Object.entries(account)) SETTINGS.setAccountValue(name, value);
+    for (const name of ['server_ip', 'user_name', 'password'] as const) {
+      SETTINGS.setAccountValue(name, account[name]);
+    }
     COMMS.setServer('uc.test', 'ann', 'pw1');
     await DATASTORE.onStart();
     kivo.app.launchedWithoutServer = isOffline;

@@ -24,7 +24,9 @@ async function logIn(): Promise<void> {
       (message) => void heard.push(message.name === 'wspStatus' ? message.status : message.name),
     );
     const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
-    for (const [name, value] of Object.entries(account)) SETTINGS.setAccountValue(name, value);
+    for (const name of ['server_ip', 'user_name', 'password'] as const) {
+      SETTINGS.setAccountValue(name, account[name]);
+    }
     COMMS.setServer('uc.test', 'ann', 'pw1');
     await DATASTORE_IDB.onStart(false);
     await MODEL.connectToWSP();

@@ -22,8 +22,8 @@ async function open(): Promise<void> {
   await page.evaluate(async () => {
     const { COMMS, DATASTORE, SETTINGS } = globalThis as unknown as Globals;
     const account = { server_ip: 'uc.test', user_name: 'ann', password: 'pw1' };
-    for (const [name, value] of Object.entries(account)) {
-      SETTINGS.set(`accounts.name_of_account.zam.${name}`, value);
+    for (const name of ['server_ip', 'user_name', 'password'] as const) {
+      SETTINGS.set(`accounts.name_of_account.zam.${name}`, account[name]);
     }
     COMMS.setServer('uc.test', 'ann', 'pw1');
     await DATASTORE.onStart();

@@ -84,7 +84,7 @@ export const dialogs: Entry[] = [
         dialog.addFormInput('text', '', 'Name');
         dialog.addFormInput('text', '', 'Street');
         dialog.addValidationText('The street is missing').show(true);
-        dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, 'galleryFlag');
+        dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, 'doNotShowWZPopupFlag');
         dialog.addButton(Locale.S.Cancel);
         dialog.addButton(Locale.S.Save, null, null, false, true, true);
       });

@@ -27,8 +27,8 @@ async function start(): Promise<void> {
     user_name: SETTINGS.zamUser() || 'ann',
     password: SETTINGS.zamPassword() || 'pw1',
   };
-  for (const [name, value] of Object.entries(account))
-    SETTINGS.set(`accounts.name_of_account.zam.${name}`, value);
+  for (const name of ['server_ip', 'user_name', 'password'] as const)
+    SETTINGS.set(`accounts.name_of_account.zam.${name}`, account[name]);
   COMMS.setServer(account.server_ip, account.user_name, account.password);
   chooseDatastore();
   await DATASTORE.onStart();

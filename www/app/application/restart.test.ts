@@ -30,7 +30,7 @@ beforeEach(async () => {
   });
   // The network is gone: it never gets an answer.
   Object.assign(Ferrun, { getIsEnabled: () => true, shutDown: () => new Promise(() => {}) });
-  SETTINGS.set('late', 'change');
+  SETTINGS.set('upn', 'late change');
   vi.useFakeTimers();
 });
 afterEach(() => void vi.useRealTimers());

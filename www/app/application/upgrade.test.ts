@@ -17,15 +17,14 @@ beforeEach(async () => {
   Object.assign(CONTACTS, { isFullyLoaded: async () => {}, startSync: async () => done.push('directory') });
 });
 
-const marks = [
-  'prevClientVersionPostLogin',
-  'ferrunTagConversionRequired',
-  'clearOutPushSubscriptions',
-  'seenClientUpdateToast',
-];
-
 /** As their readers ask for them. */
-const isSet = (mark: string) => (/^(prev|seen)/.test(mark) ? app.settings[mark] : app.SETTINGS.get(mark));
+const isSet = {
+  prevClientVersionPostLogin: () => app.settings.prevClientVersionPostLogin,
+  ferrunTagConversionRequired: () => app.SETTINGS.get('ferrunTagConversionRequired'),
+  clearOutPushSubscriptions: () => app.SETTINGS.get('clearOutPushSubscriptions'),
+  seenClientUpdateToast: () => app.settings.seenClientUpdateToast,
+};
+const marks = Object.keys(isSet);
 
 test.each([
   ['8.1.40', ['database', 'directory'], marks],
@@ -42,7 +41,7 @@ test.each([
   onUpdated();
   await new Promise((resolve) => setTimeout(resolve));
   expect(done).toEqual(work);
-  expect(marks.filter(isSet)).toEqual(marked);
+  expect(marks.filter((mark) => isSet[mark as keyof typeof isSet]())).toEqual(marked);
 });
 
 test('incoming calls are announced again after versions that did not, unless the user says no later', async () => {

@@ -1,4 +1,5 @@
 import { SETTINGS } from '../server/settings/index.ts';
+import type { SettingPath } from '../core/settings/paths.ts';
 import { settings } from '../core/settings/tree.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { build } from '../core/build.ts';
@@ -16,7 +17,7 @@ interface Step {
 
 const below = (version: string) => (previous: string) => compareVersionNumbers(previous, version) < 0;
 const upTo = (version: string) => (previous: string) => compareVersionNumbers(previous, version) <= 0;
-const mark = (setting: string) => () => SETTINGS.set(setting, true);
+const mark = (setting: SettingPath) => () => SETTINGS.set(setting, true);
 
 /** A phone's shell has the database of earlier versions, and hands it over. */
 interface MigratingShell {

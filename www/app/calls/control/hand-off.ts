@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
-import { get as getSetting } from '../../core/settings/lookup.ts';
+import { textAt } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { CALL_UI } from '../ui/index.ts';
@@ -89,7 +89,7 @@ export async function handOffCtiCall(
 
 function targetOf(destination: Destination): string | undefined {
   if (!build.browser && PSP.isPSPReady() && isSipPhone(destination)) {
-    return getSetting('accounts.name_of_account.pbx.sip_user_name');
+    return textAt('accounts.name_of_account.pbx.sip_user_name');
   }
   return (destination.type === 'EHDU' && destination.prgDN) || destination.number;
 }

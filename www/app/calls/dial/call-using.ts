@@ -14,7 +14,7 @@ import { findDestination, getDeviceName, typeOfDialable } from './dialables.ts';
 type Id = number | string;
 
 export function callUsing(): Id {
-  return settings.callUsingOverride || settings.callUsing;
+  return settings.callUsingOverride || (settings.callUsing ?? 0);
 }
 
 /** The status's, whatever overrides it. */

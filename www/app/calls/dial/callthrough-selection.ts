@@ -8,7 +8,7 @@ import { USER } from '../../server/user/index.ts';
 // Which of the user's numbers calls through.
 
 const TAG = 'Callthrough';
-const FIELDS = ['number', 'mobileNumber', 'clCtiId', 'id'];
+const FIELDS = ['number', 'mobileNumber', 'clCtiId', 'id'] as const;
 
 type Value = string | number | null | undefined;
 

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { get as getSetting } from '../../core/settings/lookup.ts';
+import { textAt } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -66,10 +66,10 @@ export function cancelCtiDialingToast(): void {
 function numberForDialler(dialString: string): string {
   const cleaned = dialString.replace(/[^\d+,#*;]/g, '');
   const [number] = splitDialString(cleaned);
-  const office = getSetting(`${OFFICE}.office_number`);
+  const office = textAt(`${OFFICE}.office_number`);
   const isExtension = number.length <= Number(USER.account.extensionLength) && !isEmergencyNumber(number);
   if (!isExtension || !office) return cleaned;
-  const pauses = parseInt(getSetting(`${OFFICE}.office_number_pause`), 10);
+  const pauses = parseInt(textAt(`${OFFICE}.office_number_pause`), 10);
   return office + ','.repeat(pauses >= 0 ? pauses : USUAL_PAUSES) + cleaned;
 }
 

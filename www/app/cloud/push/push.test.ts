@@ -17,7 +17,9 @@ async function phone(platform: 'android' | 'ios') {
   client = await startClient(servers.port, platform);
   const { PUSH_HANDLER } = await import('./index.ts');
   const { SETTINGS, kivo } = client;
-  for (const name of ['notify.chat', 'notify.incoming', 'general.use_softphone']) SETTINGS.set(name, true);
+  for (const name of ['notify.chat', 'notify.incoming', 'general.use_softphone'] as const) {
+    SETTINGS.set(name, true);
+  }
   Object.assign(kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
   Object.assign(kivo, { push: { register: vi.fn(), unregister: vi.fn() } });
   const token = (fields: object) => () =>

@@ -17,7 +17,7 @@ type TokenKind = 'APN' | 'APNV' | 'FCM' | '';
 /** In ms. A server that is gone doesn't hold up who leaves. */
 const FAREWELL = 3000;
 
-const noticeSettings = [
+const silenced = [
   'incoming',
   'chat',
   'chat_preview',
@@ -27,10 +27,10 @@ const noticeSettings = [
   'meetstart',
   'adhocmeetstart',
   'fmc',
-].map((kind) => `notify.${kind}`);
+] as const;
 
 /** As they were before `unregisterPush` turned them off. */
-let settingsBefore: [key: string, value: unknown][] = [];
+let settingsBefore: [kind: (typeof silenced)[number], value: boolean | undefined][] = [];
 
 /** A registration may have to look something up first, and the next must not overtake it. */
 let lastSent: Promise<void> = Promise.resolve();
@@ -78,8 +78,8 @@ export async function unregisterPush(keepsSettings = false): Promise<void> {
 async function leaveServer(keepsSettings: boolean): Promise<void> {
   if (!canRegister()) return LOG.i(TAG, 'Without a link or a token the server is not told');
   if (!keepsSettings && !push.hasLeft) {
-    settingsBefore = noticeSettings.map((key) => [key, SETTINGS.get(key)]);
-    for (const key of noticeSettings) SETTINGS.set(key, false);
+    settingsBefore = silenced.map((kind) => [kind, SETTINGS.get(`notify.${kind}`)]);
+    for (const kind of silenced) SETTINGS.set(`notify.${kind}`, false);
   }
   push.hasLeft = true;
   await sendTokenWithType('', false);
@@ -89,7 +89,7 @@ async function leaveServer(keepsSettings: boolean): Promise<void> {
 
 /** The login of another user has failed, so the one who was taken off stays. */
 export function registerAgain(): void {
-  for (const [key, value] of settingsBefore.splice(0)) SETTINGS.set(key, value);
+  for (const [kind, value] of settingsBefore.splice(0)) SETTINGS.set(`notify.${kind}`, value);
   if (push.hasLeft && isAndroidPushEnabled()) kivo.push.register('', '');
   push.hasLeft = false;
   sendToken();

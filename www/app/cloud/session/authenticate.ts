@@ -46,7 +46,7 @@ async function checkIdentity(): Promise<Claims> {
 function letIn(): void {
   if (!getIsEnabled()) return;
   if (usesPush())
-    slots.PLATFORM_PLUGIN?.setFerrunTokenAndCloud(cloud.authToken, SETTINGS.get('ferrunTenant'));
+    slots.PLATFORM_PLUGIN?.setFerrunTokenAndCloud(cloud.authToken, SETTINGS.get('ferrunTenant') ?? 'public');
   cloud.authGate.resolve();
 }
 

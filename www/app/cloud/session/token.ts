@@ -41,7 +41,7 @@ export async function renewOrGetToken(): Promise<Token> {
 
 async function tokenOfSignIn(): Promise<Token> {
   const token = fetchWZAuthToken();
-  return isComplete(token) ? { ...token, expires_in: Number(token.expires_in) } : refreshWzAuthToken();
+  return isComplete(token) ? token : refreshWzAuthToken();
 }
 
 async function keep(token: Token | undefined): Promise<Token> {

@@ -55,12 +55,13 @@ export function diff(before: unknown, after: unknown, keys: readonly string[] = 
 }
 
 /** Brings a difference made by `diff` into the target, in place. */
-export function applyDiff(target: Bag, difference: Bag): void {
+export function applyDiff(target: object, difference: Bag): void {
+  const into = target as Bag;
   for (const key of safeKeys(difference)) {
     const change = difference[key];
-    if (change === undefined) delete target[key];
-    else if (isObject(change) && isObject(target[key])) applyDiff(target[key], change);
-    else target[key] = deepCopy(change);
+    if (change === undefined) delete into[key];
+    else if (isObject(change) && isObject(into[key])) applyDiff(into[key], change);
+    else into[key] = deepCopy(change);
   }
   // A list that became shorter has lost its last places, not only what stood there.
   if (Array.isArray(target)) while (target.length && target.at(-1) === undefined) target.pop();

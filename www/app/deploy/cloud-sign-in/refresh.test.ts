@@ -52,7 +52,9 @@ beforeEach(async () => {
     },
   };
   app.SETTINGS.setAuthProvider('Ferrun');
-  for (const [name, value] of Object.entries(issue())) app.SETTINGS.setToken(name, value);
+  const { access_token, refresh_token, expires_in, token_type } = issue();
+  const { setToken } = await import('./sign-in-state.ts');
+  setToken(access_token, refresh_token, expires_in, token_type);
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -72,8 +72,10 @@ async function signInAnew(user: string, loginHint: string, signedOut: Promise<vo
   const account = { upn: SETTINGS.getUPN(), accountId: SETTINGS.getAccountId() ?? '' };
   resetForNewLogin();
   const name = (user || SETTINGS.getPrimaryEmail()).toLowerCase();
-  const known = { __wzun_: name, __wzsn_: build.browser ? location.host : server, ...account };
-  for (const [key, value] of Object.entries(known)) makePersistState(key, value);
+  makePersistState('__wzun_', name);
+  makePersistState('__wzsn_', build.browser ? location.host : server);
+  makePersistState('upn', account.upn);
+  makePersistState('accountId', account.accountId);
   if (!name && !loginHint) {
     LOG.e('AUTH', 'Nobody knows who is to sign in: the client has to be deployed anew');
     return stopSpinner('email');

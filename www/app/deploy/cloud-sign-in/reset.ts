@@ -18,7 +18,7 @@ export function resetForNewLogin(): void {
   forgetPending();
   forgetToken();
   forgetStoredToken().catch(nullFunc);
-  for (const key of ['authFlow', '__wzun_', 'upn', 'accountId']) removePersistState(key);
+  for (const key of ['authFlow', '__wzun_', 'upn', 'accountId'] as const) removePersistState(key);
   // The device would go on setting the status at the user's places, with their credential.
   slots.PLATFORM_PLUGIN?.updateServiceGeofences('', '', []);
   if (build.browser && PSP.isPspOn()) void PSP.shutdown(true);

@@ -2,26 +2,24 @@ import * as account from '../../server/settings/account.ts';
 import { build } from '../../core/build.ts';
 import { decodeBase64Unicode, encodeBase64 } from '../../core/utils/credentials.ts';
 
-/** What a cloud sign-in must find again after it has left the page; the rest are settings. */
-const STATE_KEYS = ['__wzun_', '__wzsn_', 'upn', 'accountId', 'authFlow'];
+/** What a cloud sign-in must find again after it has left the page. The tokens are settings. */
+type StateKey = '__wzun_' | '__wzsn_' | 'upn' | 'accountId' | 'authFlow';
 
 const stored = (text: string) => (build.debug ? text : encodeBase64(text));
 
-export function makePersistState(key: string, value: string): void {
-  if (STATE_KEYS.includes(key)) localStorage.setItem(stored(key), stored(value));
+export function makePersistState(key: StateKey, value: string): void {
+  localStorage.setItem(stored(key), stored(value));
 }
 
 /** Undefined when there is none. */
-export function getPersistState(key: string): string | undefined {
-  if (!STATE_KEYS.includes(key)) return account.getToken(key) || undefined;
+export function getPersistState(key: StateKey): string | undefined {
   const value = localStorage.getItem(stored(key));
   if (!value) return undefined;
   return build.debug ? value : decodeBase64Unicode(value);
 }
 
-export function removePersistState(key: string): void {
-  if (STATE_KEYS.includes(key)) localStorage.removeItem(stored(key));
-  else account.setToken(key, '');
+export function removePersistState(key: StateKey): void {
+  localStorage.removeItem(stored(key));
 }
 
 /** Keeps the cloud sign-in's tokens. */

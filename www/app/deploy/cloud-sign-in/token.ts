@@ -21,13 +21,11 @@ let hasFailed = true;
 
 /** What the app signs in with; the fields are empty when there is none. */
 export function fetchWZAuthToken(): CloudToken {
-  const field = <Name extends keyof CloudToken>(name: Name) =>
-    (SETTINGS.getToken<CloudToken[Name]>(name) ?? '') as CloudToken[Name];
   return {
-    access_token: field('access_token'),
-    refresh_token: field('refresh_token'),
-    expires_in: field('expires_in'),
-    token_type: field('token_type'),
+    access_token: SETTINGS.getToken('access_token') ?? '',
+    refresh_token: SETTINGS.getToken('refresh_token') ?? '',
+    expires_in: Number(SETTINGS.getToken('expires_in') ?? 0),
+    token_type: SETTINGS.getToken('token_type') ?? '',
   };
 }
 

@@ -48,11 +48,11 @@ export async function fetchConfig(
   }
   Object.assign(settings, { configRequestUrl: url, configDownloadDate: Date.now() });
   void SETTINGS.save();
-  return verifyConfig({ config: answer, url });
+  return verifyConfig(answer, url);
 }
 
 /** Gives it in the form of the settings, or throws. */
-export function verifyConfig({ config, url }: DeploymentConfig): DeploymentConfig {
+export function verifyConfig(config: Record<string, unknown>, url: string): DeploymentConfig {
   if (!isObject(config.general) || !isObject(config.accounts)) throw new InvalidConfig(config);
   const isFromServer = isObject(config.accounts['name of account']);
   return { config: isFromServer ? convertConfig(config) : config, url };

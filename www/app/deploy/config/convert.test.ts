@@ -26,6 +26,6 @@ test("the server's tree becomes that of the settings", () => {
 
 test.each(['__proto__', '__proto  ', 'constructor'])('the key "%s" reaches no other record', (key) => {
   const general = convertConfig(JSON.parse(`{"general":{"${key}":{"toString":"x"},"a":"1"}}`)).general;
-  expect(Object.keys(general)).toEqual(['a']);
+  expect(Object.keys(general!)).toEqual(['a']);
   expect(Object.getPrototypeOf(general)).toBe(Object.prototype);
 });

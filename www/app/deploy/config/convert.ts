@@ -1,19 +1,19 @@
 import { isObject, safeKeys } from '../../core/utils/records.ts';
-import type { SettingsTree } from '../../core/settings/tree.ts';
+import type { Section, SettingsTree } from '../../core/settings/tree.ts';
 
 /** The user sees none of it, the administrator changes it. As text, since the settings' own masks are numbers. */
 const ACCESS = '28';
 const PREFIX = 'quorrel_';
 
 /** Brings a configuration from the server's form, "name of account": "x", into that of the settings. */
-export function convertConfig(tree: SettingsTree): SettingsTree {
-  const converted = convert(tree);
+export function convertConfig(tree: object): SettingsTree {
+  const converted: SettingsTree = convert(tree);
   const account = converted.accounts?.name_of_account;
-  if (isObject(account?.quorrel)) account.quorrel = withKeys(account.quorrel, withoutPrefix);
+  if (isObject(account?.quorrel)) account.quorrel = withKeys(account.quorrel, withoutPrefix) as Section;
   return converted;
 }
 
-function convert(tree: object | null): SettingsTree {
+function convert(tree: object | null): Record<string, unknown> {
   const converted = withKeys(tree ?? {}, (key) => key.replaceAll(' ', '_'));
   for (const [key, value] of Object.entries(converted)) {
     if (typeof value === 'object') converted[key] = convert(value);
@@ -27,7 +27,7 @@ function withoutPrefix(key: string): string {
 }
 
 /** Under their new names, keys are no safer than before. */
-function withKeys(tree: object, rename: (key: string) => string): SettingsTree {
+function withKeys(tree: object, rename: (key: string) => string): Record<string, unknown> {
   const renamed = Object.fromEntries(Object.entries(tree).map(([key, value]) => [rename(key), value]));
   return Object.fromEntries(safeKeys(renamed).map((key) => [key, renamed[key]]));
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AccountField } from '../../core/settings/paths.ts';
 import { startClient } from '../../server/http/client.fixture.ts';
 
 const address = 'https://config.test/jxrapi/v1/getconfigforuser/c-1';
@@ -41,7 +42,7 @@ async function refresh(answer: object, loginRefused = false): Promise<void> {
   await done;
 }
 
-const account = (name: string) => client.SETTINGS.get(`accounts.name_of_account.zam.${name}`);
+const account = (name: AccountField) => client.SETTINGS.get(`accounts.name_of_account.zam.${name}`);
 
 async function signedIn(): Promise<void> {
   const { WSP } = await import('../../server/socket/index.ts');
@@ -61,10 +62,10 @@ test('what has not changed restarts nothing, and its version is noted', async ()
 });
 
 test('a change is applied and restarts the client', async () => {
-  await refresh(config({ is_acd: '1' }, { config_version: '8' }));
+  await refresh(config({ office_number: '1' }, { config_version: '8' }));
   expect(onNoChange).not.toHaveBeenCalled();
   expect(client.device.restarts).toEqual([true]);
-  expect([account('is_acd'), client.SETTINGS.get('general.config_version')]).toEqual(['1', '8']);
+  expect([account('office_number'), client.SETTINGS.get('general.config_version')]).toEqual(['1', '8']);
   expect(tree.settings.configDownloadDate).toBeGreaterThan(1);
 });
 
@@ -83,7 +84,7 @@ test('after a refused login the configuration’s new password is taken', async 
 });
 
 test('after a refused login the same password is no news', async () => {
-  await refresh(config({ is_acd: '1' }), true);
+  await refresh(config({ office_number: '1' }), true);
   expect(onNoChange).toHaveBeenCalledOnce();
   expect(client.device.restarts).toEqual([]);
 });
@@ -97,8 +98,8 @@ test('a configuration that is none leaves nobody waiting', async () => {
 test("a cloud account keeps its token, which stands in the password's place", async () => {
   client.SETTINGS.setAuthProvider('Ferrun');
   client.SETTINGS.setAccountValue('password', 'access token');
-  await refresh(config({ auth_provider: 'Ferrun', password: 'pw1', is_acd: '1' }));
-  expect([account('password'), account('is_acd')]).toEqual(['access token', '1']);
+  await refresh(config({ auth_provider: 'Ferrun', password: 'pw1', office_number: '1' }));
+  expect([account('password'), account('office_number')]).toEqual(['access token', '1']);
 });
 
 test.each(['', 'https://config.test/other', `${address}/../x`])('"%s" is no place to ask', async (url) => {

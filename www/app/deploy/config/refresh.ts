@@ -6,6 +6,7 @@ import { convertUPN } from '../../core/utils/credentials.ts';
 import { PROVIDER_WZ_AUTH } from '../cloud-sign-in/constants.ts';
 import { makePersistState } from '../cloud-sign-in/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import type { SettingPath } from '../../core/settings/paths.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { requestConfig, verifyConfig } from './config.ts';
@@ -53,7 +54,7 @@ export async function getConfig(onNoChange?: () => void, loginRefused = false): 
   }
   let config: SettingsTree;
   try {
-    ({ config } = verifyConfig({ config: answer, url: address }));
+    ({ config } = verifyConfig(answer, address));
   } catch (error) {
     LOG.e('deployu', `getConfig() ${error}`);
     onNoChange?.();
@@ -102,7 +103,7 @@ interface Changes {
 }
 
 function changesOf(config: SettingsTree): Changes {
-  const differs = (path: string) => valueAt(config, path) !== valueAt(settings, path);
+  const differs = (path: SettingPath) => valueAt(config, path) !== valueAt(settings, path);
   const provider = valueAt(config, PROVIDER);
   const changes = {
     isCloud: provider === PROVIDER_WZ_AUTH,
@@ -123,13 +124,13 @@ function keepOwnValues(config: SettingsTree, changed: Changes, oldPasswordWorks:
     put(config, PASSWORD, current);
   } else if (oldPasswordWorks && offered !== current && !SETTINGS.isWZAuthEnable()) {
     LOG.i('deployu', 'getConfig() the old password still works, keeping the new one for later');
-    settings.newPassword = offered;
+    settings.newPassword = asText(offered);
     put(config, PASSWORD, current);
   }
   // A cloud account's access token stands in the password's place.
   if (changed.isCloud && !changed.provider) put(config, PASSWORD, current);
 
-  for (const path of [VERSION, TIME_FORMAT]) {
+  for (const path of [VERSION, TIME_FORMAT] as const) {
     const own = valueAt(settings, path);
     if (own && (path === VERSION || valueAt(config, path))) put(config, path, own);
   }
@@ -148,7 +149,7 @@ function isSame(merged: SettingsTree, current: SettingsTree): boolean {
 }
 
 function forgetTokens(): void {
-  for (const name of ['refresh_token', 'access_token']) SETTINGS.set(name, '');
+  for (const name of ['refresh_token', 'access_token'] as const) SETTINGS.set(name, '');
 }
 
 function signInAnew(email: string): void {
@@ -158,10 +159,10 @@ function signInAnew(email: string): void {
   kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
 }
 
-function valueAt(tree: SettingsTree, path: string): unknown {
+function valueAt(tree: SettingsTree, path: SettingPath): unknown {
   return SETTINGS.getSettingsFromDottedString(path, true, tree)?.value;
 }
 
-function put(tree: SettingsTree, path: string, value: unknown): void {
+function put(tree: SettingsTree, path: SettingPath, value: unknown): void {
   SETTINGS.getSettingsFromDottedString(path, false, tree).value = value;
 }

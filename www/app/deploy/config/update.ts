@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { SETTINGS } from '../../server/settings/index.ts';
+import { textAt } from '../../core/settings/lookup.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { getConfig } from './refresh.ts';
@@ -11,7 +11,7 @@ const SPREAD_S = 120;
 /** The version that is awaited or under way; 0 when there is none. */
 let forcedVersion = 0;
 
-const currentVersion = (): number => parseInt(SETTINGS.get('general.config_version'), 10);
+const currentVersion = (): number => parseInt(textAt('general.config_version'), 10);
 
 /** Fetches a configuration that has expired, or whose extended settings were unlocked on another day. */
 export async function checkUpdate(): Promise<void> {

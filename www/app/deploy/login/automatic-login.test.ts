@@ -41,8 +41,8 @@ beforeEach(async () => {
     ['server_ip', 'uc.test'],
     ['user_name', 'ann'],
     ['password', 'pw1'],
-  ]) {
-    app.SETTINGS.setAccountValue(name!, value);
+  ] as const) {
+    app.SETTINGS.setAccountValue(name, value);
   }
 });
 afterEach(() => void vi.useRealTimers());

@@ -6,7 +6,8 @@ import { reportException } from '../../core/namespace.ts';
 import { TimedOut } from '../../core/utils/waiting.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { textIn } from '../../core/settings/lookup.ts';
+import { settings, type Section, type SettingsTree } from '../../core/settings/tree.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { PROVIDER_WZ_AUTH, PROVIDER_ZAM_AUTH } from '../cloud-sign-in/constants.ts';
 import { checkUserAuthorization } from './auth-status.ts';
@@ -30,7 +31,7 @@ let held: SettingsTree | undefined;
 
 const STATUS_TIMEOUT_MS = 7000;
 
-const accountOf = (config: SettingsTree): SettingsTree => config.accounts.name_of_account?.zam ?? {};
+const accountOf = (config: SettingsTree): Section => config.accounts?.name_of_account?.zam ?? {};
 
 /** Takes a deployment's configuration. It names an account, or a user of the cloud platform. */
 export function gotConfig({ config }: DeploymentConfig, credentials?: { password?: string }): void {
@@ -45,25 +46,26 @@ export function gotConfig({ config }: DeploymentConfig, credentials?: { password
   held = config;
   if (isCloud) return void signIn(account);
 
-  for (const token of ['refresh_token', 'access_token']) SETTINGS.set(token, '');
+  for (const token of ['refresh_token', 'access_token'] as const) SETTINGS.set(token, '');
   SETTINGS.setAuthProvider(PROVIDER_ZAM_AUTH);
   const provider = account.auth_provider?.value;
   settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
-  const password = account.password?.value || credentials?.password;
+  const password = textIn(account, 'password') || credentials?.password;
   if (password) doLogin(undefined, undefined, password);
   else whatNext('password');
 }
 
 /** The cloud platform's own page takes it from here, and comes back with a token. */
-async function signIn({ auth_provider, server_ip, user_name, email }: SettingsTree): Promise<void> {
+async function signIn(account: Section): Promise<void> {
+  const [server, user] = [textIn(account, 'server_ip'), textIn(account, 'user_name')];
   whatNext('spinner');
-  SETTINGS.setAuthProvider(auth_provider.value);
-  WZAUTHMODEL.setServer(server_ip?.value);
-  const ask = () => checkUserAuthorization(user_name.value, server_ip.value, STATUS_TIMEOUT_MS);
-  const answer = user_name?.value && server_ip?.value ? ((await ask()) ?? (await ask())) : null;
+  SETTINGS.setAuthProvider(PROVIDER_WZ_AUTH);
+  WZAUTHMODEL.setServer(server);
+  const ask = () => checkUserAuthorization(user, server, STATUS_TIMEOUT_MS);
+  const answer = user && server ? ((await ask()) ?? (await ask())) : null;
   if (answer?.loginid) SETTINGS.setUPN(answer.loginid.toLowerCase());
   if (answer?.accountId) SETTINGS.setAccountId(answer.accountId);
-  await signInToCloud(email.value, answer?.loginid);
+  await signInToCloud(textIn(account, 'email'), answer?.loginid);
 }
 
 /** Logs in with the configuration that is held, else with what is stored. What is given goes before both. */
@@ -77,13 +79,13 @@ export function doLogin(server?: string | null, user?: string | null, password?:
     if (value) account[name] = { ...account[name], value };
   }
   const credentials = {
-    server: account.server_ip?.value,
-    user: (isCloud && account.email?.value) || account.user_name?.value,
-    password: account.password?.value,
+    server: textIn(account, 'server_ip'),
+    user: (isCloud && textIn(account, 'email')) || textIn(account, 'user_name'),
+    password: textIn(account, 'password'),
   };
   whatNext('spinner');
   // Pushes for the user before are none of the next one's business.
-  const isOtherUser = account.user_name?.value !== SETTINGS.zamUser();
+  const isOtherUser = textIn(account, 'user_name') !== SETTINGS.zamUser();
   const left = isOtherUser ? PUSH_HANDLER.unregisterPush(false) : undefined;
   const userStays = () => void left?.then(PUSH_HANDLER.registerAgain);
   void attemptLogin(credentials, {
@@ -139,6 +141,6 @@ async function checkConnection(failure: unknown): Promise<Failure> {
 export function applyPassword(user: string | undefined, password: string): void {
   if (answerPassword(user ?? '', password)) return;
   if (!held) return whatNext();
-  SETTINGS.validatePassword(password, 3, user || accountOf(held).user_name?.value);
+  SETTINGS.validatePassword(password, 3, user || textIn(accountOf(held), 'user_name'));
   doLogin(undefined, undefined, password);
 }

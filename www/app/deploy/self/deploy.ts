@@ -2,6 +2,7 @@ import { PHONE } from '../../calls/dial/phone.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { textAt, textIn } from '../../core/settings/lookup.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isSameId } from '../../server/user/numbers/destination-record.ts';
@@ -19,7 +20,7 @@ import { entryFor, getSelfDeployToken, type Deployment } from './entries.ts';
 
 /** The number that this client's configuration is for. */
 export function configuredDN(): string | undefined {
-  return SETTINGS.get('accounts.name_of_account.pbx.sip_user_name') || undefined;
+  return textAt('accounts.name_of_account.pbx.sip_user_name') || undefined;
 }
 
 /** An entry, or only the number for which one is to be asked. */
@@ -97,7 +98,7 @@ async function applyHere({ config }: DeploymentConfig): Promise<void> {
   LOG.i('deployu', 'selfDeploy() got the new deployment data');
   // A call may have begun while it came.
   await softphoneIdle();
-  const number = config.accounts.name_of_account?.pbx?.sip_user_name?.value;
+  const number = textIn(config.accounts?.name_of_account?.pbx, 'sip_user_name') || undefined;
   const formerLine = WEB_RTC.cachedCreds?.destId;
   const formerNumber = WEB_RTC.cachedCreds?.pbxUsername ?? configuredDN();
   // The claim is the former line's. The new one is claimed when the softphone starts again.
@@ -119,12 +120,13 @@ function followLine(formerLine: number | string | undefined): void {
  * pass for another user's, and reset the settings under the running session.
  */
 function keepSession(config: SettingsTree): void {
-  const account: SettingsTree | undefined = config.accounts.name_of_account?.zam;
+  const account = config.accounts?.name_of_account?.zam;
   if (!account) return;
   const { zamServer, zamUser, zamPassword } = SETTINGS;
   const own = { server_ip: zamServer(), user_name: zamUser(), password: zamPassword() };
   for (const [name, value] of Object.entries(own)) account[name] = { ...account[name], value };
-  if (account.email?.value) SETTINGS.setPrimaryEmail(account.email.value);
+  const email = textIn(account, 'email');
+  if (email) SETTINGS.setPrimaryEmail(email);
 }
 
 /** Without an address, the next start looks for the configuration again. */

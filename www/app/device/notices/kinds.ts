@@ -93,7 +93,7 @@ export const settingsNamespace = {
   audibleRinging: 'audibleRinging',
 } as const;
 
-type Namespace = (typeof settingsNamespace)[keyof typeof settingsNamespace];
+type Namespace = 'notification' | 'flashtaskbar' | 'audibleRinging';
 
 /** What the user has chosen for a kind. Only `false` switches something off. */
 export function getNotificationSetting(

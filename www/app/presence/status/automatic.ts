@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { settings } from '../../core/settings/tree.ts';
+import { settings, type StatusMemory } from '../../core/settings/tree.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -14,14 +14,6 @@ import { getStatusById, statuses } from './state.ts';
 // A status that holds while the phone's own line is busy or the computer is locked, and the way back afterwards.
 
 const NONE = -1;
-
-/** Ids of statuses, in the settings: the way back outlives the app. */
-interface Memory {
-  busyState: number;
-  idleState: number;
-  /** The one that was made for calls. */
-  defaultBusyState?: number;
-}
 
 interface Cause {
   setting: 'nativePhoneBusyState' | 'awayLockedState';
@@ -36,7 +28,8 @@ const lock: Cause = { setting: 'awayLockedState', state: 'off' };
 let target: DynamicStatus | null = null;
 let isDeviceLocked = false;
 
-const memoryOf = ({ setting }: Cause): Memory =>
+/** The way back outlives the app. */
+const memoryOf = ({ setting }: Cause): StatusMemory =>
   (settings[setting] ??= { busyState: NONE, idleState: NONE, defaultBusyState: NONE });
 
 export function setNativePhoneBusyStatus(busy: boolean): void {
@@ -90,7 +83,7 @@ async function apply(cause: Cause): Promise<void> {
   }
 }
 
-function forget(memory: Memory): void {
+function forget(memory: StatusMemory): void {
   memory.idleState = NONE;
   void SETTINGS.save();
 }

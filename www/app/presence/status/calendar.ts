@@ -87,7 +87,7 @@ async function sendPasswordAgain({
   primaryEmailAddr = '',
   exchangeUsername = '',
 }: CalCredentials): Promise<void> {
-  const password: string = settings.calendarIntegration;
+  const password = settings.calendarIntegration ?? '';
   const answer = await SERVICES.updateExchangeCredentials(primaryEmailAddr, exchangeUsername, password).catch(
     nullFunc,
   );

@@ -103,7 +103,7 @@ test.each([
 ])('%s: status %i, with %i to go back to', async (script, current, remembered) => {
   for (const step of script.split(' ')) await steps[step]!();
   await vi.advanceTimersByTimeAsync(0);
-  expect([server.current, app.settings.awayLockedState.idleState]).toEqual([current, remembered]);
+  expect([server.current, app.settings.awayLockedState?.idleState]).toEqual([current, remembered]);
 });
 
 test('a locked computer does not fight another one for the status', async () => {

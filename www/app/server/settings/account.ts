@@ -1,7 +1,8 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { user } from '../user/state.ts';
-import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
+import { getSettingsFromDottedString, get, textAt } from '../../core/settings/lookup.ts';
+import type { AccountField, TopValues } from '../../core/settings/paths.ts';
 import { save } from './stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { asText } from '../../core/utils/records.ts';
@@ -11,6 +12,8 @@ const ACCOUNT = 'accounts.name_of_account.zam';
 
 /** The provider of accounts that sign in through the cloud platform. */
 const CLOUD = 'Ferrun';
+
+type CloudTokens = Pick<TopValues, 'access_token' | 'refresh_token' | 'expires_in' | 'token_type'>;
 
 /** For what the app keeps for itself, out of the user's sight. */
 const OWN = 28;
@@ -33,9 +36,9 @@ export function zamServer(): string {
 
 /** The login name; for a cloud account, if preferred, the e-mail address. */
 export function zamUser(preferEmail = false): string {
-  const user = get(`${ACCOUNT}.user_name`) || '';
+  const user = textAt(`${ACCOUNT}.user_name`);
   if (!preferEmail || !isWZAuthEnable()) return user;
-  return get(`${ACCOUNT}.email`) || (build.browser ? user : '');
+  return textAt(`${ACCOUNT}.email`) || (build.browser ? user : '');
 }
 
 /** As `zamUser`, without the server that may stand behind a password account's name. */
@@ -50,7 +53,7 @@ export function zamPassword(): string {
   return asText(getSettingsFromDottedString(`${ACCOUNT}.password`).value);
 }
 
-export function setAccountValue(name: string, value: unknown): void {
+export function setAccountValue(name: AccountField, value: unknown): void {
   const record = getSettingsFromDottedString(`${ACCOUNT}.${name}`);
   Object.assign(record, { value, access: OWN });
   void save();
@@ -62,7 +65,7 @@ export function setAuthProvider(provider: string): void {
 }
 
 export function getPrimaryEmail(): string {
-  const email = get(`${ACCOUNT}.email`) || (build.browser && isWZAuthEnable() ? zamUser(true) : '');
+  const email = textAt(`${ACCOUNT}.email`) || (build.browser && isWZAuthEnable() ? zamUser(true) : '');
   return email.toLowerCase();
 }
 
@@ -87,12 +90,12 @@ export function setAccountId(id?: string): void {
   keep('accountId', id || undefined);
 }
 
-export function getToken<Value = string>(key: string): Value | undefined {
-  return get(key);
+export function getToken<Name extends keyof CloudTokens>(name: Name): CloudTokens[Name] | undefined {
+  return get(name);
 }
 
-export function setToken(key: string, value: unknown): void {
-  keep(key, value);
+export function setToken<Name extends keyof CloudTokens>(name: Name, value: CloudTokens[Name]): void {
+  keep(name, value);
 }
 
 /** Whether the user is a call centre's agent. */
@@ -101,8 +104,8 @@ export function isACD(): boolean {
 }
 
 /** Without a value the record goes. */
-function keep(name: string, value: unknown): void {
+function keep<Name extends keyof TopValues>(name: Name, value: TopValues[Name] | undefined): void {
   if (value === undefined) delete settings[name];
-  else settings[name] = { value, access: OWN };
+  else Object.assign(settings, { [name]: { value, access: OWN } });
   void save();
 }

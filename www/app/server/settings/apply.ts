@@ -1,8 +1,8 @@
-import { get } from '../../core/settings/lookup.ts';
+import { get, textIn } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { deepCopy, safeKeys } from '../../core/utils/records.ts';
+import { deepCopy } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { USER } from '../user/index.ts';
@@ -66,7 +66,7 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
     LOG.w('settings', 'applyConfig() user or host changed! resetting the client.');
     localStorage.setItem('isNewUser', 'true');
     reset(settings);
-    for (const name of safeKeys(config)) settings[name] = config[name];
+    Object.assign(settings, deepCopy(config));
   } else if (!now.password && before.password) {
     setAccountValue('password', before.password);
   }
@@ -78,12 +78,11 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
 
 function owner(): Owner {
   const account = settings.accounts?.name_of_account?.zam;
-  const value = (name: string): string => account?.[name]?.value || '';
   return {
-    server: value('server_ip'),
-    user: value('user_name'),
-    email: value('email'),
-    password: value('password'),
+    server: textIn(account, 'server_ip'),
+    user: textIn(account, 'user_name'),
+    email: textIn(account, 'email'),
+    password: textIn(account, 'password'),
   };
 }
 

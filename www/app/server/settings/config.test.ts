@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Device } from './device.fixture.ts';
 
-const leaf = (value: unknown, access: unknown = '28') => ({ value, access });
+const leaf = <Value>(value: Value, access: string | number = '28') => ({ value, access });
 
 function configFor(user: string, { server = 'css.example', password = 'pw', general = {} } = {}) {
   return {
@@ -87,7 +87,7 @@ test.each([
 
   const copy = app.SETTINGS.mergeSettings(config, true);
   expect(copy.general).toMatchObject({ mode: { value: expected, access }, kept: leaf(1) });
-  expect(app.settings.general.mode).toEqual({ value: 'mine', access: 30, userChanged: true });
+  expect(app.settings.general?.mode).toEqual({ value: 'mine', access: 30, userChanged: true });
 });
 
 test('the same user gets the new configuration with a restart, and keeps password and data', async () => {
@@ -103,7 +103,7 @@ test('the same user gets the new configuration with a restart, and keeps passwor
   });
 
   SETTINGS.set('general.use_softphone', false);
-  expect(app.settings.provisioned.general.use_softphone.value).toBe(true);
+  expect(app.settings.provisioned?.general?.use_softphone?.value).toBe(true);
   await SETTINGS.save();
 });
 

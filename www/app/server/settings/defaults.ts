@@ -1,15 +1,28 @@
+import { isNil, omitBy, pick } from 'es-toolkit';
 import type { BuildRecord } from '../../../start/record.ts';
 import { LOG } from '../../core/log.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
+import type { NoticeName } from '../../core/settings/paths.ts';
 import type { SettingRecord, SettingsTree } from '../../core/settings/tree.ts';
 
 /** What the settings pages call notifications, by kind. */
-const NOTICES = (
-  'webrtccall chat chat_preview channelinvite meetstart missedcall voicemail fax incoming adhocmeetstart ' +
-  'requestpresence pickupcall locationChange'
-).split(' ');
-const WITHOUT_TASKBAR = ['webrtccall', 'chat_preview', 'adhocmeetstart'];
-const RINGING = ['incoming', 'pickupcall'];
+const NOTICES: NoticeName[] = [
+  'webrtccall',
+  'chat',
+  'chat_preview',
+  'channelinvite',
+  'meetstart',
+  'missedcall',
+  'voicemail',
+  'fax',
+  'incoming',
+  'adhocmeetstart',
+  'requestpresence',
+  'pickupcall',
+  'locationChange',
+];
+const WITHOUT_TASKBAR: NoticeName[] = ['webrtccall', 'chat_preview', 'adhocmeetstart'];
+const RINGING: NoticeName[] = ['incoming', 'pickupcall'];
 
 /** Belong to the device and its installation rather than to the account. */
 const KEPT = [
@@ -20,16 +33,26 @@ const KEPT = [
   'lastUserId',
   'wspSKeyRandom',
   'previousClientVersion',
-];
+] as const;
 
-const CLOUD_SESSION = 'refresh_token access_token token_type expires_in ferrunTenant auth_provider upn'.split(
-  ' ',
-);
+const CLOUD_SESSION = [
+  'refresh_token',
+  'access_token',
+  'token_type',
+  'expires_in',
+  'ferrunTenant',
+  'auth_provider',
+  'upn',
+] as const;
 
-const DEFAULT_DEVICES = ['Camera', 'InputAudio', 'OutputAudio'].flatMap((device) => [
-  `default${device}Id`,
-  `default${device}Name`,
-]);
+const NO_DEVICES = {
+  defaultCameraId: '',
+  defaultCameraName: '',
+  defaultInputAudioId: '',
+  defaultInputAudioName: '',
+  defaultOutputAudioId: '',
+  defaultOutputAudioName: '',
+};
 
 type Platform = Pick<BuildRecord, 'android' | 'ios' | 'osx' | 'win10' | 'browser'>;
 
@@ -85,7 +108,7 @@ export function defaultTree(
     invalidCredsCache: old.invalidCredsCache ?? {},
     ...taken(old, KEPT),
     ...(old.refresh_token?.value && taken(old, CLOUD_SESSION)),
-    ...(win10 && Object.fromEntries(DEFAULT_DEVICES.map((name) => [name, old[name] ?? '']))),
+    ...(win10 && { ...NO_DEVICES, ...taken(old, Object.keys(NO_DEVICES) as (keyof typeof NO_DEVICES)[]) }),
   };
 }
 
@@ -93,6 +116,6 @@ function onOrOff(): SettingRecord {
   return { value: true, checkType: 'boolean' };
 }
 
-function taken(old: SettingsTree, names: string[]): SettingsTree {
-  return Object.fromEntries(names.filter((name) => old[name] != null).map((name) => [name, old[name]]));
+function taken(old: SettingsTree, names: readonly (keyof SettingsTree)[]): SettingsTree {
+  return omitBy(pick(old, names), isNil);
 }

@@ -1,3 +1,4 @@
+import { pick } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -16,8 +17,15 @@ const KEPT = [
   'ignoreAndroidBatteryOptimizationsRequested',
   'wspSKeyRandom',
   'previousClientVersion',
-];
-const CLOUD_SESSION = ['refresh_token', 'access_token', 'token_type', 'expires_in', 'ferrunTenant', 'upn'];
+] as const;
+const CLOUD_SESSION = [
+  'refresh_token',
+  'access_token',
+  'token_type',
+  'expires_in',
+  'ferrunTenant',
+  'upn',
+] as const;
 
 /** A server that takes longer than this, in ms, is spared a start with all requests at once. */
 const SLOW_SERVER = 1000;
@@ -65,9 +73,9 @@ async function fetchAccount(): Promise<void> {
 
 function isAnotherLogin(server: string, user: string): boolean {
   const { server_ip, user_name } = account();
-  if (server !== server_ip!.value) return true;
+  if (server !== server_ip.value) return true;
   // One user may sign in by several names.
-  const sameName = user === user_name!.value || user === zamUsername();
+  const sameName = user === user_name.value || user === zamUsername();
   if (!sameName && contactId() !== (get('lastUserId') ?? contactId())) return true;
   const [before, now] = [get('FerrunGUID'), USER.getFerrunGuid()];
   return Boolean(USER.account.ferrunEnabledOnServer && before && now && before !== now);
@@ -76,7 +84,7 @@ function isAnotherLogin(server: string, user: string): boolean {
 /** What a fresh tree would take over from them, and what lies outside it. */
 function forgetFormerUser(): void {
   // The local database knows its owner by this address too.
-  account().email!.value = USER.account.primaryEmail ?? '';
+  account().email.value = USER.account.primaryEmail ?? '';
   if (build.browser) forgetMacAddresses();
   LOG.clearLogFiles();
 }
@@ -88,8 +96,8 @@ function startFreshFor(server: string, user: string, password: string): void {
   const { server_ip, user_name, password: secret, email, auth_provider } = account();
   const session = cloud && settings.refresh_token?.value;
   reset({
-    ...picked(KEPT),
-    ...(session && { ...picked(CLOUD_SESSION), auth_provider }),
+    ...pick(settings, KEPT),
+    ...(session && { ...pick(settings, CLOUD_SESSION), auth_provider }),
   });
   const provider = settings.auth_provider?.value;
   Object.assign(account(), {
@@ -104,26 +112,21 @@ function startFreshFor(server: string, user: string, password: string): void {
 
 function continueWith(server: string, user: string, password: string): void {
   const { server_ip, user_name, password: secret, auth_provider } = account();
-  server_ip!.value = server;
+  server_ip.value = server;
   // A cloud account signs in by e-mail and keeps its login name.
-  if (auth_provider?.value !== 'Ferrun') user_name!.value = user;
-  secret!.value = password;
-  for (const name of ['nextHost', 'nextUser', 'nextPass']) delete settings[name];
+  if (auth_provider?.value !== 'Ferrun') user_name.value = user;
+  secret.value = password;
+  for (const name of ['nextHost', 'nextUser', 'nextPass'] as const) delete settings[name];
 }
+
+const NEEDED = ['server_ip', 'user_name', 'password', 'email'] as const;
+
+type LoginRecords = Record<(typeof NEEDED)[number], SettingRecord> & Pick<SettingsTree, 'auth_provider'>;
 
 /** The account's records; those that a login needs are made when missing. */
-function account(): Record<string, SettingRecord<string> | undefined> {
-  const path = 'accounts.name_of_account.zam';
-  for (const name of ['server_ip', 'user_name', 'password', 'email']) {
-    getSettingsFromDottedString(`${path}.${name}`);
-  }
-  return settings.accounts.name_of_account.zam;
+function account(): LoginRecords {
+  for (const name of NEEDED) getSettingsFromDottedString(`accounts.name_of_account.zam.${name}`);
+  return settings.accounts!.name_of_account!.zam as LoginRecords;
 }
 
-function contactId(): unknown {
-  return USER.account.contactID;
-}
-
-function picked(names: string[]): SettingsTree {
-  return Object.fromEntries(names.map((name) => [name, settings[name]]));
-}
+const contactId = (): string | undefined => USER.account.contactID;

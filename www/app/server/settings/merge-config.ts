@@ -1,9 +1,12 @@
+import { omit } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { deepCopy, safeKeys } from '../../core/utils/records.ts';
-import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
+import { settings, type Section, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
 
-const ACCOUNT_SECTIONS = ['quorrel', 'pbx', 'zam', 'voicemail'];
+const ACCOUNT_SECTIONS = ['quorrel', 'pbx', 'zam', 'voicemail'] as const;
 const USER_CHANGES = 2;
+
+type Sections<Name extends string> = Partial<Record<Name, Section>>;
 
 /** Brings a configuration into the settings, or into a copy of them, without undoing what the user may change. */
 export function mergeSettings(config: SettingsTree, copy = false): SettingsTree {
@@ -16,19 +19,16 @@ export function mergeSettings(config: SettingsTree, copy = false): SettingsTree 
   } else if (configured) {
     tree.accounts = { ...tree.accounts, name_of_account: deepCopy(configured) };
   }
-  for (const name of safeKeys(config)) {
-    if (name !== 'general' && name !== 'accounts') tree[name] = deepCopy(config[name]);
-  }
-  return tree;
+  return Object.assign(tree, deepCopy(omit(config, ['general', 'accounts'])));
 }
 
-function mergeSection(tree: SettingsTree, config: SettingsTree, name: string): void {
-  const configured: SettingsTree | undefined = config[name];
+function mergeSection<Name extends string>(tree: Sections<Name>, config: Sections<Name>, name: Name): void {
+  const configured = config[name];
   if (!configured) return;
-  const section: SettingsTree = (tree[name] ??= {});
+  const section: Section = (tree[name] ??= {});
   for (const key of safeKeys(configured)) {
     const [current, next] = [section[key], configured[key]];
-    if (keepsUsersValue(current, next)) {
+    if (current && next && keepsUsersValue(current, next)) {
       const path = `${name}.${key}`;
       const [value, ignored] = [current, next].map((record) => LOG.settingText(path, record.value));
       LOG.d(
@@ -37,14 +37,14 @@ function mergeSection(tree: SettingsTree, config: SettingsTree, name: string): v
       );
       current.access = next.access ?? current.access;
     } else {
-      section[key] = deepCopy(next);
+      section[key] = deepCopy(next!);
     }
   }
 }
 
 /** The user's change stands while he may make it, and where the configuration says the same. */
-function keepsUsersValue(current?: SettingRecord, next?: SettingRecord): boolean {
-  if (!current?.userChanged || !next) return false;
+function keepsUsersValue(current: SettingRecord, next: SettingRecord): boolean {
+  if (!current.userChanged) return false;
   const [before, after] = [Number(current.access), Number(next.access)];
   return Boolean(after & USER_CHANGES) || (before === after && current.value === next.value);
 }

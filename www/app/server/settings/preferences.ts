@@ -1,6 +1,7 @@
 import { get } from '../../core/settings/lookup.ts';
 import { LOG } from '../../core/log.ts';
 import { save } from './stored/persistence.ts';
+import type { WindowPlace } from '../../core/settings/paths.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { set } from './values.ts';
 
@@ -18,20 +19,13 @@ export function setCallFloaterEnabled(enabled: boolean): void {
   LOG.i('settings', `Call floater ${enabled ? 'enabled' : 'disabled'}`);
 }
 
-/** In screen pixels. */
-interface WindowPlace {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-  isMaximized?: boolean;
-}
+type WindowKey = 'FLOATERACTIVELOCATIONTOMODE';
 
 /** Where the telephony-only window stood. A minimised one has no size and is not remembered. */
-export function setTOLastScreenPosition(key: string, place?: WindowPlace): void {
+export function setTOLastScreenPosition(key: WindowKey, place?: WindowPlace): void {
   if (place?.width && place.height) set(key, { value: place, access: 28 });
 }
 
-export function getTOLastScreenPosition(key: string): WindowPlace | undefined {
+export function getTOLastScreenPosition(key: WindowKey): WindowPlace | undefined {
   return get(key);
 }

@@ -16,7 +16,7 @@ function onDisk(device: Device): any {
   return JSON.parse(decryptText(text.slice('encrypted:'.length), passphrase));
 }
 
-const leaf = (value: unknown) => ({ value, access: 28 });
+const leaf = <Value>(value: Value) => ({ value, access: 28 });
 
 /** A configured tree: the account on the server, and the softphone's. */
 const annas = (password = 'her password') => ({
@@ -81,17 +81,17 @@ test('the changes of one turn are written once, and the newest last', async () =
   const device = new Device();
   const { SETTINGS } = await device.start();
   await SETTINGS.load();
-  for (let count = 1; count <= 50; count++) SETTINGS.set('general.count', count);
+  for (let count = 1; count <= 50; count++) SETTINGS.set('general.config_version', count);
   const first = SETTINGS.save();
   await new Promise((resolve) => setTimeout(resolve));
 
   // The first write is under way; all that follows shares the next.
-  for (let count = 51; count <= 100; count++) SETTINGS.set('general.count', count);
+  for (let count = 51; count <= 100; count++) SETTINGS.set('general.config_version', count);
   const second = SETTINGS.save();
   await first;
-  expect(onDisk(device).general.count.value).toBe(50);
+  expect(onDisk(device).general.config_version.value).toBe(50);
   await second;
-  expect(onDisk(device).general.count.value).toBe(100);
+  expect(onDisk(device).general.config_version.value).toBe(100);
   expect(device.written).toEqual(['settings.txt', 'settings.txt']);
 });
 
@@ -100,11 +100,11 @@ test('a failed write is told to who waits for it, and the next one holds everyth
   const { SETTINGS } = await device.start();
   await SETTINGS.load();
   device.full = true;
-  SETTINGS.set('general.count', 1);
+  SETTINGS.set('general.config_version', 1);
   await expect(SETTINGS.save()).rejects.toThrow();
   device.full = false;
   await SETTINGS.save();
-  expect(onDisk(device).general.count.value).toBe(1);
+  expect(onDisk(device).general.config_version.value).toBe(1);
 });
 
 test('a save during the load does not overwrite what is being read', async () => {
@@ -129,37 +129,38 @@ test('what does not fit the defaults stays out', async () => {
   await app.SETTINGS.load();
 
   const { notify, vmNumber, general, invalidCredsCache } = app.settings;
-  expect(notify.incoming).toMatchObject({ value: false, audibleRinging: { value: true } });
-  expect(notify.chat.value).toBe(true);
+  expect(notify?.incoming).toMatchObject({ value: false, audibleRinging: { value: true } });
+  expect(notify?.chat?.value).toBe(true);
   expect(vmNumber).toBe(-1);
-  expect(general.own).toEqual({ value: 'kept' });
-  expect(notify.incoming.polluted ?? general.own.polluted ?? ({} as any).polluted).toBeUndefined();
-  expect(Object.keys(invalidCredsCache)).toEqual([expect.stringMatching(/^sha256:/)]);
+  expect(general?.own).toEqual({ value: 'kept' });
+  for (const record of [notify?.incoming, general?.own, {}]) expect(record).not.toHaveProperty('polluted');
+  expect(Object.keys(invalidCredsCache!)).toEqual([expect.stringMatching(/^sha256:/)]);
 });
 
 test('a user marks what he changes, where the access mask lets anyone change it', async () => {
   const app = await new Device().start();
   await app.SETTINGS.load();
   const { SETTINGS } = app;
-  SETTINGS.set('a.administrator', { value: true, access: 28 });
-  SETTINGS.set('a.text_mask', { value: 1, access: 28 });
-  SETTINGS.set('a.nobody', true, 5);
-  SETTINGS.getSettingsFromDottedString('a.text_mask').access = '28' as unknown as number;
-  for (const record of Object.values(app.settings.a)) delete (record as any).userChanged;
+  SETTINGS.set('general.show_dialpad', { value: true, access: 28 });
+  SETTINGS.set('general.config_version', { value: 1, access: 28 });
+  SETTINGS.set('general.is_acd', true, 5);
+  SETTINGS.getSettingsFromDottedString('general.config_version').access = '28';
+  const general = app.settings.general!;
+  for (const record of Object.values(general)) delete record.userChanged;
 
-  SETTINGS.set('a.text_mask', '1');
-  expect(app.settings.a.text_mask).toEqual({ value: '1', access: '28' });
-  SETTINGS.set('a.text_mask', 2);
-  SETTINGS.set('a.administrator', false, 1);
-  SETTINGS.set('a.nobody', false);
-  expect(app.settings.a).toMatchObject({
-    text_mask: { value: 2, userChanged: true },
-    administrator: { value: false, access: 28, userChanged: true },
-    nobody: { value: false, access: 5 },
+  SETTINGS.set('general.config_version', '1');
+  expect(general.config_version).toEqual({ value: '1', access: '28' });
+  SETTINGS.set('general.config_version', 2);
+  SETTINGS.set('general.show_dialpad', false, 1);
+  SETTINGS.set('general.is_acd', false);
+  expect(general).toMatchObject({
+    config_version: { value: 2, userChanged: true },
+    show_dialpad: { value: false, access: 28, userChanged: true },
+    is_acd: { value: false, access: 5 },
   });
-  expect(app.settings.a.nobody).not.toHaveProperty('userChanged');
-  expect(SETTINGS.getIsConfigurableFromSetting('a.administrator')).toBe(8);
-  expect(SETTINGS.getIsConfigurableFromSetting('a.administrator', true)).toBe(0);
+  expect(general.is_acd).not.toHaveProperty('userChanged');
+  expect(SETTINGS.getIsConfigurableFromSetting('general.show_dialpad')).toBe(8);
+  expect(SETTINGS.getIsConfigurableFromSetting('general.show_dialpad', true)).toBe(0);
   await SETTINGS.save();
 });
 
@@ -167,7 +168,7 @@ test('a secret that is set stays out of the log', async () => {
   const device = new Device();
   const { SETTINGS } = await device.start();
   SETTINGS.set('accounts.name_of_account.pbx.sip_password', 'topsecret');
-  SETTINGS.set('calendarIntegration', 'topsecret');
+  SETTINGS.set('voicemailPIN', 'topsecret');
   SETTINGS.set('general.call_mode', 'audio');
   SETTINGS.printSettingsToLog();
   await SETTINGS.save();
@@ -178,23 +179,27 @@ test('a secret that is set stays out of the log', async () => {
 
 test('looking up a missing setting creates it only when asked to', async () => {
   const app = await new Device().start();
-  expect(app.SETTINGS.get('general.missing')).toBeUndefined();
-  expect(app.SETTINGS.get('constructor.name')).toBeUndefined();
+  expect(app.SETTINGS.get('general.is_acd')).toBeUndefined();
+  expect(app.SETTINGS.get('constructor.name' as 'upn')).toBeUndefined();
   expect(app.settings).toEqual({});
-  app.settings.general = 'a plain value';
-  app.SETTINGS.getSettingsFromDottedString('general.missing');
-  expect(app.settings).toEqual({ general: { missing: { access: 15 } } });
+  Object.assign(app.settings, { general: 'a plain value' });
+  app.SETTINGS.getSettingsFromDottedString('general.is_acd');
+  expect(app.settings).toEqual({ general: { is_acd: { access: 15 } } });
 });
 
 test('a browser has the whole file only after its login, with what changed before on top', async () => {
-  const device = await deviceWith({ ...annas(''), callFloaterEnabled: false, contactsToPull: [1, 2, 3] });
+  const device = await deviceWith({
+    ...annas(''),
+    callFloaterEnabled: false,
+    contactsToPull: [['1'], ['2'], ['3']],
+  });
   const app = await device.start('browser');
   await app.SETTINGS.load();
-  expect(app.settings.accounts.name_of_account).not.toHaveProperty('pbx');
+  expect(app.settings.accounts?.name_of_account).not.toHaveProperty('pbx');
 
   app.SETTINGS.set('general.use_softphone', false);
-  app.settings.accounts.name_of_account.zam.password.value = 'typed';
-  app.settings.contactsToPull = [3];
+  app.SETTINGS.setAccountValue('password', 'typed');
+  app.settings.contactsToPull = [['3']];
   await app.SETTINGS.save();
   expect(device.written).toEqual([]);
 
@@ -205,7 +210,7 @@ test('a browser has the whole file only after its login, with what changed befor
   expect(app.SETTINGS.get('general.use_softphone')).toBe(false);
   expect(app.SETTINGS.get('accounts.name_of_account.pbx.sip_user_name')).toBe('201');
   expect(app.settings.callFloaterEnabled).toBe(true);
-  expect(app.settings.contactsToPull).toEqual([3]);
+  expect(app.settings.contactsToPull).toEqual([['3']]);
   app.settings.newPassword = 'waits';
   await app.SETTINGS.save();
 
@@ -231,13 +236,13 @@ test.each([
   app.SETTINGS.setLoggedIn();
   await app.SETTINGS.save();
   expect(onDisk(device).accounts.name_of_account.zam.user_name.value).toBe('berta');
-  expect(app.settings.accounts.name_of_account).not.toHaveProperty('pbx');
+  expect(app.settings.accounts?.name_of_account).not.toHaveProperty('pbx');
   expect(onDisk(device).accounts.name_of_account).not.toHaveProperty('pbx');
 });
 
 test('a reset keeps what belongs to the device, and cloud tokens with all that goes with them', async () => {
   const app = await new Device().start('win10');
-  const kept = { licenseAccepted: true, sipInstanceIdUuid: 'uuid', defaultCameraId: 'cam' };
+  const kept = { licenseAccepted: true, sipInstanceIdUuid: leaf('uuid'), defaultCameraId: 'cam' };
   app.SETTINGS.reset({ ...kept, upn: leaf('anna@example'), vmNumber: 7 });
   expect(app.settings).toMatchObject({ ...kept, vmNumber: -1, defaultCameraName: '' });
   expect(app.settings).not.toHaveProperty('upn');

@@ -7,15 +7,14 @@ import { settings } from '../../core/settings/tree.ts';
 import { PSP } from '../../softphone/index.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
+const REQUIRED = ['sip_proxy_ip', 'sip_user_name', 'sip_password'] as const;
 
 /** Whether the softphone has what it needs to register. */
 export function hasValidSPConfig(): boolean {
   const account = PSP.getCurrentAccountSettings();
   const valid = Boolean((account?.sip_proxy_ip && account.sip_user_name) || account?.sip_password);
   if (!PSP.isUsingWebPSP()) return valid;
-  const complete = ['sip_proxy_ip', 'sip_user_name', 'sip_password'].every((name) =>
-    get(`${ACCOUNT}.pbx.${name}`),
-  );
+  const complete = REQUIRED.every((name) => get(`${ACCOUNT}.pbx.${name}`));
   if (valid && complete) return true;
   LOG.w('settings', `hasValidSPConfig() missing config: ${loggable(settings.accounts)}`);
   return false;
@@ -27,9 +26,7 @@ export function validateQuorrelTN330(): boolean {
     build.ios &&
     Boolean(get('general.use_quorrel')) &&
     USER.account.pbxType === 'VORLUND_8820' &&
-    ['sip_user_name', 'sip_password', 'sip_proxy_ip'].every(
-      (name) => get(`${ACCOUNT}.quorrel.${name}`) !== undefined,
-    )
+    REQUIRED.every((name) => get(`${ACCOUNT}.quorrel.${name}`) !== undefined)
   );
 }
 

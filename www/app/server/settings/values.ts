@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { getSettingsFromDottedString } from '../../core/settings/lookup.ts';
+import type { SettingPath, SettingValues } from '../../core/settings/paths.ts';
 import { save } from './stored/persistence.ts';
 import type { SettingRecord } from '../../core/settings/tree.ts';
 
@@ -8,7 +9,11 @@ const USER_CHANGES = 2;
 const ANYONE_CHANGES = 2 | 8;
 
 /** An existing record keeps its access; a new one takes the given one. */
-export function set(path: string, value: unknown, access?: number): void {
+export function set<Path extends SettingPath>(
+  path: Path,
+  value: SettingValues[Path] | SettingRecord<SettingValues[Path]> | undefined,
+  access?: number,
+): void {
   const given = typeof value === 'object' && value !== null ? (value as SettingRecord) : { value, access };
   let record = getSettingsFromDottedString(path, true);
   if (!record) {
@@ -25,7 +30,7 @@ export function set(path: string, value: unknown, access?: number): void {
 }
 
 /** The bits that let the user, or the user and the administrator, change an existing setting. */
-export function getIsConfigurableFromSetting(path: string, userOnly = false): number | undefined {
+export function getIsConfigurableFromSetting(path: SettingPath, userOnly = false): number | undefined {
   const record = getSettingsFromDottedString(path, true);
   return record && Number(record.access) & (userOnly ? USER_CHANGES : ANYONE_CHANGES);
 }

@@ -18,7 +18,7 @@ afterEach(async () => {
 async function deviceWith(platform: 'android' | 'ios', wanted: string[]) {
   client = await startClient(servers.port, platform);
   const { SETTINGS, kivo } = client;
-  const names = ['chat', 'chat_preview', 'missedcall', 'voicemail', 'incoming', 'fmc'];
+  const names = ['chat', 'chat_preview', 'missedcall', 'voicemail', 'incoming', 'fmc'] as const;
   for (const name of names) SETTINGS.set(`notify.${name}`, wanted.includes(name));
   SETTINGS.set('general.use_softphone', true);
   Object.assign(kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
@@ -33,7 +33,7 @@ async function registrations(): Promise<any[]> {
 
 test('a phone registers for what its user wants to hear of', async () => {
   const register = await deviceWith('android', ['chat', 'chat_preview', 'voicemail', 'incoming']);
-  delete client.settings.notify.fmc;
+  delete client.settings.notify?.fmc;
   await register('');
   await client.login();
   expect(await registrations()).toEqual([]);

@@ -1,5 +1,5 @@
 import { push } from '../../cloud/push/state.ts';
-import { get } from '../../core/settings/lookup.ts';
+import { get, textAt } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
@@ -120,7 +120,7 @@ function isVoipV2(): boolean {
 async function findSipUserName(): Promise<void> {
   try {
     const account = await USER.getAccountInfo();
-    sipUserName = get('accounts.name_of_account.pbx.sip_user_name') || account?.softPhone || null;
+    sipUserName = textAt('accounts.name_of_account.pbx.sip_user_name') || account?.softPhone || null;
   } catch (error) {
     LOG.w('Push', `The softphone's name is not known: ${error}`);
   }

@@ -50,7 +50,7 @@ function markWebPhones(destinations: Destination[]): Destination[] {
 
 function isServedByPage({ id }: Destination): boolean {
   const { webRtcSipUserList, WEB_RTC } = globalThis as WebPhonePage;
-  const selected = webRtcSipUserList?.[settings.selectedSipIndex];
+  const selected = webRtcSipUserList?.[settings.selectedSipIndex ?? -1];
   return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC?.cachedCreds?.destId, id);
 }
 

@@ -2,6 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
+import { isOn } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
@@ -44,7 +45,7 @@ function getGlobalConfig(): Configuration {
   const account = getCurrentAccountSettings();
   const { UDP, TCP, TLS } = PSP_IDS.Transports;
   if (!SETTINGS.get('sipInstanceIdUuid')) SETTINGS.set('sipInstanceIdUuid', crypto.randomUUID());
-  const prefersMobile = build.ios && SETTINGS.get('general.prefer_mobile_network') === '1';
+  const prefersMobile = build.ios && isOn('general.prefer_mobile_network');
   return {
     IsTablet: Boolean(kivo.tablet),
     ApplicationId: applicationId(),

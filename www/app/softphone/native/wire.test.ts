@@ -260,7 +260,7 @@ test('the same settings give the same texts', async () => {
     sip_use_basic_codecs: 'G722, PCMU',
   };
   for (const [name, value] of Object.entries(account)) {
-    wire.device.SETTINGS.set(`accounts.name_of_account.pbx.${name}`, value);
+    wire.device.SETTINGS.set(`accounts.name_of_account.pbx.${name as keyof typeof account}`, value);
   }
   expect(getGlobalConfigMessage()).toBe(getGlobalConfigMessage());
   expect(JSON.parse(getSlotConfigMessage())[50]).toMatchObject({

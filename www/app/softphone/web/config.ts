@@ -2,6 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { TONES } from '../../calls/sound/tones.ts';
+import { textAt } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { applicationId, codecOrder, getCurrentAccountSettings, getSipPhoneId } from '../front/sip-config.ts';
@@ -64,7 +65,7 @@ export function getPsp3Config(): PhoneConfig | undefined {
 }
 
 function conferenceMode(): ConferenceMode | undefined {
-  const code: string = USER.account.sipConferenceFAC || SETTINGS.get('general.conference_access_code');
+  const code = USER.account.sipConferenceFAC || textAt('general.conference_access_code');
   switch (USER.account.pbxType) {
     case 'VORLUND_7710':
       return { mode: 'refer', accessCode: code || '*40', referResumeDelay: 2 };

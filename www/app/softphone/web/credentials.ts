@@ -1,6 +1,8 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { textAt } from '../../core/settings/lookup.ts';
+import type { SipField } from '../../core/settings/paths.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
@@ -38,7 +40,7 @@ export const webPage = globalThis as {
   webRtcLoginSetside?: string;
 };
 
-const pbxSetting = (name: string): string => SETTINGS.get(`accounts.name_of_account.pbx.${name}`) ?? '';
+const pbxSetting = (name: SipField): string => textAt(`accounts.name_of_account.pbx.${name}`);
 
 /** Finds the browser's SIP account. */
 export const WEB_RTC = {
@@ -68,7 +70,8 @@ function indexOfOwnLine(lines: Destination[]): number {
   const name = SETTINGS.isDeployed() && pbxSetting('sip_user_name');
   const configured = lines.findIndex(({ sipUserName, number }) => (sipUserName ?? number) === name);
   if (configured >= 0) return configured;
-  return lines[settings.selectedSipIndex] ? (settings.selectedSipIndex as number) : 0;
+  const chosen = settings.selectedSipIndex ?? -1;
+  return lines[chosen] ? chosen : 0;
 }
 
 function sipUserOf(line: Destination): WebSipUser {
@@ -80,7 +83,7 @@ function sipUserOf(line: Destination): WebSipUser {
 function credentialsOf(line: Destination): WebCredentials {
   const { account } = USER;
   const [pbxUsername = '', pbxHost = '', pbxPassword = ''] = SETTINGS.isDeployed()
-    ? ['sip_user_name', 'sip_proxy_ip', 'sip_password'].map(pbxSetting)
+    ? [pbxSetting('sip_user_name'), pbxSetting('sip_proxy_ip'), pbxSetting('sip_password')]
     : [line.sipUserName ?? line.number, account.pbxIP, line.zrgSipPassword];
   return {
     pbxUsername,

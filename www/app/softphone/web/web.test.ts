@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SipField } from '../../core/settings/paths.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { CtiSession } from '../../calls/model/cti-session.ts';
 import type { Account } from '../../server/user/account-record.ts';
@@ -196,7 +197,8 @@ test('a page without a configuration takes the line from the server; a configura
   });
   expect(PSP.getSoftphoneMac()).toBe('FEFB232C98F7');
 
-  const set = (path: string, value: string) => SETTINGS.set(`accounts.name_of_account.${path}`, value);
+  const set = (path: `${'pbx' | 'quorrel'}.${SipField}`, value: string) =>
+    SETTINGS.set(`accounts.name_of_account.${path}`, value);
   SETTINGS.set('general.log_level', 31);
   set('pbx.sip_user_name', '7');
   set('pbx.sip_proxy_ip', 'other.test');

@@ -90,7 +90,7 @@ async function writeBack({ full, lite }: Remade): Promise<void> {
     await DATASTORE.updateContacts(full.slice(at, at + SLICE), lite.slice(at, at + SLICE));
   }
   const versions = (settings.databaseVersions ??= {});
-  if (!full.length || versions.corp_contacts >= WITH_LITE) return;
+  if (!full.length || (versions.corp_contacts ?? 0) >= WITH_LITE) return;
   versions.corp_contacts = WITH_LITE;
   void SETTINGS.save();
 }

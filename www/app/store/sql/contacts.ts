@@ -9,7 +9,7 @@ import { change, TAG } from './run.ts';
 
 export const contacts: ContactStore = {
   loadContacts(onFull, onLite) {
-    const hasLite = settings.databaseVersions?.corp_contacts >= WITH_LITE;
+    const hasLite = (settings.databaseVersions?.corp_contacts ?? 0) >= WITH_LITE;
     return load('corp_contacts', onFull, hasLite ? onLite : undefined);
   },
   loadContact: (id, onFull) => loadOne('corp_contacts', id, onFull),

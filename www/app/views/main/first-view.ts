@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { reportException } from '../../core/namespace.ts';
 import { passwordIsSettled } from '../../deploy/login/update-password.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { isOn } from '../../core/settings/lookup.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { verifyDeployment } from './updates/deployment-check.ts';
@@ -31,7 +32,7 @@ function showFirstPage(): void {
   const pageName = isTelephonyOnly ? 'phonecallhistory' : 'notifications';
   roof.App.queueShowRequest({ name: 'showPage', pageName });
   roof.App.firstViewShown = pageName;
-  if ((build.ios || build.android) && !isTelephonyOnly && SETTINGS.get('general.show_dialpad')) {
+  if ((build.ios || build.android) && !isTelephonyOnly && isOn('general.show_dialpad')) {
     setTimeout(() => roof.App.queueShowRequest({ name: 'showSubPage', view: 'phonekeypad' }), 0);
   }
 }

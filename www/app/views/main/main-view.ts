@@ -206,7 +206,7 @@ export class MainView extends PageHost {
 
   private showPreferences(initMsg?: Record<string, unknown>): void {
     if (!this.preferencesWindow) {
-      const look = () => ['reverseNameOrdering', 'general.time_format'].map(getSetting).join();
+      const look = () => `${getSetting('reverseNameOrdering')} ${getSetting('general.time_format')}`;
       const before = look();
       const forget = () => {
         this.preferencesWindow = undefined;

@@ -20,5 +20,6 @@ export function viewmanageStatus(view: JSView, { header }: { header?: string } =
     void SETTINGS.save();
   });
   for (const [title, name] of tabs) page.addSubView(view, Locale.S[title], name, { isTab: true });
-  page.tabs.show(tabs[settings.statusTab] ? settings.statusTab : 0);
+  const last = settings.statusTab ?? 0;
+  page.tabs.show(tabs[last] ? last : 0);
 }

@@ -3,6 +3,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
@@ -33,7 +34,10 @@ export function askForPin(): void {
       () => false,
     );
     dialog.dismiss();
-    if (!isGood) showToast(S.VerificationFailed, S.VmError);
+    if (!isGood) return showToast(S.VerificationFailed, S.VmError);
+    // The box stands so the next time.
+    settings.noVoicePin = hasNoPin.checked;
+    void SETTINGS.save();
   };
   const cancel = dialog.addButton(S.Cancel);
   const ok = dialog.addButton(S.Verify, null, verify, true, true, true);

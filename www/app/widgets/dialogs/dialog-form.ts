@@ -1,5 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { get } from '../../core/settings/lookup.ts';
+import type { SettingPath } from '../../core/settings/paths.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -82,7 +83,7 @@ export abstract class DialogForm {
   }
 
   /** Its box always starts empty: callers show the dialog only until the user has ticked it. */
-  addDoNotShowAgain(label: string, setting: string): void {
+  addDoNotShowAgain(label: string, setting: SettingPath): void {
     this.addDivider();
     const line = ce('label', 'checkbox-label notShowAgain-label', '', this.controls.form);
     const box = ce('input', 'checkbox-left', '', line);

@@ -14,7 +14,7 @@ export const DialogUtils = {
   extendedDismissToast,
   dismissAllDismissToast,
 
-  DO_NOT_SHOW_WARNING_POPUP_FLAG: 'doNotShowWarningPopupFlag',
+  DO_NOT_SHOW_WARNING_POPUP_FLAG: 'doNotShowWarningPopupFlag' as const,
   showE911Warning,
   isIpad,
   isRayBaumActivated: () => facts.isRayBaumActivated(),

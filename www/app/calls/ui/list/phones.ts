@@ -66,7 +66,7 @@ function isDeskPhone({ destTypes }: Destination): boolean {
 }
 
 function isOwnSipAccount({ clHasSoftphone, zrgSipUserName, sipUserName }: Destination): boolean {
-  const isByGateway = clHasSoftphone && SETTINGS.get('general.use_quorrel') === '1';
+  const isByGateway = clHasSoftphone && SETTINGS.get('general.use_quorrel');
   const name = SETTINGS.get(`accounts.name_of_account.${isByGateway ? 'quorrel' : 'pbx'}.sip_user_name`);
   return Boolean(name) && name === (isByGateway ? zrgSipUserName : sipUserName);
 }

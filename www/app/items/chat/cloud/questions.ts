@@ -2,6 +2,7 @@ import { constants } from '../../../cloud/constants.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { get as getSetting } from '../../../core/settings/lookup.ts';
+import type { SettingPath } from '../../../core/settings/paths.ts';
 import { CustomContextMenuOptions as kinds } from '../../../widgets/menus/context-menu-options.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import type { ContextAction } from '../../records.ts';
@@ -21,7 +22,7 @@ export function leaveAction(): Removal {
 }
 
 /** However else it closes, the answer is no. With a setting, the user can choose not to be asked again. */
-function ask(title: string, question: string, setting?: string): Promise<boolean> {
+function ask(title: string, question: string, setting?: SettingPath): Promise<boolean> {
   return new Promise((resolve) => {
     const { Cancel, OK, DoNotShowAgain } = Locale.S;
     const dialog = new dialogBase(title, 2, question, null, { onDismiss: () => resolve(false) });

@@ -3,15 +3,20 @@ import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
 import { effectiveLogMask, logMask } from '../log-level.ts';
-import { settings, type SettingRecord, type SettingsTree } from '../../../core/settings/tree.ts';
+import {
+  settings,
+  type Section,
+  type SettingRecord,
+  type SettingsTree,
+} from '../../../core/settings/tree.ts';
 
 /** The configuration's own access mask, for what it lacks. */
 const ACCESS = 28;
 
 /** Brings a downloaded configuration, in place, into the form that the app reads. */
 export function updateSettings(config: SettingsTree): void {
-  const general: SettingsTree = (config.general ??= {});
-  const account: SettingsTree = config.accounts?.name_of_account ?? {};
+  const general = (config.general ??= {});
+  const account = config.accounts?.name_of_account ?? {};
   for (const section of [general, ...Object.values(account)]) wrapPlainValues(section);
 
   asSwitch(general.use_quorrel);
@@ -37,12 +42,13 @@ export function updateSettings(config: SettingsTree): void {
   if (build.browser && build.debug && account.zam) put(account.zam, 'server_ip', location.host);
 
   if (general.call_mode && !general.call_mode.value) general.call_mode.value = 'video';
-  put(general, 'log_level', logMask(general.log_level?.value));
-  config.logLevel = effectiveLogMask(general.log_level.value);
+  const mask = logMask(general.log_level?.value);
+  put(general, 'log_level', mask);
+  config.logLevel = effectiveLogMask(mask);
 }
 
 /** Yes and no may come without a record around them, where no reader would find them. */
-function wrapPlainValues(section: SettingsTree): void {
+function wrapPlainValues(section: Section): void {
   for (const [name, value] of Object.entries(section)) {
     if (typeof value === 'boolean') section[name] = { value, access: ACCESS };
   }
@@ -60,6 +66,6 @@ function needsRemoteWorkerService(): boolean {
   );
 }
 
-function put(section: SettingsTree, name: string, value: unknown): void {
+function put(section: Section, name: string, value: unknown): void {
   section[name] = { access: ACCESS, ...section[name], value };
 }

@@ -9,7 +9,14 @@ import { mergeSaved } from '../merge.ts';
 import { loggable } from './print.ts';
 import { tidyRefusals } from '../refused.ts';
 import { saveQueue } from './save-queue.ts';
-import { replaceSettings, settings, type SettingsTree } from '../../../core/settings/tree.ts';
+import { textIn } from '../../../core/settings/lookup.ts';
+import {
+  replaceSettings,
+  settings,
+  type AccountSections,
+  type Section,
+  type SettingsTree,
+} from '../../../core/settings/tree.ts';
 import { PSP } from '../../../softphone/index.ts';
 
 let loading: Promise<void> | undefined;
@@ -103,7 +110,7 @@ async function loadFile(): Promise<void> {
   const changes = preLogin && diff(preLogin, settings);
   startFresh(undefined, !preLogin);
   mergeSaved(settings, { ...saved, accountIsLDAP: isDirectoryAccount(saved) });
-  if (tidyRefusals(settings.invalidCredsCache)) {
+  if (tidyRefusals((settings.invalidCredsCache ??= {}))) {
     LOG.i('settings', 'validateInvalidPasswords() invalidation expired');
     void save();
   }
@@ -122,16 +129,16 @@ function isDirectoryAccount(tree: SettingsTree): boolean {
 }
 
 /** What is left of a sign-in that never got as far as a user or a server. */
-function dropUnusableSignIn(account: SettingsTree): void {
-  const { server_ip, user_name, auth_provider, password } = account;
-  if (server_ip?.value || user_name?.value || !(auth_provider?.value || password?.value)) return;
-  if (['Ferrun', 'ZAM'].includes(auth_provider?.value)) delete account.auth_provider;
+function dropUnusableSignIn(account: Section): void {
+  const [provider, password] = [textIn(account, 'auth_provider'), textIn(account, 'password')];
+  if (textIn(account, 'server_ip') || textIn(account, 'user_name') || !(provider || password)) return;
+  if (['Ferrun', 'ZAM'].includes(provider)) delete account.auth_provider;
   // That long, it is a cloud token.
-  if (password?.value?.length > 500) delete account.password;
+  if (password.length > 500) delete account.password;
   void save();
 }
 
-function finishLogin(changes: SettingsTree | undefined): void {
+function finishLogin(changes: Record<string, unknown> | undefined): void {
   preLogin = undefined;
   if (!changes) {
     LOG.d('settings', 'load() loaded full settings');
@@ -142,7 +149,7 @@ function finishLogin(changes: SettingsTree | undefined): void {
   void save();
 }
 
-function limitToPreLogin(account: SettingsTree): void {
+function limitToPreLogin(account: AccountSections): void {
   LOG.d('settings', 'load() loaded limited pre-login settings');
   delete account.quorrel;
   delete account.pbx;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { replaceSettings, settings } from '../../../core/settings/tree.ts';
+import { replaceSettings, settings, type SettingRecord } from '../../../core/settings/tree.ts';
 import { SettingsPage } from './page.ts';
 import type { RowOf } from './rows.ts';
 
@@ -15,19 +15,19 @@ test.each([
   [{ value: null, access: 2 }, false, { value: true, access: 2, userChanged: true }],
   [undefined, true, { value: false, access: 15, userChanged: true }],
 ])('a switch on %o', (option, checked, after) => {
-  replaceSettings({ option });
+  replaceSettings({ general: { show_dialpad: option as SettingRecord } });
   const page = new SettingsPage();
-  page.addSettingsOption('Option', { key: 'option', initial: true });
+  page.addSettingsOption('Option', { key: 'general.show_dialpad', initial: true });
   const row = page.rows[0] as RowOf<'toggle'>;
   expect(row.checked).toBe(checked);
   row.change(!checked);
-  expect(settings.option).toEqual(after);
+  expect(settings.general!.show_dialpad).toEqual(after);
 });
 
 test('a default stands in for what is missing or no number, and is not stored', () => {
-  replaceSettings({ broken: { value: {}, access: 15 } });
+  replaceSettings({ general: { config_version: { value: {}, access: 15 } } });
   const page = new SettingsPage();
-  for (const key of ['sip.port', 'broken']) page.addNumberOption(key, key, 5060);
+  for (const key of ['serverPort', 'general.config_version'] as const) page.addNumberOption(key, key, 5060);
   expect(page.rows).toMatchObject([{ value: '5060' }, { value: '5060' }]);
-  expect(Object.keys(settings)).toEqual(['broken']);
+  expect(Object.keys(settings)).toEqual(['general']);
 });

@@ -1,12 +1,14 @@
 import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { Choice, Limits, Look, Row, RowOf } from './rows.ts';
-import { isOn, storeText, switchTo, textOf } from './values.ts';
+import { isOn } from '../../../core/settings/lookup.ts';
+import type { SettingPath } from '../../../core/settings/paths.ts';
+import { storeText, switchTo, textOf } from './values.ts';
 
 type More<Kind extends Row['kind'], Field extends keyof RowOf<Kind>> = Look & Pick<RowOf<Kind>, Field>;
 
 interface ToggleOptions extends Look {
   /** The setting that it shows and writes. Without one, `onChange` keeps the state. */
-  key?: string;
+  key?: SettingPath;
   /** Without a key, or while the setting has no value. */
   initial?: boolean;
   onChange?: (isOn: boolean) => unknown;
@@ -108,21 +110,21 @@ export class SettingsPage {
     this.add({ kind: 'field', label, ...field });
   }
 
-  addStringOption(label: string, key: string, isMasked = false): void {
+  addStringOption(label: string, key: SettingPath, isMasked = false): void {
     this.addField(label, { type: isMasked ? 'password' : 'text', ...bound(key) });
   }
 
-  addPhoneOption(label: string, key: string): void {
+  addPhoneOption(label: string, key: SettingPath): void {
     this.addField(label, { type: 'tel', ...bound(key) });
   }
 
   /** The default is shown, not stored. */
-  addNumberOption(label: string, key: string, shown?: number, limits: Limits = {}): void {
+  addNumberOption(label: string, key: SettingPath, shown?: number, limits: Limits = {}): void {
     this.addField(label, { type: 'number', limits, ...bound(key, shown) });
   }
 }
 
-function bound(key: string, shown?: number) {
+function bound(key: SettingPath, shown?: number) {
   return { value: textOf(key) ?? String(shown ?? ''), store: (text: string) => storeText(key, text) };
 }
 

@@ -1,32 +1,27 @@
-import { settings } from '../../../core/settings/tree.ts';
+import type { SettingPath } from '../../../core/settings/paths.ts';
+import { settings, type SettingsTree } from '../../../core/settings/tree.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 
-/** A configuration writes "off" as the text "0". Any other text is "on", "false" too. */
-export function isOn(key: string, initial = false): boolean {
-  const value: unknown = SETTINGS.get(key);
-  return value === undefined ? initial : Boolean(value) && value !== '0';
-}
-
 /** A setting that came as "1" or "0" stays a text: the softphone reads it so. */
-export function switchTo(key: string, on: boolean, initial?: string): void {
-  const isText = ['0', '1'].includes(SETTINGS.get(key) ?? initial);
+export function switchTo(key: SettingPath, on: boolean, initial?: string): void {
+  const isText = ['0', '1'].some((text) => text === (SETTINGS.get(key) ?? initial));
   SETTINGS.set(key, isText ? String(Number(on)) : on);
 }
 
 /** None for a setting that is missing, empty, or neither a text nor a number. */
-export function textOf(key: string): string | undefined {
+export function textOf(key: SettingPath): string | undefined {
   const value: unknown = SETTINGS.get(key);
   return (typeof value === 'string' && value) || typeof value === 'number' ? String(value) : undefined;
 }
 
 /** Not marked as the user's own: it gives way to the administrator's next configuration. */
-export function storeText(key: string, text: string): void {
+export function storeText(key: SettingPath, text: string): void {
   SETTINGS.getSettingsFromDottedString(key).value = text;
   void SETTINGS.save();
 }
 
 /** For the plain values at the top of the tree, which have no record. */
-export function storePlain(name: string, value: unknown): void {
+export function storePlain<Name extends keyof SettingsTree>(name: Name, value: SettingsTree[Name]): void {
   settings[name] = value;
   void SETTINGS.save();
 }

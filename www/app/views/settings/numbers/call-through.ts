@@ -11,7 +11,7 @@ import type { Destination } from '../../../server/user/numbers/destination-recor
 import { Toggle } from '../../../widgets/toggle.ts';
 import { WALKTHROUGHS } from '../../walkthroughs/registry.ts';
 import { infoButton } from '../builder/row-list.ts';
-import { isOn } from '../builder/values.ts';
+import { isOn } from '../../../core/settings/lookup.ts';
 import { addCheckbox } from '../pages/frame.ts';
 
 const SEEN = 'seenWalkthrough.callthrough';

@@ -1,9 +1,10 @@
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { isOn } from '../../../core/settings/lookup.ts';
 import { slots } from '../../../core/slots.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import type { SettingsPage } from '../builder/page.ts';
-import { isOn, switchTo } from '../builder/values.ts';
+import { switchTo } from '../builder/values.ts';
 import type { Context } from './context.ts';
 
 const KEY = 'launch_app_on_start';

@@ -4,6 +4,7 @@ import { Messenger } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { format, nullFunc } from '../../../core/namespace.ts';
+import { isOn } from '../../../core/settings/lookup.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
@@ -18,7 +19,7 @@ import { OptionsDialog } from '../../../widgets/dialogs/dialogs.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import type { SettingsPage } from '../builder/page.ts';
 import type { Choice, Look } from '../builder/rows.ts';
-import { isOn, storePlain, switchTo } from '../builder/values.ts';
+import { storePlain, switchTo } from '../builder/values.ts';
 import { callUsingChoices, currentCallUsing } from './call-using.ts';
 import type { Context } from './context.ts';
 import { addSipOptions } from './sip.ts';
@@ -104,7 +105,7 @@ async function mayUseVideo(): Promise<boolean> {
 function addPlainToggle(
   page: SettingsPage,
   label: string,
-  name: string,
+  name: 'useDeviceRingtone' | 'fullCTIEnabled' | 'nativePhoneBusy' | 'earlyHoldOnGsm',
   then: (on: boolean) => unknown,
   look?: Look,
 ) {
@@ -149,13 +150,14 @@ function addNativeCallOptions(page: SettingsPage): void {
       'nativePhoneBusy',
       (on) => on && STATUS.getPhoneBusyStatus().catch(nullFunc),
     );
-    const state = settings.nativePhoneBusyState ?? {};
+    const state = settings.nativePhoneBusyState;
     const choices = settings.nativePhoneBusy ? statusChoices() : statusChoices().slice(0, 1);
     page.addSelectOption(
       S.Status,
-      firstListed(choices, state.busyState, state.defaultBusyState),
+      firstListed(choices, state?.busyState, state?.defaultBusyState),
       choices,
-      (busyState) => storePlain('nativePhoneBusyState', { ...settings.nativePhoneBusyState, busyState }),
+      (busyState) =>
+        storePlain('nativePhoneBusyState', { idleState: -1, ...settings.nativePhoneBusyState, busyState }),
       { disabled: !settings.nativePhoneBusy, indented: true, link: manageStatusLink() },
     );
   }

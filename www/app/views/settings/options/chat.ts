@@ -43,5 +43,6 @@ function setAwayAfter(minutes: number): void {
 }
 
 function setLockedStatus(id: number): void {
-  storePlain('awayLockedState', { ...settings.awayLockedState, busyState: id === NO_CHANGE ? -1 : id });
+  const busyState = id === NO_CHANGE ? -1 : id;
+  storePlain('awayLockedState', { idleState: -1, ...settings.awayLockedState, busyState });
 }

@@ -16,11 +16,13 @@ import { asChoices, type SettingsPage } from '../builder/page.ts';
 const SAVE_AND_RESTART = 'Save & Restart';
 const DOWNLOADS = 'pcClientUpdateFrom';
 
+type Key = 'ferrunTenant' | 'chatMode' | typeof DOWNLOADS;
+
 export function addCloudOptions(main: SettingsPage): void {
   if (!Ferrun.getIsEnabled() || (SETTINGS.getFerrunSettingsHidden() && !build.debug)) return;
   const page = main.addSubPage('Ferrun', { icon: 'globe' });
-  const built: Record<string, string | undefined> = { chatMode: build.chatMode };
-  const add = (label: string, key: string, values: string[], choose = askToRestart) =>
+  const built: Partial<Record<Key, string>> = { chatMode: build.chatMode };
+  const add = (label: string, key: Key, values: string[], choose = askToRestart) =>
     page.addSelectOption(label, SETTINGS.get(key) ?? built[key], asChoices(values), (value) =>
       choose(key, value),
     );
@@ -38,13 +40,13 @@ function restartDialog(): dialogBase {
   return dialog;
 }
 
-function askToRestart(key: string, value: string): void {
+function askToRestart(key: Key, value: string): void {
   const label = key === DOWNLOADS ? SAVE_AND_RESTART : Locale.S.OK;
-  restartDialog().addButton(label, null, () => restartWith({ [key]: value }), false, true);
+  restartDialog().addButton(label, null, () => restartWith([key, value]), false, true);
 }
 
-async function restartWith(values: Record<string, string>): Promise<void> {
-  for (const [key, value] of Object.entries(values)) SETTINGS.set(key, value);
+async function restartWith(...values: [key: Key | 'stagingURL', value: string][]): Promise<void> {
+  for (const [key, value] of values) SETTINGS.set(key, value);
   await SETTINGS.save();
   kivo.app.restart();
 }
@@ -73,6 +75,6 @@ function createStagingUrlDialog(): void {
     if (!input.isConnected) return;
     LOG.i('settings Staging selected', 'User selected to upgrade from Staging');
     dialog.dismiss();
-    await restartWith({ [DOWNLOADS]: 'Staging', stagingURL });
+    await restartWith([DOWNLOADS, 'Staging'], ['stagingURL', stagingURL]);
   }
 }

@@ -4,7 +4,14 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 
-const notForCallsOnly = ['chat', 'chat_preview', 'channelinvite', 'meetstart', 'adhocmeetstart', 'fmc'];
+const notForCallsOnly = [
+  'chat',
+  'chat_preview',
+  'channelinvite',
+  'meetstart',
+  'adhocmeetstart',
+  'fmc',
+] as const;
 
 /** What follows from the account or the device, whatever was stored. */
 export function enforceSettings(): void {

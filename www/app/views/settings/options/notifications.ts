@@ -1,6 +1,7 @@
 import { build } from '../../../core/build.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import type { NoticeName } from '../../../core/settings/paths.ts';
 import { slots } from '../../../core/slots.ts';
 import { PUSH_HANDLER } from '../../../cloud/push/index.ts';
 import { isGroupPickupCall, isRayBaumActivated } from '../../../server/user/gates.ts';
@@ -8,7 +9,7 @@ import { USER } from '../../../server/user/index.ts';
 import type { SettingsPage } from '../builder/page.ts';
 
 interface Notice {
-  kind: string;
+  kind: NoticeName;
   label: TextKey;
   isOffered: boolean;
   rings?: boolean;
@@ -39,8 +40,8 @@ export function addNotificationOptions(page: SettingsPage): void {
 
 function addNotificationOption(page: SettingsPage, { kind, label, rings }: Notice): void {
   const { S } = Locale;
-  const key = `notify.${kind}`;
-  const addDetail = (text: string, name: string) =>
+  const key = `notify.${kind}` as const;
+  const addDetail = (text: string, name: 'flashtaskbar' | 'audibleRinging') =>
     page.addSettingsOption(text, { key: `${key}.${name}`, initial: true, indented: true });
   const flashes = build.win10 || build.osx;
 

@@ -1,5 +1,6 @@
 import { build } from '../../../core/build.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
+import type { SettingPath, SipField } from '../../../core/settings/paths.ts';
 import { slots } from '../../../core/slots.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { asChoices, type SettingsPage } from '../builder/page.ts';
@@ -10,7 +11,7 @@ const ACCOUNT = 'accounts.name_of_account';
 const PORTS: Limits = { min: 1, max: 65_535 };
 
 /** Adds a row for the setting at this key. */
-type Add = (page: SettingsPage, label: string, key: string) => void;
+type Add = (page: SettingsPage, label: string, key: SettingPath) => void;
 
 const text: Add = (page, label, key) => page.addStringOption(label, key);
 const secret: Add = (page, label, key) => page.addStringOption(label, key, true);
@@ -62,19 +63,21 @@ const pages = {
     ['TosRtp', 'tos_rtp', number(184)],
     ['VideoRtp', 'tos_video_rtp', number(184)],
   ],
-} satisfies Record<string, [label: TextKey, field: string, add: Add][]>;
+} satisfies Record<string, [label: TextKey, field: SipField, add: Add][]>;
 
 /** For supporters. The softphone takes what they changed when a page is left. */
 export function addSipOptions(calls: SettingsPage): void {
   const { S } = Locale;
   const leaving = { exitCallback: SETTINGS.onPSPPageDone };
   calls.addBlankOption();
-  for (const way of ['Pbx', 'Quorrel'] as const) {
+  for (const [way, account] of [
+    ['Pbx', 'pbx'],
+    ['Quorrel', 'quorrel'],
+  ] as const) {
     const section = calls.addSubPage(S[way], leaving);
     for (const [name, fields] of Object.entries(pages)) {
       const page = section.addSubPage(S[`${way}${name as keyof typeof pages}`], leaving);
-      for (const [label, field, add] of fields)
-        add(page, S[label], `${ACCOUNT}.${way.toLowerCase()}.${field}`);
+      for (const [label, field, add] of fields) add(page, S[label], `${ACCOUNT}.${account}.${field}`);
     }
   }
   calls.addStringOption(S.ConferenceAccessCode, 'general.conference_access_code');

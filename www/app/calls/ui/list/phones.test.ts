@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { Device } from '../../../server/settings/device.fixture.ts';
+import type { CallV2 } from '../../model/call.ts';
+
+test.each([
+  ['by way of the border gateway', true, 'remote'],
+  ['at the call server', false, 'office'],
+])('a softphone that is registered %s can answer on its own line', async (_, byGateway, line) => {
+  const { SETTINGS } = await new Device().start();
+  const { answerDestsOf } = await import('./phones.ts');
+  SETTINGS.set('general.use_quorrel', byGateway);
+  SETTINGS.set('accounts.name_of_account.quorrel.sip_user_name', 'z1');
+  SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', '201');
+  const destinations = [
+    { id: 'remote', clHasSoftphone: true, zrgSipUserName: 'z1', sipUserName: '7' },
+    { id: 'office', clHasSoftphone: true, zrgSipUserName: 'z2', sipUserName: '201' },
+  ];
+  const call = { getDestinations: () => destinations, pspCall: {} } as unknown as CallV2;
+  expect(answerDestsOf(call).map(({ id }) => id)).toEqual([line]);
+});
