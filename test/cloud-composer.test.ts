@@ -100,6 +100,18 @@ test('mentions, lines, emoji and a reply outlast a switch and a reload, and arri
   await expect.poll(() => last(room)).toBe(`<b>one</b>\n\n  two  & three ${bob}`);
 });
 
+test('Enter takes whom the typed name means, also before the directory has answered', async () => {
+  const room = newStream();
+  cloud().rooms.join(room, grant('carla').userId, grant('bob'));
+  const page = await ready(await open('ann', room));
+  await fieldOf(page).click();
+  await page.keyboard.type('@');
+  await highlighted(page, /Bob/).waitFor();
+  company.servers.troubles.make({ at: 'admin GET /users', hold: true });
+  await mention(page, 'carl', /Carla/);
+  await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
+});
+
 test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {
   const room = newStream();
   const page = await ready(await open('ann', room));

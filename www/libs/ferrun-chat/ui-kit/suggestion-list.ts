@@ -43,9 +43,17 @@ export class SuggestionList<Row> {
     signal.addEventListener('abort', () => this.close());
   }
 
-  /** Shows the lookup's rows, beside a stretch of the text where one is given. A lookup without an answer changes nothing. */
-  async offer(lookup: Promise<Row[] | void>, beside?: Range): Promise<void> {
+  /**
+   * Shows the lookup's rows, beside a stretch of the text where one is given. A lookup without an answer changes
+   * nothing. Until then those stay that fit: Enter may come first, and must not take somebody else.
+   */
+  async offer(lookup: Promise<Row[] | void>, fits: (row: Row) => boolean, beside?: Range): Promise<void> {
     const attempt = ++this.#attempt;
+    const fitting = this.#rows.filter(fits);
+    if (fitting.length && fitting.length < this.#rows.length) {
+      this.#rows = fitting;
+      this.#highlight(0);
+    }
     const rows = await lookup;
     if (attempt !== this.#attempt || !rows) return;
     if (!rows.length || !this.#owner.field.matches(':focus')) return this.close();

@@ -27,6 +27,7 @@ export function commandList(view: View, field: HTMLElement): SuggestionList<Chat
     if (word === undefined) return list.close();
     void list.offer(
       getCommands(view, word).catch(log.failure('chat.component.getCommands(): Error failed to load')),
+      ({ commandId }) => commandId.startsWith(word),
     );
   }
 

@@ -108,8 +108,10 @@ export class MentionHelper {
     const query = hideMentions || smsMode ? undefined : this.#query();
     if (!query) return this.list.close();
     const lookup = fetchMentions(query.text, this.#owner.participants());
+    const typed = query.text.toLowerCase();
     void this.list.offer(
       lookup.catch(log.failure(`${this.#owner.name}.fetchMentions(): Error`)),
+      ({ displayName, email }) => `${displayName} ${email}`.toLowerCase().includes(typed),
       query.range,
     );
   }
