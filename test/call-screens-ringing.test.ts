@@ -51,3 +51,19 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   await ann.use(ann.button('End Call'));
   await ann.gone();
 });
+
+test('a call that fails while another rings leaves that one its buttons', async () => {
+  const { actions } = company.servers;
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  const ann = callScreens(page);
+  await switchSoftphoneOn(page);
+  // Each calls the other, and Bob was quicker.
+  actions.call({ from: 'bob', to: 'ann' });
+  await ann.ringing.getByText('Bob Hale').first().waitFor();
+  await page.evaluate(`void PSP.makeCall('2002')`);
+  await page.getByText('The other party may be busy').waitFor();
+  await ann.answer();
+  await ann.button('Keypad').waitFor();
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+});

@@ -7,6 +7,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { WSP } from '../../../server/socket/index.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import type { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
@@ -15,11 +16,16 @@ import { TONES } from '../../sound/tones.ts';
 import { doEndCall } from '../actions/answer.ts';
 import { unattended, type CallChoice } from '../actions/selection.ts';
 import { TAG } from '../constants.ts';
+import { isRinging } from '../list/primary.ts';
 import { isNewCallAllowed, type AllowedCalls } from '../new-call.ts';
 import { isOtherCallsActive, showCallViews } from '../queries.ts';
+import { ui } from '../state.ts';
 import { deskPhoneFailure, softphoneFailure, type FailureWords } from './failures.ts';
 
 type Code = string | number | null | undefined;
+
+/** In ms. */
+const BESIDE_RINGING = 4000;
 
 interface CallFailedNotice {
   kind: 'softphone' | 'deskPhone' | 'callthrough';
@@ -29,6 +35,7 @@ interface CallFailedNotice {
 
 /** One call's legs may each fail: the user hears of one. */
 let notice: CallFailedNotice | undefined;
+let briefUntil = 0;
 
 /** Says why a call failed, and tells whether it did. */
 export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, extended?: Code): boolean {
@@ -46,6 +53,13 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
     notice = undefined;
     if (call) endFailedCall(call, isPSP, failedLeg);
   };
+  if (ui.entries.some(({ callV2 }) => callV2 !== call && isRinging(callV2))) {
+    // A dialog would cover its buttons, and a tone its ring.
+    if (Date.now() > briefUntil) autoDismissToast(Locale.S[words.message], BESIDE_RINGING);
+    briefUntil = Date.now() + BESIDE_RINGING;
+    onClose();
+    return true;
+  }
   const { newToast, dialog } = showToast(
     Locale.S[words.message],
     Locale.S[words.title],
