@@ -9,7 +9,7 @@ import { METRICS } from '../../core/view/metrics.ts';
  */
 export class RingingArea {
   readonly element: HTMLDialogElement;
-  private isShowing = false;
+  private showing: 'incoming' | 'dialled' | undefined;
 
   constructor(element: HTMLDialogElement) {
     this.element = element;
@@ -17,15 +17,18 @@ export class RingingArea {
     // Only the call's end takes it away.
     handleEvent(element, 'keydown', (event) => event.key === 'Escape' && event.preventDefault());
     handleEvent(element, 'cancel', (event) => event.preventDefault());
-    handleEvent(element, 'close', () => this.isShowing && (element.open = true));
+    handleEvent(element, 'close', () => this.showing && (element.open = true));
   }
 
   show(isIncoming: boolean): void {
     const { element } = this;
+    const showing = isIncoming ? 'incoming' : 'dialled';
+    if (this.showing === showing) return;
+    this.showing = showing;
     const isTyping = isInputFocused(true);
-    this.isShowing = true;
     element.role = isIncoming ? 'alertdialog' : null;
     const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
+    if (element.open && isCovered) element.close();
     if (isCovered) element.showModal();
     // The method would take the focus.
     else element.open = true;
@@ -42,7 +45,7 @@ export class RingingArea {
   }
 
   hide(): void {
-    this.isShowing = false;
+    this.showing = undefined;
     this.element.close();
   }
 }

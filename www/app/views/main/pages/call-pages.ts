@@ -88,14 +88,19 @@ export class CallPages {
   }
 
   private showRinging(event: CallUiEvent, slides: boolean): void {
-    if (this.showsRinging) return;
     const { element } = this.ringingArea;
+    const tell = () => {
+      if (this.showsRinging && !isTelephonyOnlyMode())
+        this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
+    };
+    // A call that the user has dialled may give way to one that rings. The screen itself hears of that next.
+    if (this.showsRinging) return queueMicrotask(tell);
     settleScreen(element);
     settleScreen(this.inCall.container);
     dismissAllDismissToast();
     this.showsRinging = true;
     this.ringing = this.main.loadSubView('inboundCall', event, element);
-    if (!isTelephonyOnlyMode()) this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
+    tell();
     // This closes the search. Sent any sooner, Answer would take the focus from somebody who is typing there.
     Messenger.sendBroadcastMessage({ name: 'showInboundCallPage' });
     setClass(this.main.container, 'main-inbound-call', true);
