@@ -193,3 +193,11 @@ test.each([
   expect(JSON.parse(device.stored.get('prevSession') ?? 'null') ?? undefined).toEqual(session);
   expect(device.restarts).toEqual([logout]);
 });
+
+test('a full disk keeps nobody from logging out', async () => {
+  const { device, SETTINGS } = await annasDevice();
+  device.full = true;
+  await SETTINGS.factoryReset(true);
+  expect(device.restarts).toEqual([true]);
+  expect(device.stored.has('prevSession')).toBe(true);
+});
