@@ -47,17 +47,41 @@ export function sendGesture(target: Element, name: keyof GestureEventMap, gestur
  * A tap is a click, by pointer or keyboard, so that nothing which a tap brings under the finger is clicked as
  * well. The recogniser sorts out the clicks that end a drag or a long press; until there is one, all count.
  */
-export const taps = { counts: (_click: MouseEvent): boolean => true };
+export const taps = {
+  counts: (_click: MouseEvent): boolean => true,
+  /** Something moves, and nobody presses that. */
+  areOff: false,
+};
 
 /** May be called again and again: a listener that is there already is not added twice. */
 export function hearPresses(): void {
   window.addEventListener('click', tapByClick, { capture: true });
 }
 
+/** What a press may bring before the page, or take away from it. */
+const LAYERS = 'dialog, [popover], .contextmenu-blocker, .subpage, .incallDiv';
+let lastLayer: Element | null = null;
+
+/**
+ * Whether it is the second click of a double click, by which many people press, and the first one has changed what
+ * lies there: the second would press that.
+ */
+function isStray({ target, detail }: MouseEvent): boolean {
+  const before = lastLayer;
+  lastLayer = (target as Element).closest(LAYERS);
+  return detail > 1 && (taps.areOff || lastLayer !== before);
+}
+
 let last: MouseEvent | undefined;
 
 function tapByClick(click: MouseEvent): void {
-  if (!(click.target instanceof Element) || !taps.counts(click)) return;
+  if (!(click.target instanceof Element)) return;
+  if (isStray(click)) {
+    click.preventDefault();
+    click.stopImmediatePropagation();
+    return;
+  }
+  if (!taps.counts(click)) return;
   // The browser clicks a label's field as well, at the same moment.
   const before = last;
   last = click;

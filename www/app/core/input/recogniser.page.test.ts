@@ -154,3 +154,23 @@ test('a press on a label is one tap', async () => {
   box.click();
   expect([heardNames(), box.checked]).toEqual([['tap', 'tap', 'tap', 'tap'], false]);
 });
+
+test('the second click of a double click presses nothing that the first one has brought before it', () => {
+  const [before, behind] = [createDiv(area, 'subpage'), createDiv(area)];
+  const pressed: string[] = [];
+  before.onclick = () => pressed.push('before');
+  behind.onclick = () => pressed.push('behind');
+  const click = (target: Element, detail: number) =>
+    target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
+  const doubleClick = (first: Element, second: Element) => {
+    pressed.length = 0;
+    click(first, 1);
+    click(second, 2);
+    return [...pressed];
+  };
+  expect(doubleClick(before, before)).toEqual(['before', 'before']);
+  expect(doubleClick(before, behind)).toEqual(['before']);
+  expect(doubleClick(behind, before)).toEqual(['behind']);
+  behind.addEventListener('click', () => recogniser.enable(false));
+  expect(doubleClick(behind, behind)).toEqual(['behind']);
+});

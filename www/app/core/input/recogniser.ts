@@ -46,13 +46,12 @@ export function startGestures(element: HTMLElement, options: GestureOptions = {}
     new Hammer.Press({ time: TAP_MS }),
     new Hammer.Tap({ event: 'doubletap', taps: 2, time: TAP_MS }),
   ]);
-  let isOn = true;
   let press: Press = { startedAt: 0, isTap: true, isClicked: false };
   let drag: Drag | undefined;
   let scrolledAt = 0;
 
   const send = (name: keyof GestureEventMap, target: Element, gesture: Gesture) => {
-    if (isOn) sendGesture(target.isConnected ? target : element, name, gesture);
+    if (!taps.areOff) sendGesture(target.isConnected ? target : element, name, gesture);
   };
 
   // The events' own times: on a busy page they are handled later.
@@ -78,9 +77,9 @@ export function startGestures(element: HTMLElement, options: GestureOptions = {}
   };
 
   taps.counts = (event) => {
-    if (isKeyPress(event)) return isOn;
+    if (isKeyPress(event)) return !taps.areOff;
     press.isClicked = true;
-    return isOn && press.isTap;
+    return !taps.areOff && press.isTap;
   };
 
   manager.on('panstart', (input) => {
@@ -121,7 +120,7 @@ export function startGestures(element: HTMLElement, options: GestureOptions = {}
   return {
     enable(on) {
       if (!on) endDrag();
-      isOn = on;
+      taps.areOff = !on;
     },
   };
 }
