@@ -1,4 +1,4 @@
-import { openAs } from './visit.ts';
+import { logIn, openAs } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
@@ -51,6 +51,27 @@ test('the menu leads to the pages, and each way back leads back', async () => {
   await page.keyboard.press('Escape');
   await title('Bob Hale').waitFor({ state: 'hidden' });
   expect(await title('Contacts').isVisible()).toBe(true);
+});
+
+test('the browser’s back button stays in the app, also after a restart', async () => {
+  const other = `${company.address}resources/html/licence.html`;
+  const visit = await openAs(company, browser, 'bob', { prepare: (tab) => tab.goto(other) });
+  const back = () =>
+    visit.evaluate(async () => {
+      const isBack = new Promise((resolve) =>
+        addEventListener('popstate', ({ state }) => state && resolve(true)),
+      );
+      history.back();
+      return isBack;
+    });
+  expect(await back()).toBe(true);
+  const entries = await visit.evaluate('history.length');
+  await visit.reload();
+  await visit.getByLabel('Enter Email or Login ID').waitFor();
+  expect(await visit.evaluate('history.length')).toBe(entries);
+  await logIn(visit, 'bob');
+  await visit.getByRole('button', { name: 'Bob Hale' }).first().waitFor();
+  expect(await back()).toBe(true);
 });
 
 test('a window dragged wider shows list and page side by side, then the menu’s texts', async () => {

@@ -22,6 +22,11 @@ test('a link with a password logs in, and its secrets are gone from the address'
   await person(page, 'Ann Reed').waitFor();
   expect(page.url()).toBe(`${company.address}?features=acd&user=ann`);
   expect(await page.evaluate('USER.devFeatures')).toEqual(['acd']);
+  const before = page.evaluate(
+    () => new Promise((resolve) => addEventListener('popstate', () => resolve(location.href))),
+  );
+  await page.evaluate('history.back()');
+  expect(await before).toBe(page.url());
 });
 
 test('a forgotten password is replaced by way of a mail', async () => {

@@ -7,6 +7,7 @@ import type { App } from './app.ts';
 import { installLifecycle, lifecycleOperations } from './lifecycle.ts';
 import { installNativeMenu } from './main-view.ts';
 import { contactActions } from '../items/person/contact-actions.ts';
+import { addressWithoutSecrets } from '../views/deploy/login/link.ts';
 import { nativeCallbacks } from './native-callbacks.ts';
 
 /** What the application hears from the page and from the shell beside the start itself. */
@@ -23,7 +24,13 @@ export function installHooks(app: App): void {
 
 /** An entry of the app's own in the browser's history turns its back button into the app's back action. */
 function keepBackButton(app: App): void {
-  history.pushState({ page: 1 }, '');
+  // A page that was loaded anew still has it: one more each time would be so many presses without an effect.
+  if (!history.state) {
+    const { href } = location;
+    // The login takes a link's secrets out of its own entry only.
+    history.replaceState(null, '', addressWithoutSecrets(location));
+    history.pushState({ page: 1 }, '', href);
+  }
   const listen = () =>
     setTimeout(() => {
       window.addEventListener('popstate', ({ state }) => {

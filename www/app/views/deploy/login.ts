@@ -14,7 +14,7 @@ import { USER } from '../../server/user/index.ts';
 import { signInToCloud } from '../../deploy/login/cloud-login.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { GuestResetForm } from './login/guest-reset.ts';
-import { readLoginLink, withoutSecrets, type LoginLink } from './login/link.ts';
+import { addressWithoutSecrets, readLoginLink, type LoginLink } from './login/link.ts';
 import { changePasswordView } from '../settings/password/form.ts';
 import { SignInForm, tellOtherTab, type DoLogin } from './login/sign-in.ts';
 import { useDevelopmentTenant } from './login/tenant.ts';
@@ -84,11 +84,8 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
 
 /** Takes what a link has brought along. Nobody is to find its secrets in the browser's history. */
 function takeLink(): LoginLink {
-  const { search, pathname, hash } = location;
-  const link = readLoginLink(search);
-  if (link.password || link.token) {
-    history.replaceState(history.state, '', pathname + withoutSecrets(search) + hash);
-  }
+  const link = readLoginLink(location.search);
+  if (link.password || link.token) history.replaceState(history.state, '', addressWithoutSecrets(location));
   return link;
 }
 

@@ -37,6 +37,9 @@ export function withoutSecrets(query: string): string {
   return kept.length ? `?${kept.join('&')}` : '';
 }
 
+export const addressWithoutSecrets = ({ pathname, search, hash }: Location): string =>
+  pathname + withoutSecrets(search) + hash;
+
 const partsOf = (query: string): string[] => query.split(/[?&;]/).filter(Boolean);
 const nameOf = (part: string): string => part.split('=')[0]!;
 

@@ -282,7 +282,8 @@ export abstract class PageHost extends View {
   setBackAction(): void {
     for (const [index, { subView }] of this.pageStack.entries()) subView.pageStackPos = index;
     this.steps = this.pageStack.filter(({ removePending }) => !removePending).length;
-    if (build.browser) kivo.app.history.preventBack = this.pageStack.length > 0;
+    // A page keeps no password for the next one. Who left by a press too many would have to log in again, without their call.
+    if (build.browser) kivo.app.history.preventBack = true;
     Messenger.postBroadcastMessage({ name: 'setBackButton' });
   }
 
