@@ -93,6 +93,34 @@ test('a server that is not there is said to be, and what was typed stays', async
   await person(page, 'Ann Reed').waitFor();
 });
 
+test('a server that says nothing any more doesn’t keep the user waiting', async () => {
+  const page = await openLogin(true);
+  const { troubles, arrivals } = company.servers;
+  const password = page.getByLabel('Password');
+  const back = page.getByRole('button', { name: 'Cancel' });
+  const waitLong = () => expect.poll(() => page.clock.runFor(1000).then(() => back.isVisible())).toBe(true);
+
+  troubles.make({ at: 'attach', silent: true });
+  await logIn(page, 'ann');
+  await waitLong();
+  await back.click();
+  expect(await password.inputValue()).toBe('pw1');
+  troubles.end();
+
+  // By now the app has begun to come up, and only a new page is rid of it.
+  troubles.make({ at: 'getAccountInfo', silent: true });
+  const asked = arrivals.of('getAccountInfo').length;
+  await password.press('Enter');
+  await expect.poll(() => arrivals.of('getAccountInfo').length).toBeGreaterThan(asked);
+  await waitLong();
+  const restart = page.waitForEvent('load');
+  await back.click();
+  await restart;
+  troubles.end();
+  await logIn(page, 'ann');
+  await person(page, 'Ann Reed').waitFor();
+});
+
 test('a user of this page never sees what the one before has left', async () => {
   const page = await openLogin();
   await logIn(page, 'ann');

@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { LogTimer } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
+import { WSP } from '../../server/socket/index.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { AppNotStarted, completeLogin } from './complete-login.ts';
 import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verify-login.ts';
@@ -20,10 +21,20 @@ interface Reactions {
 }
 
 let current = new AbortController();
+/** Of the login whose credentials the server has taken: the app has begun to come up for them. */
+let accepted: AbortSignal | undefined;
 
 /** The user has left the login, or something else begins: all that it waits for ends. */
 export function endLogin(): void {
   current.abort();
+}
+
+/** The user won't wait any longer. What has begun to come up would go on behind the page: a new one is without it. */
+export function cancelLogin(): void {
+  const hasBegun = accepted === current.signal;
+  endLogin();
+  WSP.reset();
+  if (hasBegun) kivo.app.restart();
 }
 
 /** Logs in and opens the app. There is one login at a time: a newer one ends the one before. */
@@ -37,6 +48,7 @@ export async function attemptLogin(credentials: Credentials, reactions: Reaction
   try {
     if (!(await qd$.getNetworkStatus())) throw new NoNetwork();
     await tryWspLogin(credentials, signal);
+    accepted = signal;
     await goOn(credentials, signal);
     const { durationMillis } = timer.stop();
     kivo.logDynChoice(dynchoice.TimerLoginDuration, durationMillis);

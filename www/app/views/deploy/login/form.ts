@@ -4,6 +4,9 @@ import { Locale } from '../../../core/locale.ts';
 import { buttonTable, type button } from '../../../widgets/button.ts';
 import { deployuInputField } from '../input-field.ts';
 
+/** In ms. Who has waited longer is offered a way back. */
+const LONG_WAIT = 5000;
+
 /** A step of the login page: fields, and the button that sends them off, as the Enter key does. */
 export abstract class LoginForm {
   /** A real form: by it, browsers offer to remember a password, and fill it in. */
@@ -12,6 +15,9 @@ export abstract class LoginForm {
   private under!: HTMLElement;
   private progress!: HTMLElement;
   private isWaiting = false;
+  /** Brings the way back, which then lies under the buttons. */
+  private patience: ReturnType<typeof setTimeout> | undefined;
+  private wayBack: HTMLElement | undefined;
 
   constructor(container: HTMLElement, heading = '') {
     this.element = ce('form', 'gate-page', '', container);
@@ -28,12 +34,21 @@ export abstract class LoginForm {
   /** A field has changed, or was left. */
   protected abstract refresh(): void;
 
-  /** A spinner takes the place of the button's label. */
-  setWaiting(isWaiting: boolean): void {
+  /** A spinner takes the place of the button's label. `onCancel` ends what may take minutes. */
+  setWaiting(isWaiting: boolean, onCancel?: () => void): void {
     this.isWaiting = isWaiting;
-    this.element.inert = isWaiting;
+    for (const part of this.element.children) {
+      if (part !== this.under) (part as HTMLElement).inert = isWaiting;
+    }
     setClass(this.element, 'waiting', isWaiting);
     this.progress.textContent = isWaiting ? Locale.S.Connecting : '';
+    clearTimeout(this.patience);
+    this.wayBack?.remove();
+    if (!onCancel) return;
+    this.patience = setTimeout(() => {
+      this.wayBack = this.addLink(Locale.S.Cancel, onCancel);
+      setClass(this.wayBack, 'gate-way-back', true);
+    }, LONG_WAIT);
   }
 
   protected addField(label: string, name: string, autocomplete: AutoFill, type?: string): deployuInputField {

@@ -7,6 +7,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from '../../../deploy/login/auth-status.ts';
 import { signInToCloud } from '../../../deploy/login/cloud-login.ts';
+import { cancelLogin } from '../../../deploy/login/login-attempt.ts';
 import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
 import { hostIn, type ManualLoginFailure } from '../../../deploy/login/manual-login.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
@@ -131,7 +132,10 @@ export class SignInForm extends LoginForm {
   private enter(server: string, user: string, secret: string, refusal: string): void {
     if (!WindowStateManager.isMainWindow()) return tellOtherTab();
     const { ServerConnectFail, DeployuError } = Locale.S;
-    this.setWaiting(true);
+    this.setWaiting(true, () => {
+      this.stopWaiting();
+      cancelLogin();
+    });
     this.doLogin(server, user, secret, (reason) => {
       if (reason === 'wpassword') {
         this.password.setValue('');
