@@ -134,7 +134,7 @@ test('a card is there before its full record, follows presence, and shows what w
 
   const chat = ann.pane
     .getByRole('listitem')
-    .filter({ has: page.getByRole('img', { name: /^Start a chat/ }) });
+    .filter({ has: page.getByRole('button', { name: /^Start a chat/ }) });
   await expect.poll(() => chat.getAttribute('class')).not.toContain('inactive');
   actions.changePerson({ person: 'bob', now: { signedIn: false, message: 'Gone <i>fishing</i>' } });
   await ann.pane.getByText('Gone <i>fishing</i>').waitFor();

@@ -52,7 +52,8 @@ export function showView(
 function returnToMeeting(): void {
   if (!MEET_MODEL.getActiveMeet()) return;
   kivo.app.meetView?.toggleMinimise(false);
-  kivo.app.inCall?.toggleMinimise(true);
+  // The meeting has the focus by now, and keeps it.
+  kivo.app.inCall?.toggleMinimise(true, true);
 }
 
 /** Brings an entry to the front, or that of a call. The view stays. */

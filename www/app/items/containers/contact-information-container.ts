@@ -36,7 +36,10 @@ export class ContactInformationContainer {
     const address = highlighted({ text, highlightIndexArray: content.getHighlightedSection() });
     const image = content.getImageUrl();
     const purpose = this.purpose();
-    setClass(element, 'inactive', !content.item.button?.action);
+    const isActive = Boolean(content.item.button?.action);
+    setClass(element, 'inactive', !isActive);
+    // The keys press the whole line. Whoever reads with a screen reader's own keys comes to the sign.
+    const role = element.role === 'listitem' ? 'button' : 'img';
     draw(
       element,
       html`<div class="detail-texts">
@@ -46,8 +49,9 @@ export class ContactInformationContainer {
         <span
           class="detail-button"
           ?hidden=${!image}
-          role=${purpose ? 'img' : nothing}
+          role=${purpose ? role : nothing}
           aria-label=${purpose || nothing}
+          aria-disabled=${role === 'button' && !isActive ? 'true' : nothing}
           ><span class=${icon(image as IconName)}></span
         ></span>`,
     );

@@ -3,6 +3,7 @@ import { send } from '../../core/bus.ts';
 import { addClass } from '../../core/dom/elements.ts';
 import { facts } from '../../core/facts.ts';
 import { kivo } from '../../core/kivo.ts';
+import { FULLSCREEN } from '../../core/view/fullscreen.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
 import type { JSView } from '../../core/view/view.ts';
@@ -63,6 +64,7 @@ export class MeetingScreen {
   private hide(): void {
     const { view } = this;
     this.hasGivenWay = false;
+    FULLSCREEN.setFullscreen(false);
     if (CALL_UI.showCallViews()) CALL_UI.showView(CALL_UI.CALL_VIEW.ACTIVE);
     const finish = () => {
       view.show(false);

@@ -137,6 +137,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
       rename: this.rename,
       nameClasses: content.getFirstLinePrimaryContentClasses() ?? '',
       status: this.status && ` - ${this.status}`,
+      isNew: this.classes.split(' ').includes('unread'),
       lead: words && this.drawWords(words),
       leadClasses: content.getSecondLineClasses() ?? '',
       leadStyle: content.getSecondLineStyling(),

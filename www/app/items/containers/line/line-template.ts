@@ -17,6 +17,8 @@ export interface Line {
   /** Stands in the name's place while that is changed. */
   rename: HTMLElement | undefined;
   status: string;
+  /** Nobody has read or heard it yet. */
+  isNew: boolean;
   /** An icon or somebody's own words; each begins the second line. */
   lead: unknown;
   leadClasses: string;
@@ -54,6 +56,7 @@ export function lineTemplate(line: Line): unknown {
         ${line.rename ?? html`<span class=${`line-name ${line.nameClasses}`} dir="auto">${line.name}</span>`}
         ${line.title ? html`<span class="line-title">${line.title}</span>` : nothing}
         <span class="line-status">${line.status}</span>
+        ${line.isNew ? html`<span class="spoken">${Locale.S.New}</span>` : nothing}
       </div>
       <div class="line-second">
         <span

@@ -1,5 +1,7 @@
 import { CALL_DIRECTION } from '../../../calls/model/constants.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { isRinging } from '../../../calls/ui/list/primary.ts';
+import { ce } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { View } from '../../../core/view/view.ts';
 import type { InCallRow } from '../../../items/calls/in-call-content.ts';
@@ -22,6 +24,8 @@ function rowOf(entry: CallUiEntry): Row {
 /** The calls that go on, conferences first. A press on one brings it to the front. */
 export class CallRows {
   private readonly list: RowList<Row>;
+  /** Tells screen readers who calls while the user talks: nothing else moves the focus. */
+  private readonly knock: HTMLElement;
   private primary: CallUiEntry | null = null;
 
   constructor(view: View, container: HTMLElement) {
@@ -32,12 +36,18 @@ export class CallRows {
       updateRow: (line, row) => line.updateContent(row),
       onSelect: (_row, line) => line.onSelect(),
     });
+    this.knock = ce('p', 'spoken', '', container);
+    this.knock.role = 'alert';
   }
 
   show(entries: readonly CallUiEntry[], primary: CallUiEntry | null): void {
     const before = this.list.items;
     const rows = entries.map(rowOf).toSorted((a, b) => Number(Boolean(b.type)) - Number(Boolean(a.type)));
     this.list.show(rows);
+    const knocking = entries.length > 1 && entries.find(isRinging);
+    const news = knocking ? `${Locale.S.IncomingCall} ${knocking.displayLabel}` : '';
+    // Written anew, it would be read anew.
+    if (this.knock.textContent !== news) this.knock.textContent = news;
 
     this.openLoneConference(before);
 

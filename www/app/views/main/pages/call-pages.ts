@@ -11,6 +11,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { isInputFocused } from '../../../core/utils/page.ts';
+import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import { onKeyboardShowing, setMenuVisiblity } from '../../../core/view/menu-visibility.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { overlayActive } from '../../../core/view/overlays.ts';
@@ -58,6 +59,8 @@ export class CallPages {
     const wasRinging = this.showsRinging;
     const call = event.calls.length > 0 ? event.primaryCall?.callV2 : undefined;
     if (!call) {
+      // The next call comes beside the list again.
+      if (this.showsInCall) FULLSCREEN.setFullscreen(false);
       this.hideRinging();
       this.hideInCall(!this.inCall.minimised);
       meetingScreen.comeBack();
