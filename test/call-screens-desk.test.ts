@@ -66,6 +66,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await page.locator('.call-timer', { hasText: /^00:\d\d$/ }).waitFor();
   actions.call({ from: 'dev', to: 'ann' });
   await ann.row('Dev Patel').getByText('Incoming Call...').waitFor();
+  await ann.screen.getByRole('alert').getByText('Incoming Call... Dev Patel').waitFor();
   await ann.use(ann.button('Accept'));
   await ann.row('Bob').getByText('On hold').waitFor();
 
@@ -141,6 +142,19 @@ test('a call that rings closes the search, and the blank that is typed next answ
   await ann.use(ann.ringing.getByRole('button', { name: 'End Call' }));
   await ann.gone();
   expect(states('ann')).toEqual([]);
+});
+
+test('a call takes the whole window, and the next one comes beside the list again', async () => {
+  const list = page.getByRole('listbox', { name: 'Shortcuts' });
+  const toggle = page.getByRole('button', { name: 'Full screen' });
+  await talkToBob();
+  await press(toggle);
+  await list.waitFor({ state: 'hidden' });
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+  await toggle.waitFor({ state: 'hidden' });
+  await talkToBob();
+  await list.waitFor();
 });
 
 test('in a narrow window the pages stay within reach, and the banner leads back', async () => {
