@@ -19,6 +19,7 @@ import { icon, type IconName } from '../../widgets/icon.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { openDeviceMenu } from './device-menu.ts';
 import { copyright, openGuestPopup } from './guest.ts';
+import { knownNetwork } from '../main/connection-banner.ts';
 import { followLocationService } from './location.ts';
 import { softphoneButton } from './softphone-button.ts';
 import { AVDEVICEMODEL } from '../../softphone/devices.ts';
@@ -119,7 +120,7 @@ function connectionStatus(): unknown {
   const explain = () => kivo.app.launchedWithoutServer && showToast(COMMS.disconnectedMessage(), Warning);
   return html`<button type="button" class="footer-button footer-connection-status" @tap=${explain}>
     <span class=${icon('no-network')}></span>
-    <span class="width-constrained-1-h">${kivo.app.networkState === 0 ? NoConnection : NoServerConn}</span>
+    <span class="width-constrained-1-h">${knownNetwork() === 0 ? NoConnection : NoServerConn}</span>
   </button>`;
 }
 

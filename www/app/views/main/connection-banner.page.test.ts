@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { openFrame, prepareFrame, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
@@ -23,7 +24,8 @@ beforeEach(async () => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  kivo.app.launchedWithoutServer = false;
+  build.win10 = false;
+  Object.assign(kivo.app, { launchedWithoutServer: false, launchedWithoutInternet: false, networkState: 2 });
   main.unload();
 });
 
@@ -38,6 +40,20 @@ test.each([
   expect(shown()).toBe(text);
   session(1);
   expect(shown()).toBe('');
+});
+
+test.each([
+  [false, 'No server connection. Limited functionality.'],
+  [true, 'There is no network connection available.'],
+])('a Windows client that started offline, without a network: %s', (withoutNetwork, text) => {
+  build.win10 = true;
+  Object.assign(kivo.app, {
+    launchedWithoutServer: true,
+    launchedWithoutInternet: withoutNetwork,
+    networkState: 0,
+  });
+  session(-3);
+  expect(shown()).toBe(text);
 });
 
 test('what is lost meanwhile is named too', () => {

@@ -109,7 +109,7 @@ export class ConnectionBanner {
   private showLoss(network: number): void {
     if (this.lastStatus === WSP.WSP_Success || this.keepClosed) return;
     this.isConnecting = false;
-    this.setText(build.win10 ? kivo.app.networkState : network);
+    this.setText(build.win10 ? knownNetwork() : network);
     this.show(true);
   }
 
@@ -130,6 +130,12 @@ export class ConnectionBanner {
   dismissConnecting(): void {
     if (this.isConnecting) this.show(false);
   }
+}
+
+/** The network's state. After a start without its server, the app counts as offline wherever there is a network too. */
+export function knownNetwork(): number {
+  const { networkState, launchedWithoutServer, launchedWithoutInternet } = kivo.app;
+  return launchedWithoutServer && !launchedWithoutInternet ? 2 : networkState;
 }
 
 export function reasonFor(network: number): TextKey {

@@ -4,7 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { WSP } from '../../../server/socket/index.ts';
 import { icon } from '../../../widgets/icon.ts';
-import { reasonFor } from '../../main/connection-banner.ts';
+import { knownNetwork, reasonFor } from '../../main/connection-banner.ts';
 
 /** Says on the call's screen and in the floater that the server is gone. */
 export class ConnectionNotice {
@@ -26,7 +26,7 @@ export class ConnectionNotice {
   /** The session may have come back while the host was asked. */
   private showLoss(): void {
     if (this.lastConnectionStatus === WSP.WSP_Success) return;
-    const msg = Locale.S[reasonFor(kivo.app.networkState)];
+    const msg = Locale.S[reasonFor(knownNetwork())];
     slots.FLOATER?.onExpandClick();
     slots.FLOATER?.sendNetworkState({ status: true, msg });
     this.element.replaceChildren(
