@@ -29,7 +29,7 @@ test('a phone has its menu at the bottom, which a page covers until the back key
     const show = (view: Parameters<typeof app.stdHeader>[0]) =>
       void app.stdHeader(view, { title: 'Bob Hale' });
     Object.assign(globalThis, { viewperson: show });
-    app.kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'person', msg: {} });
+    app.kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'person' as 'statuses' });
   });
   await menu('Contacts').waitFor({ state: 'hidden' });
   await title('Bob Hale').waitFor();

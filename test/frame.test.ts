@@ -21,7 +21,8 @@ async function openPeople(): Promise<void> {
     const viewperson: Screen = (view, init) => void app.stdHeader(view, init);
     Object.assign(globalThis, { viewperson });
     for (const name of ['Bob Hale', 'Carla Mendes']) {
-      app.kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'person', msg: { title: name } });
+      const person = { view: 'person' as 'statuses', msg: { title: name } as object };
+      app.kivo.app.sendBroadcastMessage({ name: 'showSubPage', ...person });
     }
   });
   await title('Carla Mendes').waitFor();

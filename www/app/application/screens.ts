@@ -37,7 +37,9 @@ import { viewselfDeployment } from '../views/settings/self-deployment/page.ts';
 import { viewcampaign } from '../views/settings/pages/campaign.ts';
 import { viewlicense } from '../views/license.ts';
 import { viewheadermain } from '../views/header/header-main.ts';
+import type { Bare } from '../core/messages/index.ts';
 import type { JSView } from '../core/view/view.ts';
+import type { SettingsInit } from '../views/settings/view.ts';
 import { viewselectContacts } from '../views/pickers/contacts.ts';
 import { viewshortcuts } from '../views/shortcuts/bar.ts';
 import { viewnotifications } from '../views/home/home.ts';
@@ -153,12 +155,20 @@ export const screens = {
 /** Fills the container of its view and wires it up. */
 export type Screen = (view: JSView, initMsg: never) => void;
 
+type Screens = typeof screens;
+type NameOf<Key> = Key extends `view${infer Name}` ? Name : never;
+export type ScreenName = NameOf<keyof Screens>;
+
 /** A page's first record. Pages that only a host or a test knows take any. */
-export type InitOf<Name extends string> = `view${Name}` extends keyof typeof screens
-  ? (typeof screens)[`view${Name}`] extends (
-      view: JSView,
-      initMsg: infer Init extends object | undefined,
-    ) => void
-    ? Init
-    : never
+export type InitOf<Name extends string> = `view${Name}` extends keyof Screens
+  ? Parameters<Screens[`view${Name}`]> extends [view: unknown]
+    ? Bare
+    : Parameters<Screens[`view${Name}`]> extends [view: unknown, initMsg?: infer Init extends object]
+      ? Init
+      : never
   : Record<string, unknown>;
+
+/** A page and its first record, which may be missing where it needs no field. */
+export type Page =
+  { [Name in ScreenName]: PageOf<Name, InitOf<Name>> }[ScreenName] | PageOf<'settings', SettingsInit>;
+type PageOf<View, Init> = { view: View } & (object extends Init ? { msg?: Init } : { msg: Init });

@@ -1,3 +1,4 @@
+import type { Page } from '../application/screens.ts';
 import { Deferred } from '../core/deferred.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -108,24 +109,28 @@ function showPage(
   more: Pick<ChatPageInit, 'msgId' | 'showHistory'>,
   options: ChatOptions,
 ): Promise<void> {
-  const msg = {
-    ...more,
-    conversation,
-    participants: conversation.contacts,
-    chatConvId: conversation.id,
-    chatCorrId: ('corrId' in conversation && conversation.corrId) || undefined,
-    isGroupChat: conversation.isGroupChat,
-    addParticipants: Boolean(options.addParticipants),
-    defer: new Deferred(),
-  };
+  const defer = new Deferred();
+  const addParticipants = Boolean(options.addParticipants);
   roof.App.queueShowRequest({
     name: 'showSubPage',
-    view: options.ferrun ? SubViewName.FerrunChat : SubViewName.Chat,
+    ...pageOf(conversation, { ...more, addParticipants, defer }),
     flushSubPageStack: Boolean(options.flushSubPageStack),
     options: { ...options, keepKeyboardOpen: true },
-    msg,
   });
-  return msg.defer.promise;
+  return defer.promise;
+}
+
+function pageOf(
+  conversation: ChatContent | CloudContent,
+  more: Pick<ChatPageInit, 'msgId' | 'showHistory' | 'addParticipants' | 'defer'>,
+): Page {
+  if (!('corrId' in conversation)) {
+    return { view: SubViewName.FerrunChat, msg: { ...more, conversation, chatConvId: conversation.id } };
+  }
+  const { id: chatConvId, corrId, contacts: participants, isGroupChat } = conversation;
+  // Every conversation that is opened has one.
+  const msg = { ...more, conversation, participants, chatConvId, chatCorrId: corrId!, isGroupChat };
+  return { view: SubViewName.Chat, msg };
 }
 
 /** Another program asks for a chat with whoever has this address. */

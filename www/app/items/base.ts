@@ -1,3 +1,4 @@
+import type { ShownCall } from './calls/call-content.ts';
 import type { PresenceRecord } from '../presence/record.ts';
 import type {
   ButtonDisplayInformation,
@@ -33,7 +34,7 @@ export class BaseContentInterface {
   declare type?: string;
   /** What the item dials, and the call that it is about. */
   declare number?: string;
-  declare call?: { readonly type?: string; readonly unpublished?: boolean };
+  declare call?: ShownCall;
   declare isGroupChat?: boolean;
   declare groupMemberList?: readonly string[];
 

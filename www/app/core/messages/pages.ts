@@ -1,18 +1,20 @@
 import type { Deferred } from '../deferred.ts';
 import type { Functions } from '../../views/header/header.ts';
-import type { PageRequest } from '../../views/main/main-view.ts';
+import type { PageWishes } from '../../views/main/main-view.ts';
+import type { MainPage } from '../../views/main/pages/pages.ts';
 import type { Closing, Removal } from '../../views/main/pages/page-host.ts';
 import type { OriginElement } from '../../views/main/pages/origin.ts';
-import type { SubPageRequest } from '../../views/main/pages/page-stack.ts';
+import type { SubPageWishes } from '../../views/main/pages/page-stack.ts';
+import type { Page } from '../../application/screens.ts';
 import type { Bare } from './index.ts';
 
 /** The pages of the main area, what a view hears of its own life, the header, the menu and the search. */
 export interface PageMessages {
   // Pages
-  showPage: PageRequest;
+  showPage: MainPage & PageWishes;
   /** The page is there, or was already. */
   showPageComplete: Bare;
-  showSubPage: SubPageRequest;
+  showSubPage: Page & SubPageWishes;
   showSubPageComplete: Bare;
   removeSubPage: Closing;
   removePageByType: Removal;

@@ -18,7 +18,6 @@ export const SubViewName = {
 
 /** What a page is made with, as far as others than the page read it: by these fields two pages are told apart. */
 export interface PageRecord {
-  name?: string;
   /** The page belongs to a dialog. */
   type?: string | number;
   /** The record proper, where it came wrapped in a message. */

@@ -15,8 +15,13 @@ import { tellNotSaved } from '../shortcut/update-dialog.ts';
 
 export function showGroup(group: ContactGroup, options: SelectInfo = {}): void {
   const { flushSubPageStack } = options;
-  const msg = { name: 'editgroup', group };
-  Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'groupedit', msg, options, flushSubPageStack });
+  Messenger.sendBroadcastMessage({
+    name: 'showSubPage',
+    view: 'groupedit',
+    msg: { group },
+    options,
+    flushSubPageStack,
+  });
 }
 
 export function tellFailure(): void {

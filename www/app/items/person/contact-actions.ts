@@ -1,6 +1,5 @@
-import { roof } from '../../core/roof.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
+import type { ShownCall } from '../calls/call-content.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
@@ -16,10 +15,10 @@ import { addContactToDeviceContacts } from './add-to-device.ts';
 
 // The ways to a person, for whoever shows one.
 
-/** Opens the card of a contact, given as a record or by its id, or of whoever a call was with. */
+/** Opens the card of a contact, or of whoever a call was with. */
 export function showContact(
-  contact: Person | string | null,
-  call?: unknown,
+  contact: Person | null,
+  call?: ShownCall | null,
   info: SelectInfo = {},
   query?: string,
 ): void {
@@ -36,24 +35,16 @@ export function showContact(
       });
     return;
   }
-  const open = (isKnown: unknown) => {
-    if (!isKnown) {
-      LOG.e('contacts', 'showIt() Error locating contact');
-      DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
-    }
-    const msg = { name: 'editContact', contact, call };
-    post({
-      name: 'showSubPage',
-      view: 'contactedit',
-      msg,
-      options: info,
-      flushSubPageStack: info.flushSubPageStack,
-    });
-  };
-  if (typeof contact !== 'string') return open(contact || call);
-  CONTACTS.getContact(contact).then(open, () => {
-    LOG.e('contacts', 'showContact() Error locating contact');
-    roof.App.showError(Locale.S.ErrorLocCtct);
+  if (!contact && !call) {
+    LOG.e('contacts', 'showIt() Error locating contact');
+    DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
+  }
+  post({
+    name: 'showSubPage',
+    view: 'contactedit',
+    msg: { contact, call },
+    options: info,
+    flushSubPageStack: info.flushSubPageStack,
   });
 }
 

@@ -1,3 +1,4 @@
+import type { ConferenceDialogInit } from '../../views/meet/conference-dialog.ts';
 import { startChat as openChat } from '../../chat/open-chat.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import type { Wanted } from '../../core/messages/pages.ts';
@@ -76,23 +77,17 @@ export function startMeetApp({ person }: ContactRelatedContent): unknown {
 }
 
 export function startAdhocMeeting({ person }: ContactRelatedContent): void {
-  openAdhocDialog([person]);
+  openAdhocDialog(person ? [person] : []);
 }
 
 /** For a new conference, unless `more` says otherwise. */
-export function openAdhocDialog(contacts: readonly unknown[], more?: object): void {
+export function openAdhocDialog(contacts: readonly Person[], more?: Partial<ConferenceDialogInit>): void {
   const { mainView } = kivo.app;
   if (!mainView) return;
   const { NewAdhocMeet } = Locale.S;
   const dialog = new dialogBase(`${NewAdhocMeet} 1`, 2, '', null, { closeOnClick: true });
-  dialog.addView('adhocConferenceDialog', mainView, {
-    name: 'dialogLaunchComplete',
-    dialogName: NewAdhocMeet,
-    launchDialogObj: dialog,
-    contacts,
-    isNewAdhocMeeting: true,
-    ...more,
-  });
+  const usual = { dialogName: NewAdhocMeet, launchDialogObj: dialog, contacts, isNewAdhocMeeting: true };
+  dialog.addView({ pageName: 'adhocConferenceDialog', initMsg: { ...usual, ...more } }, mainView);
 }
 
 /** The person's shortcut on the home page. */

@@ -4,14 +4,15 @@ import { Locale } from '../../core/locale.ts';
 import { validateEmail } from '../../core/utils/addresses.ts';
 import type { View } from '../../core/view/view.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import type { ContactLite } from '../../store/contacts/types.ts';
+import type { Person } from '../../items/records.ts';
+import type { RawValue } from '../../views/pickers/who.ts';
 import { CHANNEL_MEMBER, NEW_INVITE } from '../channels/constants.ts';
 import type { Invitee } from '../meets/record.ts';
 import { isActiveMeet } from './active.ts';
 import { runsOutside } from './service-meet.ts';
 
 /** A contact, or an address as it was typed. */
-type Chosen = ContactLite | { rawValue: true; value: string };
+type Chosen = Person | RawValue;
 
 let isSelecting = false;
 
@@ -28,7 +29,9 @@ export async function davavaMeetSelectParticipants(
     title: Locale.S.AddContacts,
     allowRawValues: true,
     validateRawValues: validateEmail,
-    current: participants.map(({ unique_id }) => unique_id && CONTACTS.getContactByPrimaryEmail(unique_id)),
+    current: participants.map(({ unique_id }) =>
+      unique_id ? CONTACTS.getContactByPrimaryEmail(unique_id) : null,
+    ),
     chatSelect: false,
     shortcutSelect: false,
     channelSelect: true,

@@ -111,7 +111,7 @@ function failOpen(
 function editChannel(channel: ChannelRecord): void {
   if (METRICS.STATIC_LAYOUT) send('showPage', { pageName: 'davavahome' });
   else send('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
-  const msg = { action: DAVAVA.EDIT_CHANNEL, channel, returnToNative: true };
+  const msg = { action: DAVAVA.EDIT_CHANNEL, channel };
   Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateChannel', msg });
 }
 

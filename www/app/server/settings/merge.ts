@@ -1,7 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { deepCopy, isObject, safeKeys } from '../../core/utils/records.ts';
 
-type Branch = Record<string, any>;
+type Branch = Record<string, unknown>;
 
 /** Lays what a file held over the defaults, in place. Where the two differ in kind, the default stays. */
 export function mergeSaved(defaults: Branch, saved: Branch): void {
@@ -25,7 +25,8 @@ export function mergeSaved(defaults: Branch, saved: Branch): void {
 }
 
 function hasWrongType(standard: Branch, saved: Branch): boolean {
-  return 'value' in standard && standard.checkType && typeof saved.value !== standard.checkType;
+  const { checkType } = standard;
+  return 'value' in standard && Boolean(checkType) && typeof saved.value !== checkType;
 }
 
 function restored(key: string, standard: Branch, saved: Branch): Branch {

@@ -84,7 +84,7 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
     return [page, page?.fields.get(name)] as const;
   };
   view.handleMessage((message: Message) => {
-    if (message.name === VIEW_REQUEST) carryOut(message as unknown as ViewRequest);
+    if (message.name === VIEW_REQUEST) carryOut(message);
     // The soft keyboard has taken half of the window: the field and the buttons are at the end.
     else if (message.name === 'resize') frame.loginContent.scrollTop = frame.loginContent.scrollHeight;
   });

@@ -1,3 +1,4 @@
+import type { Page } from '../../application/screens.ts';
 import { html } from 'lit/html.js';
 import { buildSettings } from '../../../start/settings.ts';
 import { build } from '../../core/build.ts';
@@ -38,9 +39,9 @@ export function openGuestPopup(button: Element, footer: View): void {
 function about(close: () => void): unknown {
   const { ZamMobGuest, ServerVersion, ClientVersion, ViewCert, SendDiagnostics } = Locale.S;
   const { website } = buildSettings;
-  const show = (view: string, msg?: object) => () => {
+  const show = (page: Page) => () => {
     close();
-    Messenger.postBroadcastMessage({ name: 'showSubPage', view, msg, flushSubPageStack: true });
+    Messenger.postBroadcastMessage({ name: 'showSubPage', ...page, flushSubPageStack: true });
   };
   return html`<h2>${ZamMobGuest}</h2>
     <p>${ServerVersion} ${SETTINGS.getServerVersion()}</p>
@@ -49,8 +50,12 @@ function about(close: () => void): unknown {
       ${new URL(website).host}
     </button>
     <p>${copyright()}</p>
-    <button type="button" class="button" @tap=${show('license', { displayOnly: true })}>${ViewCert}</button>
-    <button type="button" class="button" @tap=${show('sendDiagSettings')}>${SendDiagnostics}</button>`;
+    <button type="button" class="button" @tap=${show({ view: 'license', msg: { displayOnly: true } })}>
+      ${ViewCert}
+    </button>
+    <button type="button" class="button" @tap=${show({ view: 'sendDiagSettings' })}>
+      ${SendDiagnostics}
+    </button>`;
 }
 
 export function clientVersion(): string {

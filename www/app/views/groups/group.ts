@@ -101,11 +101,10 @@ class GroupPage {
       makeRow: (person) => makeContent(person, 'CONTACT', 'LINE', options),
       updateRow: (row, person, before) => person !== before && row.setContact(person),
       onSelect: (contact) => {
-        const msg = { name: 'editContact', contact, group: this.group };
         Messenger.postBroadcastMessage({
           name: 'showSubPage',
           view: 'contactedit',
-          msg,
+          msg: { contact },
           options: { maintainOriginHighlighting: true },
         });
       },

@@ -15,14 +15,17 @@ const visible = (header: Header, selector: string) =>
   [...header.container.querySelectorAll<HTMLElement>(selector)].filter((element) => element.offsetParent)
     .length;
 
-async function open(width: number, pageName = 'notifications'): Promise<void> {
+async function open(
+  width: number,
+  pageName: 'notifications' | 'contacts' | 'settings' = 'notifications',
+): Promise<void> {
   main?.unload();
   main = await openFrame(width);
   if (pageName !== 'notifications') send({ name: 'showPage', pageName });
   await moments(2);
 }
 
-test.each([
+test.each<[string, number, 'contacts' | 'notifications', number[]]>([
   ['in one column', 800, 'contacts', [1, 1]],
   ['beside the home page', 1000, 'notifications', [1, 1]],
   ['beside another page', 1000, 'contacts', [0, 1]],
@@ -71,7 +74,7 @@ test('a page without a header of its own has that of the page below, with the wa
   Object.assign(globalThis, { viewbare: (view: { title: string }) => (view.title = 'Bare') });
   await open(800, 'contacts');
   const title = () => main.header.titleElem.textContent;
-  send({ name: 'showSubPage', view: 'bare', msg: {}, ...atOnce });
+  send({ name: 'showSubPage', view: 'bare' as 'statuses', msg: {}, ...atOnce });
   await moments();
   expect([title(), main.header.controls.back.hidden]).toEqual(['Bare', false]);
   await userEvent.click(main.header.controls.back);

@@ -116,7 +116,7 @@ class Home {
     }
     if (kivo.app.pages.subPageCount?.() || activeOverlays.stream) return;
     const result: { view?: View } = {};
-    const msg = { parentView: this.view, subView: false };
+    const msg = { parentView: this.view };
     Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'shortcuts', msg, result, autoOpen: true });
     this.beside = result.view;
   }

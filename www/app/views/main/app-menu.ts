@@ -23,11 +23,12 @@ import { meetings } from '../../server/user/meeting-app.ts';
 import { messagingNow, noMessaging } from './messaging.ts';
 import { mobileSearch } from './mobile-search.ts';
 import { oneAtATime } from './one-at-a-time.ts';
-import type { MainView } from './main-view.ts';
+import type { MainView, PageWishes } from './main-view.ts';
+import type { MainPage } from './pages/pages.ts';
 
-const page = (pageName: string, more: Partial<PageMessage> = {}): PageMessage => ({
+const page = (asked: MainPage, more: PageWishes = {}): PageMessage => ({
   name: 'showPage',
-  pageName,
+  ...asked,
   ...more,
 });
 
@@ -62,10 +63,14 @@ export class AppMenu {
     }
     const { S } = Locale;
     if (!isTelephonyOnly) {
-      this.drawerList.push({ text: S.Home, badgeName: 'home', msg: page('notifications') });
+      this.drawerList.push({ text: S.Home, badgeName: 'home', msg: page({ pageName: 'notifications' }) });
     }
     if (!USER.account.teamworkMode) {
-      this.drawerList.push({ text: S.Phone, badgeName: 'callHistory', msg: page('phonecallhistory') });
+      this.drawerList.push({
+        text: S.Phone,
+        badgeName: 'callHistory',
+        msg: page({ pageName: 'phonecallhistory' }),
+      });
     }
     this.insertChatMenuItem().catch(reportException);
     this.insertVorlundMeeting();
@@ -96,21 +101,21 @@ export class AppMenu {
     const { S } = Locale;
     if (!isTelephonyOnly) {
       if (METRICS.STATIC_LAYOUT) this.insertRingCentral();
-      this.drawerList.push({ text: S.Contacts, msg: page('contacts') });
+      this.drawerList.push({ text: S.Contacts, msg: page({ pageName: 'contacts' }) });
     } else if (!METRICS.STATIC_LAYOUT) {
       if (USER.account.allowGroupPresenceControl && !USER.isBasicUser()) {
         const text = hasOnlyHuntGroups() ? S.HuntGroups : S.RingGroups;
-        this.drawerList.push({ text, msg: page('ringgroup') });
+        this.drawerList.push({ text, msg: page({ pageName: 'ringgroup' }) });
       }
       if (!kivo.app.hasNativeMenuItem(1000)) {
-        this.drawerList.push({ text: S.Settings, msg: page('settings') });
+        this.drawerList.push({ text: S.Settings, msg: page({ pageName: 'settings' }) });
       }
     }
   }
 
   private insertRingCentral(): void {
     if (!USER.account.crossLaunchEnable || !IS_DESKTOP_CLIENT) return;
-    this.drawerList.push({ text: Locale.S.RingCentral, msg: page('central') });
+    this.drawerList.push({ text: Locale.S.RingCentral, msg: page({ pageName: 'central' }) });
   }
 
   /** Looks again which kinds of messages there are. A forced call also counts them. */
@@ -136,7 +141,7 @@ export class AppMenu {
       text: Locale.S.Messages,
       badgeName: 'FerrunChat',
       customClass: 'menu-item-chat',
-      msg: page('quillo', { pageId: 'quillo', initMsg }),
+      msg: page({ pageName: 'quillo', initMsg }, { pageId: 'quillo' }),
     };
     const place = this.drawerList.findIndex(isMessages);
     if (place < 0) this.drawerList.splice(2, 0, entry);
@@ -145,7 +150,9 @@ export class AppMenu {
     if (place < 0 || isEqual(before, this.messaging) || this.view.currentPage !== 'quillo') return;
     // Team channels start late. They take nobody away from a conversation.
     const isOnlyChannels = isEqual({ ...before, isDavavaStreamEnabled: true }, this.messaging);
-    Messenger.postBroadcastMessage(isOnlyChannels ? { name: 'channelsAvailable' } : page('notifications'));
+    Messenger.postBroadcastMessage(
+      isOnlyChannels ? { name: 'channelsAvailable' } : page({ pageName: 'notifications' }),
+    );
   });
 
   /** The meetings app, conferences, or neither: as account and server have it. */
@@ -188,7 +195,8 @@ export class AppMenu {
     await USER.getAccountInfo(true);
     this.insertVorlundMeeting(true);
     this.setOptions();
-    if (this.view.currentPage === 'quillo') Messenger.sendBroadcastMessage(page('notifications'));
+    if (this.view.currentPage === 'quillo')
+      Messenger.sendBroadcastMessage(page({ pageName: 'notifications' }));
   }
 
   handleViewOnNetStat(state: number): void {
@@ -206,7 +214,7 @@ function meetingsEntry(): DrawerEntry {
   const { launchedWithoutServer } = kivo.app;
   return {
     text: Locale.S.Meetings,
-    msg: page('conference', { isMeeting: true }),
+    msg: page({ pageName: 'conference' }, { isMeeting: true }),
     disabled: launchedWithoutServer && kivo.app.setViewDisabled(),
   };
 }
@@ -214,10 +222,10 @@ function meetingsEntry(): DrawerEntry {
 /** Conferences are made on the server. */
 function conferenceEntry(): DrawerEntry {
   const { launchedWithoutServer: disabled } = kivo.app;
-  const name = disabled ? 'conferencedisabled' : 'conference';
+  const pageName = disabled ? 'conferencedisabled' : 'conference';
   return {
     text: Locale.S.ConferenceAdHoc,
-    msg: page(name, { pageId: 'zebcreate', isMeeting: false, noSplit: true }),
+    msg: page({ pageName }, { pageId: 'zebcreate', isMeeting: false, noSplit: true }),
     disabled,
   };
 }

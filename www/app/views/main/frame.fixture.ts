@@ -59,7 +59,7 @@ export const send = (message: Message) => Messenger.sendBroadcastMessage(message
 
 /** Asks for a page that notes its life. */
 export function push(title: string, more: object = {}): void {
-  send({ name: 'showSubPage', view: 'probe', msg: { title }, ...more });
+  send({ name: 'showSubPage', view: 'probe', msg: { title }, ...more } as unknown as Message);
 }
 
 /** What was posted has been heard. */

@@ -33,17 +33,16 @@ import { recordOf, type SubPageRequest } from './pages/page-stack.ts';
 import { titleOf } from './pages/pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
+import type { SettingsInit } from '../settings/view.ts';
 import { WZ_CHAT_VIEW } from '../chat/cloud/host/index.ts';
 import { StreamPage } from './pages/stream-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { MeetingScreen } from './meeting-screen.ts';
 
-/** Asks for a page of the main area. */
-export interface PageRequest {
-  pageName: string;
+/** How a page of the main area comes. */
+export interface PageWishes {
   /** Chooses the entry of the menu that is marked; the page's name does without it. */
   pageId?: string;
-  initMsg?: Record<string, unknown> | undefined;
   /** The entry leads to the meetings app, not to a conference. */
   isMeeting?: boolean;
   /** The page takes the place of the sub-pages beside it as well. */
@@ -57,6 +56,12 @@ export interface PageRequest {
   banner?: string;
   /** Of a page in a dialog that has none itself. */
   title?: string;
+}
+
+/** Asks for a page of the main area. Hosts may do so too, by any name. */
+export interface PageRequest extends PageWishes {
+  pageName: string;
+  initMsg?: object | undefined;
 }
 
 /** The screen of a logged-in user: the app's pages, and what lies around them. */
@@ -204,7 +209,7 @@ export class MainView extends PageHost {
     this.preferencesWindow.dismiss();
   }
 
-  private showPreferences(initMsg?: Record<string, unknown>): void {
+  private showPreferences(initMsg?: SettingsInit): void {
     if (!this.preferencesWindow) {
       const look = () => `${getSetting('reverseNameOrdering')} ${getSetting('general.time_format')}`;
       const before = look();
@@ -216,7 +221,7 @@ export class MainView extends PageHost {
       };
       const options = { closeOnClick: true, onDismiss: forget };
       this.preferencesWindow = new dialogBase(Locale.S.Preferences, 0, '', null, options);
-      this.preferencesWindow.addView('settings', this, initMsg);
+      this.preferencesWindow.addView({ pageName: 'settings', initMsg }, this);
     }
     tellPageShown();
   }

@@ -11,11 +11,11 @@ import type { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { ConferenceForm } from './conference-form.ts';
 import { StartButton } from './start-button.ts';
 
-interface ConferenceDialogInit {
+export interface ConferenceDialogInit {
   dialogName: string;
   /** The dialog in which the page lies. */
   launchDialogObj: dialogBase;
-  contacts?: Person[];
+  contacts?: readonly Person[];
   /** Without it, more people are invited to the conference `meetId`. */
   isNewAdhocMeeting?: boolean;
   meetId?: string;

@@ -11,7 +11,11 @@ import type { DrawerEntry } from './entries.ts';
 let menu: BottomMenu;
 let asked: string[];
 
-const entry = (text: string, pageName: string, more: Partial<DrawerEntry> = {}): DrawerEntry => ({
+const entry = (
+  text: string,
+  pageName: 'notifications' | 'contacts' | 'quillo' | 'conference' | 'central',
+  more: Partial<DrawerEntry> = {},
+): DrawerEntry => ({
   text,
   msg: { name: 'showPage', pageName },
   ...more,
@@ -64,7 +68,7 @@ test('entries ask for their pages, by finger and by keyboard; disabled ones donâ
   const options = [
     home,
     entry('Meetings', 'conference', { disabled: true }),
-    entry('Do', 'do', { callback }),
+    entry('Do', 'central', { callback }),
     contacts,
   ];
   menu.setOptions({ options });

@@ -1,3 +1,4 @@
+import type { Page } from '../../application/screens.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -51,9 +52,9 @@ export class ListButtons {
 }
 
 /** Beside Manage Status one editor takes the place of another. In the settings the list is on that stack itself. */
-export function openEditor(view: string, msg: object, more: object = {}): void {
+export function openEditor(page: Page): void {
   const flushSubPageStack = kivo.app.pages.currentPage === 'manageStatus';
   // Among the settings, its section stays marked.
   const options = { maintainOriginHighlighting: true };
-  Messenger.sendBroadcastMessage({ name: 'showSubPage', view, msg, flushSubPageStack, options, ...more });
+  Messenger.sendBroadcastMessage({ name: 'showSubPage', ...page, flushSubPageStack, options });
 }

@@ -2,7 +2,7 @@ import { html } from 'lit/html.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { templates } from '../../../templates/templates.g.ts';
-import type { PageRecord } from '../../core/view/view-factory.ts';
+import { recordOf } from '../main/pages/page-stack.ts';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { setClass } from '../../core/dom/elements.ts';
@@ -102,7 +102,7 @@ export class Picker<Item> {
   private hear(message: Message): void {
     switch (message.name) {
       case 'showSubPage': {
-        const { defer }: PageRecord = message.msg ?? message;
+        const { defer } = recordOf(message);
         const isReplaced = message.view === this.view.name && defer !== this.init.defer;
         if (isReplaced && this.view.pageStackPos >= 0) this.close();
         break;

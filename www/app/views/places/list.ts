@@ -118,8 +118,7 @@ class PlacesPage {
 
   private open(locObj?: StatusLocation): void {
     this.mode.cancel();
-    const msg = locObj ? { action: 'edit', locObj } : { action: 'create' };
-    openEditor('createOrEditLocation', msg);
+    openEditor({ view: 'createOrEditLocation', msg: { action: locObj ? 'edit' : 'create', locObj } });
   }
 
   private async switch(location: StatusLocation, enable: boolean): Promise<void> {

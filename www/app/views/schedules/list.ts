@@ -7,7 +7,7 @@ import { format, nullFunc } from '../../core/namespace.ts';
 import { timeString } from '../../core/text/times.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
-import { View, type JSView } from '../../core/view/view.ts';
+import type { JSView } from '../../core/view/view.ts';
 import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
@@ -27,8 +27,7 @@ export function viewschedules(view: JSView, { isTab = false }: { isTab?: boolean
   kivo.logCheckpoint(alt.checkpoint.ViewTimeSettings);
   drawEmptyPage(frame.empty, 'clock', S.NoSchedulesAdded, S.SchedulesHint);
 
-  const type = View.findMainParentType(view);
-  const open = (schedule?: Schedule) => openEditor('newSchedule', { schedule, type }, { type });
+  const open = (schedule?: Schedule) => openEditor({ view: 'newSchedule', msg: { schedule } });
   const list = new SwitchList<Schedule>(frame.listDiv, {
     label: S.Schedules,
     rowClass: 'sched-item',

@@ -1,3 +1,4 @@
+import type { MainPage } from '../main/pages/pages.ts';
 import { Messenger } from '../../core/bus.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import type { CallLogItem } from '../../calls/history/index.ts';
@@ -33,8 +34,8 @@ export interface SearchRow {
 
 export const messageRow = (message: string): SearchRow => ({ key: 'message', message });
 
-export function showPage(pageName: string, initMsg?: Record<string, unknown>): void {
-  Messenger.postBroadcastMessage({ name: 'showPage', pageName, initMsg });
+export function showPage(page: MainPage): void {
+  Messenger.postBroadcastMessage({ name: 'showPage', ...page });
 }
 
 /** What can't be kept is left out without a word. */
@@ -86,7 +87,7 @@ export function voicemailRow(entry: VoicemailEntry, query: ContactQuery): Search
     makeItem: () => makeContent({ message, contact: contact && marked(contact, query) }, 'VM', 'SEARCH'),
     select() {
       void remember('contact', contact);
-      showPage('phonecallhistory', { selectedItem: entry, showTab: 2 });
+      showPage({ pageName: 'phonecallhistory', initMsg: { selectedItem: entry, showTab: 2 } });
     },
   };
 }
@@ -137,5 +138,5 @@ export function recentRow(recent: Recent): SearchRow {
 }
 
 export function searchOnServer(query: string): void {
-  showPage('contacts', { selectTab: 'externalcontacts', query });
+  showPage({ pageName: 'contacts', initMsg: { selectTab: 'externalcontacts', query } });
 }

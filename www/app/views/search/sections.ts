@@ -154,14 +154,18 @@ async function findChannels(text: string): Promise<SearchRow[]> {
   return found.map((channel) => ({
     key: `channel ${channel.binder.id}`,
     makeItem: () => makeContent(channel, 'STREAM', 'SEARCH'),
-    select: () => rows.showPage('quillo', { preselectBinderId: channel.binder.id }),
+    select: () => rows.showPage({ pageName: 'quillo', initMsg: { preselectBinderId: channel.binder.id } }),
   }));
 }
 
 async function findMeetings(text: string): Promise<SearchRow[]> {
   const found = (await MEET_MODEL.getMeets()).filter((meet) => team.findsMeeting(text, meet));
   const select = () =>
-    METRICS.STATIC_LAYOUT ? rows.showPage('davavahome') : rows.showPage('quillo', { showTab: 'davavahome' });
+    rows.showPage(
+      METRICS.STATIC_LAYOUT
+        ? { pageName: 'davavahome' }
+        : { pageName: 'quillo', initMsg: { showTab: 'davavahome' } },
+    );
   return found.map((meet) => ({
     key: `meeting ${meet.meetId}`,
     makeItem: () => makeContent(meet, 'MEET', 'LINE'),

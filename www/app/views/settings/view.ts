@@ -28,7 +28,7 @@ interface Jump {
   subPage?: Jump;
 }
 
-interface SettingsInit extends Jump {
+export interface SettingsInit extends Jump {
   /** "About" or "Emergency Location". */
   openSetting?: string;
   /** For the page that `title` leads to. */
@@ -101,7 +101,8 @@ export class ViewSetting extends View implements SettingsSource {
     const path = titlesOf(jump);
     if (path.length === 0 || !this.mainPage.find(path)) return;
     LOG.i('App', `settings.buildUI() jumping directly to sub-page: ${JSON.stringify(jump)}`);
-    showSubPage(this, 'settingsgeneral', { source: this, path, exitCallback }, { flushSubPageStack: true });
+    const page = { view: 'settingsgeneral', msg: { source: this, path, exitCallback } } as const;
+    showSubPage(this, page, { flushSubPageStack: true });
   }
 
   refresh(): void {

@@ -1,3 +1,4 @@
+import type { Page } from '../../application/screens.ts';
 import { Messenger } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -8,6 +9,9 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Binder, Stream } from '../../shortcuts/add.ts';
+import type { ContactGroup } from '../../store/groups/index.ts';
+import type { Person } from '../../items/records.ts';
+import type { RawValue } from '../pickers/who.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import type { ContextAction } from '../../widgets/menus/context-menu.ts';
@@ -43,10 +47,12 @@ function askFor(kind: number, position?: number): void {
   new UpdateShortcutDialog(null, kind).position = position;
 }
 
+/** What is on the home page already can't be chosen. */
+const shortcutSelect = true;
+
 /** Opens a page on which something is chosen. `add` tells whether some of it was there already. */
 function pick<Chosen>(
-  view: string,
-  init: object,
+  pageFor: (defer: Deferred<Chosen>) => Page,
   add: (chosen: Chosen) => unknown,
   duplicate?: string,
 ): void {
@@ -55,35 +61,53 @@ function pick<Chosen>(
     if ((await add(chosen)) && duplicate) showToast(duplicate, Locale.S.DuplicateShortcut);
   };
   defer.promise.then(take, nullFunc).catch(tellNotSaved);
-  const msg = { defer, current: [], chatSelect: false, shortcutSelect: true, ...init };
-  Messenger.sendBroadcastMessage({ name: 'showSubPage', view, msg });
+  Messenger.sendBroadcastMessage({ name: 'showSubPage', ...pageFor(defer) });
 }
 
 function addContacts(position?: number): void {
   const { AddContacts: title, AddDuplicateContactToShortcuts } = Locale.S;
-  const add = (people: { id: string }[]) => SHORTCUTS.addContactShortcuts(people, true, position);
-  pick('selectContacts', { title, allowPersonal: true }, add, AddDuplicateContactToShortcuts);
+  const add = (people: (Person | RawValue)[]) => SHORTCUTS.addContactShortcuts(people, true, position);
+  const rules = { title, shortcutSelect, allowPersonal: true };
+  pick(
+    (defer) => ({ view: 'selectContacts', msg: { defer, ...rules } }),
+    add,
+    AddDuplicateContactToShortcuts,
+  );
 }
 
 function addGroups(position?: number): void {
   const add = (groups: object[]) => SHORTCUTS.addGroupShortcuts(groups, position);
-  pick('selectGroups', { title: Locale.S.AddGroup }, add, Locale.S.DuplicateGroupShortcut);
+  const { AddGroup: title, DuplicateGroupShortcut } = Locale.S;
+  pick(
+    (defer) => ({ view: 'selectGroups', msg: { defer, title, shortcutSelect } }),
+    add,
+    DuplicateGroupShortcut,
+  );
 }
 
 function addNewGroup(position?: number): void {
-  pick('createGroup', { title: Locale.S.NewGroup }, (group: object) =>
-    SHORTCUTS.addGroupShortcuts([group], position),
-  );
+  const add = (group: ContactGroup) => SHORTCUTS.addGroupShortcuts([group], position);
+  pick((defer) => ({ view: 'createGroup', msg: { defer } }), add);
 }
 
 function addChannels(position?: number): void {
   const { DavavaAddChannelShortcut: title, AddDuplicateStreamToShortcuts } = Locale.S;
   const add = (binders: Binder[]) => SHORTCUTS.addChannelShortcuts(binders, true, position);
-  pick('selectDavavaChannels', { title }, add, AddDuplicateStreamToShortcuts);
+  const msg = { title, shortcutSelect };
+  pick(
+    (defer) => ({ view: 'selectDavavaChannels', msg: { defer, ...msg } }),
+    add,
+    AddDuplicateStreamToShortcuts,
+  );
 }
 
 function addStreams(position?: number): void {
   const { DavavaAddChannelShortcut: title, AddDuplicateStreamToShortcuts } = Locale.S;
   const add = (streams: Stream[]) => SHORTCUTS.addWZStreamShortcuts(streams, true, position);
-  pick('selectDavavaChannels', { title, ferrunStream: true }, add, AddDuplicateStreamToShortcuts);
+  const msg = { title, shortcutSelect, ferrunStream: true };
+  pick(
+    (defer) => ({ view: 'selectDavavaChannels', msg: { defer, ...msg } }),
+    add,
+    AddDuplicateStreamToShortcuts,
+  );
 }

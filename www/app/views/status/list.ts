@@ -33,7 +33,7 @@ export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean 
   frame.myStatusList.ariaLabel = Locale.S.Statuses;
   drawEmptyPage(frame.empty, 'presence', Locale.S.NoStatuses, '');
 
-  const edit = (item?: DynamicStatus) => openEditor('createstatus', { item });
+  const edit = (item?: DynamicStatus) => openEditor({ view: 'createstatus', msg: { item } });
   const chooser = new Chooser<DynamicStatus>(frame.myStatusList, []);
   chooser.alwaysSelect = true;
   chooser.allowClick = () => !mode.isActive;

@@ -15,6 +15,7 @@ import { scrolling } from '../../core/dom/scrolling.ts';
 import { slots } from '../../core/slots.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { ViewFactory } from '../../core/view/view-factory.ts';
+import type { MainPage } from '../../views/main/pages/pages.ts';
 import type { View } from '../../core/view/view.ts';
 import { buttonTable, type button, type ButtonCallback } from '../button.ts';
 import type { SelectHandler } from './chooser.ts';
@@ -180,14 +181,14 @@ export class dialogBase extends DialogLists {
   }
 
   /** Hosts a page, which finds its own header and page stack in the box. */
-  addView(pageName: string, parentView: View, initMsg?: Record<string, unknown>): void {
+  addView(page: MainPage, parentView: View): void {
     // The window's own stack takes no pages while one of its sub-views is such a host.
     const owner = parentView.getContainerView();
     const root = ViewFactory.createView('root', { type: 1 }, this.controls.outer, owner);
     this.viewCleanup = () => owner.removeSubView(root);
-    addClass(this.controls.outer, pageName);
+    addClass(this.controls.outer, page.pageName);
     // The caller may still be busy with the dialog.
-    setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', pageName, initMsg }), 0);
+    setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', ...page }), 0);
   }
 
   /** Closes the dialog. The app itself says that it was not the user. */

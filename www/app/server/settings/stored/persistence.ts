@@ -109,7 +109,7 @@ async function loadFile(): Promise<void> {
   if (rest && !preLogin) return;
   const changes = preLogin && diff(preLogin, settings);
   startFresh(undefined, !preLogin);
-  mergeSaved(settings, { ...saved, accountIsLDAP: isDirectoryAccount(saved) });
+  mergeSaved(settings as Record<string, unknown>, { ...saved, accountIsLDAP: isDirectoryAccount(saved) });
   if (tidyRefusals((settings.invalidCredsCache ??= {}))) {
     LOG.i('settings', 'validateInvalidPasswords() invalidation expired');
     void save();

@@ -15,15 +15,15 @@ function partiesOf(call: CallV2): (ContactLite | null | undefined)[] {
 /** Has the user set up a meeting with those in the call. */
 export function offerAdhocMeeting(view: View, call: CallV2, onDismiss: () => void): void {
   const dialog = new dialogBase('New Ad-hoc Meeting 1', 2, '', null, { closeOnClick: true, onDismiss });
-  dialog.addView('adhocConferenceDialog', view, {
-    name: 'dialogLaunchComplete',
+  const initMsg = {
     dialogName: Locale.S.NewAdhocMeet,
     launchDialogObj: dialog,
-    contacts: partiesOf(call).filter(Boolean),
+    contacts: partiesOf(call).filter((contact) => contact != null),
     isNewAdhocMeeting: true,
     inCallMeeting: true,
     adhocCheckpoint: 'AdhocStartedFromCall',
-  });
+  } as const;
+  dialog.addView({ pageName: 'adhocConferenceDialog', initMsg }, view);
 }
 
 /** The meeting app invites those whom it can reach, and asks for the others. */

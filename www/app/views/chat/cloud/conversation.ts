@@ -25,6 +25,8 @@ const RENEWAL = 3000;
 
 type FerrunChatInit = {
   conversation: CloudContent;
+  /** Tells it from another one that is open. */
+  chatConvId: CloudContent['id'];
   /** The picker for more people opens at once. */
   addParticipants?: boolean;
   payload?: Showing['payload'];

@@ -1,9 +1,10 @@
 import { Messenger } from '../../../core/bus.ts';
+import type { MainPage } from './pages.ts';
 
 /** The way from one settings or group page to the next; their headers lead back along it. */
 export const screenStack: string[] = [];
 
-const kept = ['ringgroup', 'huntgroup', 'Settings', 'settings'];
+const kept = ['ringgroup', 'settings'];
 
 /** Notes which page shows now. Any page off the way begins a new one. */
 export function rememberPage(name: string, before = ''): void {
@@ -15,5 +16,7 @@ export function rememberPage(name: string, before = ''): void {
 
 export function goToPreviousPage(): void {
   screenStack.pop();
-  Messenger.postBroadcastMessage({ name: 'showPage', pageName: screenStack.at(-1) ?? 'notifications' });
+  // Of the pages that need a record none is a step of the way.
+  const page = { pageName: screenStack.at(-1) ?? 'notifications' } as MainPage;
+  Messenger.postBroadcastMessage({ name: 'showPage', ...page });
 }

@@ -1,3 +1,4 @@
+import type { Message } from '../../../core/bus.ts';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { kivo } from '../../../core/kivo.ts';
@@ -82,8 +83,8 @@ test.each([
 });
 
 test.each(['nowhere', 'constructor', ''])('“%s” shows nothing', async (pageName) => {
-  send({ name: 'showPage', pageName });
-  send({ name: 'showSubPage' });
+  send({ name: 'showPage', pageName } as Message);
+  send({ name: 'showSubPage' } as Message);
   await moments();
   expect([kivo.app.pages.currentPage, titles(), localStorage.getItem('currentPage')]).toEqual([
     'notifications',

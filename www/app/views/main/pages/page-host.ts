@@ -12,7 +12,7 @@ import { returnFocus } from '../../../core/input/focus.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { activeOverlays } from '../../../core/view/overlays.ts';
-import { ViewFactory, type PageRecord } from '../../../core/view/view-factory.ts';
+import { SubViewName, ViewFactory, type PageRecord } from '../../../core/view/view-factory.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import { JSView, View } from '../../../core/view/view.ts';
 import { Ferrun } from '../../../cloud/index.ts';
@@ -345,7 +345,7 @@ export abstract class PageHost extends View {
   highlightCurrentPageOrigin(): void {
     const top = this.activePage();
     if (!top) return;
-    if (this.currentPage === 'contacts' && top.msg.name === 'editContact') {
+    if (this.currentPage === 'contacts' && top.subView.name === SubViewName.Contact) {
       markRowOf(top.msg.contact, () => top === this.activePage());
     } else if (top.options.origin?.el) setOriginElement(top.options.origin.el);
     else removeActivePageHighlight();

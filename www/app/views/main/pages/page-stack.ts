@@ -20,8 +20,8 @@ export interface SubPageOptions {
   maintainOriginHighlighting?: boolean;
 }
 
-/** Asks for a sub-page. Its record stands in `msg`, or is the message itself. */
-export interface SubPageRequest extends PageRequest {
+/** How a sub-page comes. */
+export interface SubPageWishes {
   options?: SubPageOptions;
   /** The page comes in place of all others. */
   flushSubPageStack?: boolean;
@@ -29,6 +29,9 @@ export interface SubPageRequest extends PageRequest {
   result?: { view?: View };
   autoOpen?: boolean;
 }
+
+/** Asks for a sub-page. Its record stands in `msg`; a host's may be the message itself. */
+export interface SubPageRequest extends PageRequest, SubPageWishes {}
 
 /** What its page is made with. */
 export const recordOf = (request: SubPageRequest): PageRecord => request.msg ?? request;

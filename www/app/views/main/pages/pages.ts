@@ -1,8 +1,10 @@
 import { Locale, type TextKey } from '../../../core/locale.ts';
+import type { InitOf } from '../../../application/screens.ts';
+import type { SettingsInit } from '../../settings/view.ts';
 import { user } from '../../../server/user/state.ts';
 
 /** The pages of the main area, each with the text that is its title. A page's name is also that of its view. */
-const titles: Record<string, TextKey | (() => string)> = {
+const titles = {
   notifications: 'Inbox',
   phonevoicemail: 'Voicemail',
   phonecallhistory: 'Phone',
@@ -21,7 +23,21 @@ const titles: Record<string, TextKey | (() => string)> = {
   campaign: 'Dravix',
   adhocConferenceDialog: 'NewAdhocMeet',
   quillo: 'Messages',
-};
+} satisfies Record<string, TextKey | (() => string)>;
+
+type Titled = keyof typeof titles;
+
+/** A page of the main area, and its first record, which may be missing where it needs no field. */
+export type MainPage =
+  | { [Name in Exclude<Titled, 'settings'>]: PageOf<Name, InitOf<Name>> }[Exclude<Titled, 'settings'>]
+  | PageOf<'settings', SettingsInit>
+  // The menu's names for a conference, and for what is no page.
+  | PageOf<'conference', InitOf<'zebcreate'>>
+  | PageOf<'central' | 'conferencedisabled' | 'leftMenu', object>;
+
+type PageOf<Name, Init> = { pageName: Name } & (object extends Init
+  ? { initMsg?: Init | undefined }
+  : { initMsg: Init });
 
 /** Call servers have their own words for it. */
 function ringGroupTitle(): TextKey {
@@ -32,6 +48,6 @@ function ringGroupTitle(): TextKey {
 
 /** None for a page that doesn't exist. */
 export function titleOf(page: string): string | undefined {
-  const title = Object.hasOwn(titles, page) ? titles[page] : undefined;
+  const title = Object.hasOwn(titles, page) ? titles[page as Titled] : undefined;
   return typeof title === 'string' ? Locale.S[title] : title?.();
 }

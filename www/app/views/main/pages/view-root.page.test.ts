@@ -63,7 +63,7 @@ test('a screen’s dialog takes its pages alone, and gives the way back to the a
   send({ name: 'closePreferenceWindow' });
   const errors = vi.spyOn(LOG, 'e');
   const dialog = new dialogBase('Meeting', 0, '', null, {});
-  dialog.addView('probe', main.pageStack[0]!.subView);
+  dialog.addView({ pageName: 'probe' as 'notifications' }, main.pageStack[0]!.subView);
   await moments(2);
   push('in the dialog', atOnce);
   expect([titles(main), titles(root())]).toEqual([['below'], ['in the dialog']]);

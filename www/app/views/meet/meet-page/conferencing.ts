@@ -1,3 +1,4 @@
+import type { MainPage } from '../../main/pages/pages.ts';
 import { CALLS } from '../../../calls/index.ts';
 import { dispatch, Messenger, type Handlers } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
@@ -175,7 +176,7 @@ class ConferencingPage {
 
 /** A guest has no menu. */
 function addWayBack(container: HTMLElement): void {
-  const page = METRICS.STATIC_LAYOUT
+  const page: MainPage = METRICS.STATIC_LAYOUT
     ? { pageName: 'davavahome' }
     : { pageName: 'quillo', initMsg: { showTab: 'davavahome' } };
   new button(Locale.S.Back, 'back', container, () =>

@@ -1,3 +1,4 @@
+import type { Page } from '../../../application/screens.ts';
 import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { Choice, Limits, Look, Row, RowOf } from './rows.ts';
 import { isOn } from '../../../core/settings/lookup.ts';
@@ -65,8 +66,8 @@ export class SettingsPage {
   }
 
   /** A link to a screen. */
-  addViewOption(label: string, view: string, more: More<'view', 'msg' | 'keepsStack'> = {}): void {
-    this.add({ kind: 'view', label, view, ...more });
+  addViewOption(label: string, leadsTo: Page, more: More<'view', 'keepsStack'> = {}): void {
+    this.add({ kind: 'view', label, leadsTo, ...more });
   }
 
   addOption(

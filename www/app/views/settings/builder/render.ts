@@ -5,7 +5,9 @@ import { LOG } from '../../../core/log.ts';
 import { reportException, tryCall } from '../../../core/namespace.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
+import type { Page } from '../../../application/screens.ts';
 import type { JSView, View } from '../../../core/view/view.ts';
+import type { SubPageWishes } from '../../main/pages/page-stack.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import type { SettingsPage } from './page.ts';
 import { SettingsList, type Link } from './row-list.ts';
@@ -43,8 +45,8 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
     if (result instanceof Promise) void result.catch(reportException).then(() => source.refresh());
   };
   const follow = (link: Link, el?: HTMLElement, autoOpen = false) => {
-    const msg = link.kind === 'view' ? { ...link.msg } : { source, path: [...path, link.label] };
-    showSubPage(view, link.kind === 'view' ? link.view : 'settingsgeneral', msg, {
+    const below: Page = { view: 'settingsgeneral', msg: { source, path: [...path, link.label] } };
+    showSubPage(view, link.kind === 'view' ? link.leadsTo : below, {
       flushSubPageStack: !title && !(link.kind === 'view' && link.keepsStack),
       options: { origin: { el: title ? kivo.app.pages.originEl : el } },
       autoOpen,
@@ -75,8 +77,8 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
 }
 
 /** On the stack that the view belongs to: the app's, or that of the Preferences window. */
-export function showSubPage(from: View, view: string, msg: object = {}, more: object = {}): void {
-  from.getContainerView().sendMessage({ name: 'showSubPage', view, msg, ...more });
+export function showSubPage(from: View, page: Page, more: SubPageWishes): void {
+  from.getContainerView().sendMessage({ name: 'showSubPage', ...page, ...more });
 }
 
 function hasEmptyPane(view: View): boolean {

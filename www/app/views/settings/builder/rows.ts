@@ -1,3 +1,4 @@
+import type { Page } from '../../../application/screens.ts';
 import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
 import type { IconName } from '../../../widgets/icon.ts';
 import type { SettingsPage } from './page.ts';
@@ -29,7 +30,7 @@ export interface Limits {
 type Control =
   | { kind: 'heading' }
   | { kind: 'subPage'; page: SettingsPage }
-  | { kind: 'view'; view: string; msg?: object; keepsStack?: boolean }
+  | { kind: 'view'; leadsTo: Page; keepsStack?: boolean }
   | { kind: 'action'; run: () => unknown; value?: string; isDangerous?: boolean; isOutside?: boolean }
   | { kind: 'text'; value: string; explain?: () => void }
   | { kind: 'toggle'; checked: boolean; change: (isOn: boolean) => unknown }

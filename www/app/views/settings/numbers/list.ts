@@ -65,8 +65,9 @@ export function viewmyNumbers(view: JSView): void {
   chooser.allowClick = () => !deleting.isActive;
   chooser.itemRenderFunc = drawRow;
   chooser.selectHandler = (index) => {
-    const msg = { selectedItem: chooser.list[index], allItems: chooser.list };
-    showSubPage(view, 'editMyNumbers', msg, { options: { origin: { el: kivo.app.pages.originEl } } });
+    const msg = { selectedItem: chooser.list[index]!, allItems: chooser.list };
+    const options = { origin: { el: kivo.app.pages.originEl } };
+    showSubPage(view, { view: 'editMyNumbers', msg }, { options });
   };
 
   function draw(): void {

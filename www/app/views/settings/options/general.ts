@@ -38,17 +38,17 @@ function addPersonalOptions(page: SettingsPage, context: Context): void {
   if (build.ios || build.android)
     page.addSettingsOption(S.ShowDialPadStartup, { key: 'general.show_dialpad' });
   if (isWholeWindowsClient && isFull) addChatOptions(page.addSubPage(S.ChatOptions));
-  page.addViewOption(S.MyNumbers, 'myNumbers', online);
+  page.addViewOption(S.MyNumbers, { view: 'myNumbers' }, online);
   if (isWholeWindowsClient) context.contactSources.addTo(page);
   if (
     isFull &&
     USER.account.enableSelfDeploymentFlags !== false &&
     (context.isOffline || isMinServer('7.3'))
   ) {
-    page.addViewOption(S.SelfDeployment, 'selfDeployment', online);
+    page.addViewOption(S.SelfDeployment, { view: 'selfDeployment' }, online);
   }
   if (!settings.accountIsLDAP && !SETTINGS.isWZAuthEnable()) {
-    page.addViewOption(S.ChangePassword, 'changePassword', online);
+    page.addViewOption(S.ChangePassword, { view: 'changePassword' }, online);
   }
 }
 
@@ -70,10 +70,10 @@ function addUseQuorrel(page: SettingsPage, { isOffline, isExtended }: Context): 
 function addDisplayOptions(page: SettingsPage, context: Context): void {
   const { S } = Locale;
   addSortingOptions(page.addSubPage(S.NameSorting));
-  if (IS_DESKTOP_CLIENT) page.addViewOption(S.HotkeyManage, 'hotkeyOptions');
+  if (IS_DESKTOP_CLIENT) page.addViewOption(S.HotkeyManage, { view: 'hotkeyOptions' });
   addNotificationOptions(page.addSubPage(build.browser ? S.WebNotifications : S.Notifications));
   if (!DAVAVA.isEnabled()) addTimeFormat(page);
-  if (isGroupPickupCall()) page.addViewOption(S.PickupCall, 'pickupCallSettings');
+  if (isGroupPickupCall()) page.addViewOption(S.PickupCall, { view: 'pickupCallSettings' });
   if (build.win10) addAutoStart(page, context);
 }
 
@@ -102,7 +102,7 @@ function addTimeFormat(page: SettingsPage): void {
 
 function addSupportOptions(page: SettingsPage, { isOffline, isExtended }: Context): void {
   const { S } = Locale;
-  page.addViewOption(S.SendDiagnostics, 'sendDiagSettings', { disabled: isOffline });
+  page.addViewOption(S.SendDiagnostics, { view: 'sendDiagSettings' }, { disabled: isOffline });
   page.addOption(S.DeleteDiagnosticLogs, onDeleteDiagnostics);
   if (
     build.android &&

@@ -28,7 +28,7 @@ export function addHeaderRows(page: SettingsPage): void {
   });
   page.addImageOption(S.Softphone, drawSoftphone);
   if (USER.account.allowGroupPresenceControl && !USER.isBasicUser()) {
-    page.addViewOption(groupsTitle(), 'ringgroup', { keepsStack: true });
+    page.addViewOption(groupsTitle(), { view: 'ringgroup' }, { keepsStack: true });
   }
   addNumbers(page);
   if (build.android && USER.account.enableAndroidLogoutFlag) {

@@ -31,15 +31,17 @@ export function buildMainPage(context: Context): SettingsPage {
     if (!isDesktop) addVoicemailGroup(calls, context);
   }
 
-  if (isRayBaumActivated()) page.addViewOption(S.EmergencyLocation, 'RayBaum', online('warning'));
-  if (USER.isPresencePrivacyActivated()) page.addViewOption(S.PresencePrivacy, 'whiteList', online('lock'));
-  if (isFull) page.addViewOption(S.ManageStatus, 'statuses', online('presence'));
-  if (!build.browser && !isDesktop) page.addViewOption(S.Locations, 'selectLocation', online('location'));
+  if (isRayBaumActivated()) page.addViewOption(S.EmergencyLocation, { view: 'RayBaum' }, online('warning'));
+  if (USER.isPresencePrivacyActivated())
+    page.addViewOption(S.PresencePrivacy, { view: 'whiteList' }, online('lock'));
+  if (isFull) page.addViewOption(S.ManageStatus, { view: 'statuses' }, online('presence'));
+  if (!build.browser && !isDesktop)
+    page.addViewOption(S.Locations, { view: 'selectLocation' }, online('location'));
   if (isFull && context.calendar.exists) {
     context.calendar.addTo(page.addSubPage(S.CalendarIntegration, online('calendar')));
   }
-  if (isFull) page.addViewOption(S.Schedules, 'schedules', online('clock'));
+  if (isFull) page.addViewOption(S.Schedules, { view: 'schedules' }, online('clock'));
   addCloudOptions(page);
-  page.addViewOption(S.About, 'aboutSettings', { icon: 'info' });
+  page.addViewOption(S.About, { view: 'aboutSettings' }, { icon: 'info' });
   return page;
 }

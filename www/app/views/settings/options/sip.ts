@@ -85,7 +85,7 @@ export function addSipOptions(calls: SettingsPage): void {
 
 export function addAccountOptions(page: SettingsPage): void {
   const { LoginCred, OfficeNumber, ServerPort } = Locale.S;
-  if (!build.browser) page.addViewOption(LoginCred, 'deployu', { msg: { changeCredentials: true } });
+  if (!build.browser) page.addViewOption(LoginCred, { view: 'deployu', msg: { changeCredentials: true } });
   page.addPhoneOption(OfficeNumber, `${ACCOUNT}.zam.office_number`);
   page.addNumberOption(ServerPort, 'serverPort', undefined, PORTS);
 }

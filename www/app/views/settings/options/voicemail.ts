@@ -39,7 +39,7 @@ function addMailboxOptions(page: SettingsPage, { isExtended }: Context): void {
   const { S } = Locale;
   const { voiceMailType } = USER.account;
   if (voiceMailType !== 'Selvane' && voiceMailType !== 'DUVO') return;
-  if (voiceMailType === 'Selvane') page.addViewOption(S.ChangeMailboxPin, 'changeMailboxPin');
+  if (voiceMailType === 'Selvane') page.addViewOption(S.ChangeMailboxPin, { view: 'changeMailboxPin' });
   if (!METRICS.STATIC_LAYOUT && !build.android)
     page.addSettingsOption(S.Autoplay, { key: 'voicemailAutoplay' });
   if (isExtended) {

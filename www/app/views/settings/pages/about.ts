@@ -32,8 +32,7 @@ export function viewaboutSettings(view: JSView): void {
   kivo.logCheckpoint(alt.checkpoint.ViewAboutSettings);
   const body = pageBody(view, Locale.S.About);
   const [head, passcode, links] = [createDiv(body, 'about-head'), createDiv(body), createDiv(body)];
-  const follow = (link: Link) =>
-    link.kind === 'view' && showSubPage(view, link.view, link.msg, keepsOrigin());
+  const follow = (link: Link) => link.kind === 'view' && showSubPage(view, link.leadsTo, keepsOrigin());
   const list = new SettingsList(links, { act: (run) => run(), follow, signal: view.signal });
   let lock: 'unknown' | 'locked' | 'unlocked' = 'unknown';
   let serverVersion = '';
@@ -88,9 +87,9 @@ function linksOf(view: JSView, isUnlocked: boolean): SettingsPage {
       disabled: kivo.app.setViewDisabled(),
       isOutside: true,
     });
-  page.addViewOption(S.Walkthroughs, 'walkthroughs');
+  page.addViewOption(S.Walkthroughs, { view: 'walkthroughs' });
   addAddress(S.Documentation, format(guide(), build.appVersionMajor, build.appVersionMinor));
-  page.addViewOption(S.ViewCert, 'license', { msg: { displayOnly: true } });
+  page.addViewOption(S.ViewCert, { view: 'license', msg: { displayOnly: true } });
   addAddress(S.PrivacyPolicy, S.PrivacyPolicyURL);
   addAddress(S.ReleaseNotes, S.ReleaseNotesURL);
   if (isUnlocked) page.addOption(S.ExtendedSettings, () => openExtendedSettings(view));

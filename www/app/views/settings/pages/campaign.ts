@@ -30,7 +30,7 @@ const pages = [
   'ringgroup',
   'settings',
   'davavahome',
-];
+] as const;
 
 /** A message of the maker's. Its page runs in a frame that reaches nothing of the app but this listener. */
 export function viewcampaign(view: JSView, { campaign: { id, props } }: { campaign: Campaign }): void {
@@ -54,8 +54,8 @@ export function viewcampaign(view: JSView, { campaign: { id, props } }: { campai
     if (wvname !== 'campaign') return;
     if (msg === 'back') kivo.app.onBack();
     else if (msg === 'init') post({ message: 'setLocale', locale });
-    else if (pages.includes(String(msg)))
-      Messenger.postBroadcastMessage({ name: 'showSubPage', view: String(msg) });
+    const page = pages.find((name) => name === msg);
+    if (page) Messenger.postBroadcastMessage({ name: 'showSubPage', view: page });
   };
   window.addEventListener('message', onMessage, { signal: view.signal });
   view.signal.addEventListener('abort', () => kivo.logNotifyCampaigns(id, CLOSED));
