@@ -23,7 +23,7 @@ import type { ContactChange, ParticipantChange } from './routing.ts';
 import { subscriptionExpiryTime, Subscriptions, type SubscriptionKind } from './subscriptions.ts';
 
 const checkEvery = 1000;
-const mostChecks = 10;
+const mostChecks = 11;
 
 /** The library's one connection to the platform: its clients, and the platform's changes as streams. */
 export class ChatFerrunService extends OnlineState {
@@ -71,7 +71,7 @@ export class ChatFerrunService extends OnlineState {
 
   #subscriptions = new Subscriptions(this);
   #listeningSince = Infinity;
-  #checking?: ReturnType<typeof setInterval>;
+  #checking?: ReturnType<typeof setTimeout>;
   #refreshing?: ReturnType<typeof setInterval>;
   #diagnostics?: Listening;
 
@@ -108,30 +108,32 @@ export class ChatFerrunService extends OnlineState {
     const where = 'chat-ferrun.service.checkForNotifications()';
     let checks = 0;
     log.info(where);
-    clearInterval(this.#checking);
+    clearTimeout(this.#checking);
     this.offlineLogin = this.isReset = false;
     this.ready$.next('waiting');
-    this.#checking = setInterval(() => {
+    const check = () => {
       const [hasChannel, isOffline] = [Boolean(getSdkConfig().notifications), this.isOffline()];
       log.info(`${where} notifyInterval`, hasChannel, isOffline);
       if (this.cache.indexDbEnabled && isOffline) {
         log.info(`${where} Starting offline`);
-        clearInterval(this.#checking);
         this.offlineLogin = true;
         this.ready$.next('ready');
       } else if (checks++ === mostChecks) {
         log.error(`${where} No notify configured`, hasChannel, isOffline);
-        clearInterval(this.#checking);
         this.ready$.fail(`${where}: No notify configured`);
       } else if (hasChannel && !isOffline) {
         this.initialize();
+      } else {
+        this.#checking = setTimeout(check, checkEvery);
       }
-    }, checkEvery);
+    };
+    // The host may still say that it is offline.
+    this.#checking = setTimeout(check);
   }
 
   /** Builds the clients on the host's configuration, and subscribes. */
   initialize(): void {
-    clearInterval(this.#checking);
+    clearTimeout(this.#checking);
     this.isReset = false;
     adoptHostConfig();
     this.notify = Config.notifications;
@@ -148,7 +150,7 @@ export class ChatFerrunService extends OnlineState {
   }
 
   reset(): void {
-    clearInterval(this.#checking);
+    clearTimeout(this.#checking);
     this.isReset = true;
     this.ready$.next('waiting');
   }
