@@ -5,6 +5,7 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { CALLS } from '../../calls/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -43,6 +44,8 @@ function onConnected(code?: string): void {
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS.connected());
+  // Given up during the outage, it would wait for the user.
+  if (CONTACTS.contactsSyncFailed) run('directory', () => CONTACTS.startSync());
   if (!isUpdatePending && !isLateStartDue()) return;
   LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
   isUpdatePending = false;

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
+const done = async () => {};
+
 test.each([
   ['room', 't1'],
   ['no room', undefined],
@@ -10,7 +12,6 @@ test.each([
   const { STORAGE } = await import('../storage.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
   const { CONTACTS } = await import('../contacts/index.ts');
-  const done = async () => {};
   const updateContacts = space === 'no room' ? () => Promise.reject(new Error('full')) : done;
   useDatastore({ loadContacts: done, clearContacts: done, updateContacts } as never);
   let stored: string | undefined;
@@ -24,4 +25,32 @@ test.each([
   await CONTACTS.startSync();
   expect(CONTACTS.getContacts()).toHaveLength(2);
   expect([CONTACTS.isSyncDone(), getContacts.mock.calls.length, stored]).toEqual([true, 1, timestamp]);
+});
+
+test('a sync that an outage has ended begins again with the link, or after six hours', async () => {
+  await new Device().start();
+  const { useDatastore } = await import('../datastore.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { CONTACTS } = await import('../contacts/index.ts');
+  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
+  const { handleWSPStatus } = await import('../../application/model/session-status.ts');
+  useDatastore({ loadContacts: done, clearContacts: done } as never);
+  Object.assign(DialogUtils, { showToast: () => {} });
+  const getChangedContacts = vi.fn(() => Promise.reject(new Error('down')));
+  Object.assign(SERVICES, { getChangedContacts });
+  vi.useFakeTimers();
+  await CONTACTS.load();
+  const end = CONTACTS.startSync().catch(() => 'given up');
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(await end).toBe('given up');
+
+  getChangedContacts.mockClear();
+  handleWSPStatus(1);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(getChangedContacts).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  getChangedContacts.mockClear();
+  await vi.advanceTimersByTimeAsync(6 * 3_600_000);
+  expect(getChangedContacts).toHaveBeenCalled();
+  vi.useRealTimers();
 });

@@ -24,7 +24,7 @@ const FILE_FROM = 5000;
 /** With less than this share of the company, a device starts afresh. */
 const WORTH_KEEPING = 0.9;
 
-/** How long after a change list the next one is asked for, in ms. */
+/** How long after a change list, or after a sync that was given up, the next one is asked for, in ms. */
 const CONTACTS_REFRESH_RATE = 6 * 60 * 60 * 1000;
 
 /** After so many failures of one request the user should know, or the network's return should help. */
@@ -136,7 +136,13 @@ function giveUp(error: unknown): void {
   LOG.e(TAG, `The directory's sync is given up: ${stringifyError(error)}`);
   phase = 'failed';
   offersRefresh = true;
+  syncLater();
   corporate().postMsg({ type: 'syncfailed' });
+}
+
+function syncLater(): void {
+  clearTimeout(nextSync);
+  nextSync = setTimeout(() => void startSync(), CONTACTS_REFRESH_RATE);
 }
 
 function tellMissing(): void {
@@ -216,8 +222,7 @@ async function askForList(
   phase = 'running';
   try {
     const list = checkHasResult<ChangeList>(answer);
-    clearTimeout(nextSync);
-    nextSync = setTimeout(() => void startSync(), CONTACTS_REFRESH_RATE);
+    syncLater();
     return list;
   } catch {
     return undefined;
