@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { emojiTable } from '../../../../../tools/emoji-table.ts';
 import { emoticonBefore } from './emoticons.ts';
-import { inTone } from './entry.ts';
+import { inTone, unifiedToNative } from './entry.ts';
+import { emojiRejex } from './picture.ts';
 import { indexed } from './table.ts';
 import { asTone, asUsage, countPick } from './usage.ts';
 
@@ -22,6 +23,14 @@ test('the table begins with the smileys, names each emoji once, and has whole to
   expect(
     asUsage(all.map(({ unified }) => ({ timesClicked: 1, emojiString: unified })).slice(-3)),
   ).toHaveLength(3);
+});
+
+test('a text’s emoji are found whole, and letters, numbers and signs are none', () => {
+  const all = categories.flatMap(({ emojis }) =>
+    emojis.flatMap((entry) => [0, 1, 5].map((tone) => unifiedToNative(inTone(entry, tone)))),
+  );
+  expect(all.join(' 1 © ™ ❤ 中 ').match(emojiRejex)).toEqual(all);
+  expect('👨‍👩‍👧‍👦🇩🇪🇦🇹👍🏽1️⃣'.match(emojiRejex)).toEqual(['👨‍👩‍👧‍👦', '🇩🇪', '🇦🇹', '👍🏽', '1️⃣']);
 });
 
 test.each([

@@ -1,7 +1,19 @@
 import { emojiFile } from './file.ts';
 
-/** Every emoji of a text, each with its modifiers and joiners. */
-export const emojiRejex = new RegExp(String.raw`\p{RGI_Emoji}`, 'gv');
+const flag = String.raw`\p{RI}{2}`;
+const keycap = String.raw`[\d#*]\ufe0f\u20e3`;
+/** What a text shows as a letter is an emoji only with a sign for it. */
+const first = String.raw`(?:(?!\p{RI})\p{Emoji_Presentation}|\p{ExtPict}(?=\ufe0f|\p{EMod}))`;
+const modifier = String.raw`(?:\ufe0f|\p{EMod}|[\u{e0020}-\u{e007e}]+\u{e007f})?`;
+
+/**
+ * Every emoji of a text, each with its modifiers and joiners. `\p{RGI_Emoji}` would do, but stands for a list of
+ * thousands: before the first message shows, the browser would read it for 30 ms.
+ */
+export const emojiRejex = new RegExp(
+  `${flag}|${keycap}|${first}${modifier}(?:\u200d\\p{ExtPict}${modifier})*`,
+  'gu',
+);
 
 /**
  * An emoji that is newer than the pictures shows as the device draws it. Not a lazy picture: the browser would ask
