@@ -5,7 +5,8 @@ const NAME = 'vorlpresence';
 
 /** Tells all who show people, below the root and the root itself. Each looks whom the record is about. */
 export function paint(records: Iterable<PresenceRecord>, root?: Element | null): void {
-  const elements = [...(root ?? document).querySelectorAll(`.${NAME}`)];
+  // The browser remembers this collection until the page changes: most of a burst is about people without a row.
+  const elements = Array.from((root ?? document).getElementsByClassName(NAME));
   if (root?.classList.contains(NAME)) elements.unshift(root);
   for (const record of records) {
     const event = Object.assign(new Event(NAME), { vorlpresence: record });

@@ -83,9 +83,10 @@ export class ContactsList {
     handleEvent(this.element, 'vorlpresence', (event) => {
       for (const row of this.rows) {
         const { contentObject: content } = row;
-        row.onVorlPresence(event as PresenceEvent);
+        if (!content.presenceRelatesToElement(event as PresenceEvent)) continue;
+        row.updatePresence(event as PresenceEvent);
         // Whether somebody can be picked may depend on it.
-        if (content.presenceRelatesToElement(event as PresenceEvent)) options.onRow?.(row, content.person!);
+        options.onRow?.(row, content.person!);
       }
     });
     this.keyboard = new ListKeyboard(this.list, this);
