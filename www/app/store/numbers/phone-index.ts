@@ -168,10 +168,17 @@ function followAccount(): void {
   for (const contact of contacts) putIn({ contact, numbers: numbersOf(contact) });
 }
 
+/** At a start this runs for everybody: entries that are taken apart by a pattern would take twice as long. */
+function phonesOf({ _searchList: entries }: ContactLite): string[] {
+  const phones: string[] = [];
+  for (const entry of entries) if (entry[2] === 'phone') phones.push(entry[0]);
+  return phones;
+}
+
 function numbersOf(contact: ContactLite): string[] {
   const numbers: string[] = [];
-  for (const [value, , kind] of contact._searchList) {
-    const written = kind === 'phone' ? normalised(value) : '';
+  for (const phone of phonesOf(contact)) {
+    const written = normalised(phone);
     if (!written || written === contact.pni) continue;
     const number = contact.pni ? written : withoutPrefix(written);
     if (!numbers.includes(number)) numbers.push(number);
@@ -200,9 +207,7 @@ function listUnpublished(contact: ContactLite): void {
   if (contact._isPersonal || !contact.unpublishedNumbers) return;
   // They stay in the record: after the next start, this list is made from the stored contacts again.
   const hidden = new Set(contact.unpublishedNumbers.map(withoutFormatting));
-  for (const [value, , kind] of contact._searchList) {
-    if (kind === 'phone') setUnpublished(value, false);
-  }
+  for (const phone of phonesOf(contact)) setUnpublished(phone, false);
   for (const number of hidden) setUnpublished(number, true);
   if (!hidden.size) return;
   contact._searchList = contact._searchList.filter(([value]) => !hidden.has(withoutFormatting(value)));
