@@ -124,7 +124,9 @@ export abstract class ConversationContent extends ContactRelatedContent {
     return this.selectHandler({ ...info, flushSubPageStack: true, addParticipants: true });
   }
   override sendEmail(): void {
-    mailContacts(CONTACTS.getEmailString(this.selflessContacts));
+    // Alone in it, the user writes to themselves.
+    const others = this.selflessContacts;
+    mailContacts(CONTACTS.getEmailString(others.length ? others : this.contacts));
   }
   override startZEBMeet(): void {
     startMeetingWith(this.selflessContacts);

@@ -6,6 +6,7 @@ import { Messenger } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { user } from '../../../server/user/state.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
 import { listText } from '../message-text.ts';
 import { FerrunChatContent } from './ferrun-chat-content.ts';
 import { FerrunStreamContent } from './ferrun-stream-content.ts';
@@ -89,6 +90,15 @@ test('a list that was asked for earlier undoes nothing; one that was asked for m
   expect([...state(), stream.getUnread()]).toEqual([true, 'New', 'me', 'Newer', false]);
   expect(merge(performance.now() + 60_000)).toEqual([true, true]);
   expect(state()).toEqual([false, 'Old', 'me,bob', 'Hi']);
+});
+
+test('alone in a conversation, the user writes an email to themselves', () => {
+  const me = { ferrunGuid: 'me', _searchList: [['me@uc.test', '', 'email', '', true]] };
+  vi.spyOn(CONTACTS, 'getContactByFerrunGuid').mockReturnValue(me as never);
+  const send = vi.fn();
+  Object.assign(kivo, { sendEmail: send });
+  new FerrunChatContent(listed({ members: ['me'] })).sendEmail();
+  expect(send.mock.lastCall?.[0]).toBe('me@uc.test');
 });
 
 const ANN = '5eed0000-0000-4000-8000-000000000000';
