@@ -6,10 +6,7 @@ import type { Bench } from '../tools/bench.ts';
 import { buildScript } from '../tools/build.ts';
 import { crawl } from '../tools/stress/crawl.ts';
 import { comesTrue, enter, faults, showPage, until, withDesk, type Desk } from '../tools/stress/desk.ts';
-import type { Presser } from '../tools/stress/presser/main.page.ts';
 import { en } from '../www/lang/en.ts';
-
-declare const presser: Presser;
 
 const { values } = parseArgs({
   args: process.argv.slice(2),
@@ -21,14 +18,26 @@ const { values } = parseArgs({
     /** What goes on meanwhile. */
     during: { type: 'string', default: 'nothing' },
     'phone-only': { type: 'boolean', default: false },
-    minutes: { type: 'string', default: '10' },
+    minutes: { type: 'string', default: '30' },
+    /** Tells of each press and what it did. */
+    trace: { type: 'boolean', default: false },
   },
 });
 
 /** In ms. Not every user has both. */
 const FIRST_SYNC = 30_000;
-/** It opens the extended settings at the seventh tap. */
-const SECRET = 'div.about-text';
+/** What may seem dead. */
+const QUIET = [
+  // It opens the extended settings at the seventh tap.
+  'div.about-text',
+  // It goes back to the empty field, where a press of a script has left the focus.
+  'dialog "Update Credentials" > tap button OK',
+  // It scrolls to the message that is being answered, which may be in view.
+  'FerrunChat > tap div.undefined',
+  // There a message is only shown.
+  'dialog "Message info" > tap chat-item.undefined',
+  'dialog "Message info" > tap span.sender',
+];
 /** After a start, whoever the user is. */
 const IS_UP = 'Boolean(kivo.app.mainView) && MODEL.isStarted()';
 const EXITS = [en.S.Logout, en.S.LogoutText, en.S.FactoryReset, en.S.QuitApp];
@@ -72,6 +81,9 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   },
 };
 
+const shorten = (effects: string[]) =>
+  [...new Set([...effects.slice(0, 4), ...effects.slice(-2)])].join(' | ');
+
 /** Presses each kind of thing that the app shows to one user on one platform. */
 const bench: Bench = async () => {
   const { record, user, during } = values;
@@ -95,14 +107,24 @@ const bench: Bench = async () => {
     // The window of a first login is a whole one.
     if (values['phone-only']) await page.reload();
     const names = [...company.people.values()].flatMap(({ firstName, lastName }) => [firstName, lastName]);
+    let told = 0;
+    const isReady = () => page.evaluate(`${IS_UP} && presser.generalise(${JSON.stringify(names)})`);
     const result = await crawl({
       page,
       minutes: Number(values.minutes),
       exits: EXITS,
       async restore() {
-        await comeBack(desk);
+        // Most often it is there, and one question tells.
+        if (!(await isReady().catch(() => false))) {
+          await comeBack(desk);
+          await isReady();
+        }
         await scenes[during]!(desk);
-        await page.evaluate((all) => presser.generalise(all), names);
+      },
+      tell(press, effects) {
+        if (!values.trace) return;
+        while (told < uncaught.length) console.log(`uncaught: ${uncaught[told++]}`);
+        console.log(`${press} => ${effects ? shorten(effects) : 'not there'}`);
       },
     });
     const what = `${user} user, ${record}`;
@@ -111,7 +133,7 @@ const bench: Bench = async () => {
     return [
       faults(
         `${what}: dead`,
-        result.dead.filter((each) => !each.endsWith(SECRET)),
+        result.dead.filter((each) => !QUIET.some((end) => each.endsWith(end))),
       ),
       faults(`${what}: wrong texts`, result.texts),
       faults(`${what}: uncaught errors`, uncaught),

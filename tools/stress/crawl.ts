@@ -1,6 +1,6 @@
-import { minBy } from 'es-toolkit';
+import { minBy, uniqBy } from 'es-toolkit';
 import type { Page } from 'playwright-core';
-import type { Outcome, Presser, Screen } from './presser/main.page.ts';
+import type { Presser, Screen } from './presser/main.page.ts';
 import { idOf, type Target } from './presser/targets.ts';
 
 declare const presser: Presser;
@@ -10,7 +10,7 @@ export interface Crawl {
   /** Presses that changed nothing, and texts that nobody should see. */
   dead: string[];
   texts: string[];
-  /** What couldn't be pressed: it was gone, covered, or time ran out. */
+  /** What couldn't be pressed, and why. */
   leftOut: string[];
 }
 
@@ -21,34 +21,64 @@ interface Options {
   exits: string[];
   /** Waits for the app, brings back what should always be there, such as a call, and ends the rest. */
   restore(): Promise<void>;
+  /** Hears of each press and what it did, and of faults. */
+  tell(press: string, effects: string[] | undefined): void;
+}
+
+/** One kind of thing, as far as it is known. */
+interface Kind {
+  target: Target;
+  /** The press after which it showed, unless it stands on the first page, and how many came before that. */
+  by?: Target;
+  depth: number;
+  /** The press after which it showed last. */
+  latest?: Target;
+  tries: number;
 }
 
 const TRIES = 2;
-const ENDS = /close|back|cancel|done|dismiss|delete|remove|leave|end\b|clear|decline|ignore|ok\b|yes/i;
+const MOST_WAYS = 4;
+const ENDS = /close|back|cancel|done|dismiss|end\b|decline|ignore|ok\b|yes/i;
+/** Others may need what is gone then. */
+const LOSES = /delete|remove|leave|clear|hide/i;
 
+const isPlain = ({ act }: Target) => act === 'tap' || act === 'type';
 /** What ends a page, a menu or a thing comes last, and plain presses first. */
-const rank = ({ what, act }: Target) => (ENDS.test(what) ? 2 : act === 'tap' || act === 'type' ? 0 : 1);
+const rank = (target: Target) => (ENDS.test(target.what) ? 2 : isPlain(target) ? 0 : 1);
 
 /** Presses each kind of thing once, wherever that leads, until nothing new is left. */
-export async function crawl({ page, minutes, exits, restore }: Options): Promise<Crawl> {
+export async function crawl({ page, minutes, exits, restore, tell }: Options): Promise<Crawl> {
   const end = performance.now() + minutes * 60_000;
-  const tries = new Map<string, number>();
-  const failures = new Map<string, number>();
-  const waiting = new Map<string, Target>();
-  /** The press that first led to each area. */
-  const ways = new Map<string, Target | undefined>();
+  const kinds = new Map<string, Kind>();
+  const waiting = new Map<string, Kind>();
+  /** Kinds that couldn't be found again, and why. */
+  const lost = new Map<string, string>();
   /** What leads out of the app comes last of all. */
-  const doors = new Map<string, Target>();
+  const doors = new Map<string, Kind>();
   const result: Crawl = { presses: 0, dead: [], texts: [], leftOut: [] };
+  let screen: Screen = { targets: [], wrong: [] };
+  /** The press that has changed the screen last. */
+  let changedBy: Target | undefined;
 
-  const learn = ({ targets, wrong }: Screen, by?: Target): void => {
-    result.texts.push(...wrong.filter((text) => !result.texts.includes(text)));
-    for (const target of targets) {
-      if (!ways.has(target.area)) ways.set(target.area, by);
+  /** Remembers the press that has brought up each kind: the first one, or a shorter way. */
+  const show = (next: Screen, cause = changedBy, isNew = true): void => {
+    const before = new Set(screen.targets.map(idOf));
+    screen = next;
+    const wrong = next.wrong.filter((text) => !result.texts.includes(text));
+    if (wrong.length) tell('what no screen may show', wrong);
+    result.texts.push(...wrong);
+    const depth = cause ? kinds.get(idOf(cause))!.depth + 1 : 0;
+    for (const target of next.targets) {
       const id = idOf(target);
-      if (tries.has(id)) continue;
-      tries.set(id, 0);
-      (exits.some((exit) => target.what.includes(exit)) ? doors : waiting).set(id, target);
+      const kind = kinds.get(id);
+      if (!kind) {
+        const found = { target, by: cause, depth, latest: cause, tries: 0 };
+        kinds.set(id, found);
+        (exits.some((exit) => target.what.includes(exit)) ? doors : waiting).set(id, found);
+      } else if (isNew && !before.has(id) && (!cause || isPlain(cause))) {
+        kind.latest = cause;
+        if (depth < kind.depth) Object.assign(kind, { by: cause, depth });
+      }
     }
   };
 
@@ -62,71 +92,109 @@ export async function crawl({ page, minutes, exits, restore }: Options): Promise
     }
   };
 
-  const goHome = async (): Promise<Screen> => {
+  const closeLayers = async (): Promise<void> => {
     await restore();
-    const screen = (await inPage(() => page.evaluate(() => presser.goHome()))) ?? { targets: [], wrong: [] };
-    learn(screen);
-    return screen;
+    const next = await inPage(() => page.evaluate(() => presser.closeLayers()));
+    if (next) show(next, changedBy, false);
+  };
+  const goHome = async (): Promise<void> => {
+    await restore();
+    const next = await inPage(() => page.evaluate(() => presser.goHome()));
+    changedBy = undefined;
+    if (next) show(next);
   };
 
-  const press = async (target: Target): Promise<Outcome> => {
+  /** Gives what that did, or undefined where there was nothing to press. */
+  const press = async (target: Target): Promise<string[] | undefined> => {
     const outcome = await inPage(() => page.evaluate((what) => presser.press(what), target));
-    if (outcome) learn(outcome, target);
-    return outcome ?? { ...(await goHome()), effects: ['loads the page anew'] };
+    const effects = outcome ? outcome.effects : ['loads the page anew'];
+    tell(idOf(target), effects);
+    const isChange = effects?.some((effect) => effect !== 'is chosen already');
+    if (isChange && isPlain(target)) changedBy = target;
+    if (outcome) show(outcome, isChange ? target : changedBy);
+    else await goHome();
+    return effects;
   };
 
-  /** Along the presses that led there first. */
-  const goTo = async (area: string): Promise<Screen> => {
+  const roadTo = (last: Target | undefined): Target[] => {
     const road: Target[] = [];
-    for (let by = ways.get(area); by && road.length < 12; by = ways.get(by.area)) road.unshift(by);
-    let screen = await goHome();
-    const isThere = () => screen.targets.some((target) => target.area === area);
-    for (const step of road) if (!isThere()) screen = await press(step);
-    return screen;
+    for (let step = last; step && !road.includes(step); step = kinds.get(idOf(step))!.by) road.unshift(step);
+    return road;
   };
 
-  const giveUp = (area: string): void => {
-    for (const [id, target] of waiting) {
-      if (target.area !== area) continue;
-      waiting.delete(id);
-      result.leftOut.push(id);
+  /** Repeats the presses after which it showed, from here or else from the first page, until something wanted shows. */
+  const seek = async ({ target, by, latest }: Kind, isWanted: () => boolean): Promise<boolean> => {
+    const onPage = [...kinds].filter(([, each]) => each.target.area === target.area);
+    const siblings = onPage.filter(([, each]) => each.by === by && each.latest === latest);
+    const others = [latest, ...onPage.map(([, each]) => each.by)];
+    const ways = [
+      { start: closeLayers, last: by },
+      ...uniqBy([by, ...others], (last) => last && idOf(last))
+        .slice(0, MOST_WAYS)
+        .map((last) => ({ start: goHome, last })),
+    ];
+    for (const { start, last } of ways) {
+      const road = roadTo(last);
+      await start();
+      for (let at = -1; !isWanted();) {
+        const here = new Set(screen.targets.map(idOf));
+        const next = road.findLastIndex((step) => here.has(idOf(step)));
+        if (next <= at || !(await press(road[next]!))?.length) break;
+        at = next;
+      }
+      if (!isWanted()) continue;
+      for (const [, each] of siblings) each.by = last;
+      return true;
     }
+    const road = roadTo(by).map(({ what }) => what);
+    const reason = `not there after ${['the start', ...road].join(', ')}`;
+    for (const [id] of siblings) lost.set(id, reason);
+    return false;
   };
 
-  let screen = await goHome();
-  while (waiting.size && performance.now() < end) {
-    const here = screen.targets.filter((target) => waiting.has(idOf(target)));
-    const target = minBy(here, rank);
+  await goHome();
+  for (let isFresh = false; waiting.size && performance.now() < end;) {
+    const open = [...waiting].filter(([id]) => !lost.has(id));
+    if (!open.length) {
+      if (isFresh) break;
+      // The dear way back to a known state gives them all a second chance.
+      await page.reload();
+      isFresh = true;
+      lost.clear();
+      continue;
+    }
+    const harmless = open.filter(([, { target }]) => !LOSES.test(target.what));
+    const next = new Map(harmless.length ? harmless : open);
+    const wanted = () => screen.targets.filter((each) => next.has(idOf(each)));
+    const target = minBy(wanted(), rank);
     if (!target) {
-      const { area } = [...waiting.values()][0]!;
-      // The dear way back to a known state.
-      if (failures.has(area)) await page.reload();
-      screen = await goTo(area);
-      if (screen.targets.some((each) => waiting.has(idOf(each)))) continue;
-      failures.set(area, (failures.get(area) ?? 0) + 1);
-      if (failures.get(area)! >= TRIES) giveUp(area);
+      await seek([...next.values()][0]!, () => wanted().length > 0);
       continue;
     }
     const id = idOf(target);
-    const outcome = await press(target);
-    screen = outcome;
-    tries.set(id, tries.get(id)! + 1);
+    const kind = kinds.get(id)!;
+    const effects = await press(target);
+    kind.tries++;
     // Nobody expects anything of a pointer that passes, or of a long press.
-    const isDead = outcome.effects?.length === 0 && target.act === 'tap';
-    if ((isDead || !outcome.effects) && tries.get(id)! < TRIES) continue;
+    const isDead = effects?.length === 0 && target.act === 'tap';
+    if ((isDead || !effects) && kind.tries < TRIES) continue;
     waiting.delete(id);
-    if (outcome.effects) result.presses++;
-    else result.leftOut.push(id);
+    if (effects) result.presses++;
+    else result.leftOut.push(`${id} (gone or covered when its turn came)`);
     if (isDead) result.dead.push(id);
   }
-  result.leftOut.push(...waiting.keys());
+  for (const id of waiting.keys()) result.leftOut.push(`${id} (${lost.get(id) ?? 'time ran out'})`);
+
   for (const [id, door] of doors) {
-    await goTo(door.area);
+    if (!(await seek(door, () => screen.targets.some((each) => idOf(each) === id)))) {
+      result.leftOut.push(`${id} (${lost.get(id)})`);
+      continue;
+    }
     // None confirms its question. One that asks none ends the page.
-    const outcome = await page.evaluate((what) => presser.press(what), door).catch(() => null);
+    const outcome = await page.evaluate((what) => presser.press(what), door.target).catch(() => null);
     if (!outcome) break;
-    if (!outcome.effects) result.leftOut.push(id);
-    else if (!outcome.effects.length) result.dead.push(id);
+    tell(id, outcome.effects);
+    if (!outcome.effects?.length) result.dead.push(id);
   }
   return result;
 }

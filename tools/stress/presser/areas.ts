@@ -19,8 +19,9 @@ let names = /$^/g;
 export const last = { press: '' };
 
 /** Texts with these names count as the same. */
-export function generalise(people: string[]): void {
+export function generalise(people: string[]): true {
   names = new RegExp(`\\b(${people.join('|')})\\b`, 'g');
+  return true;
 }
 
 export const general = (text: string): string =>
@@ -28,6 +29,8 @@ export const general = (text: string): string =>
     .replace(names, '*')
     .replace(/[\d:.,]*\d/g, '#')
     .replace(/\s+/g, ' ')
+    // A count that comes and goes.
+    .replace(/ # ?$/, '')
     .trim()
     .slice(0, 60);
 
@@ -50,6 +53,8 @@ export function areaOf(element: Element): string {
     if (view === 'settingsgeneral') return `${view} "${titleOf(at.closest('.view-with-header, .subpage'))}"`;
     if (view) return view;
     if (at.matches('.toast-stack')) return 'toasts';
+    // They are on the page before a press opens them.
+    if (at.matches('.message-options, .more-options')) return 'menu of a message';
     if (!at.matches(FLOATING)) continue;
     const title = at.matches('dialog') && titleOf(at);
     if (!layers.has(at)) layers.set(at, title ? `dialog "${title}"` : `menu of ${last.press}`);

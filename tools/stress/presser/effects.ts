@@ -3,12 +3,23 @@ export const seen = { effects: [] as string[], changedAt: 0 };
 
 /** Attributes whose change nobody notices. */
 const SILENT = ['tabindex', 'id', 'aria-labelledby', 'aria-describedby'];
+/** Parts that change by themselves. */
+const RESTLESS =
+  '.tooltip-container, .call-timer, .user-stat, .user-photo-large, .first-line-primary, .second-line-primary';
+/** Its class follows the room that is left, which other things change. */
+const LAYOUT = '.home';
+/** The app also asks by itself. */
+const ASKS = 'asks a server';
+const SENDS = 'sends to a server';
 const ENOUGH = 20;
 
 export function note(effect: string): void {
   seen.changedAt = performance.now();
   if (seen.effects.length < ENOUGH) seen.effects.push(effect);
 }
+
+/** Whether the user notices anything. */
+export const isAnswered = (): boolean => seen.effects.some((effect) => effect !== ASKS && effect !== SENDS);
 
 /** How many listeners each element has for each event. */
 const listeners = new WeakMap<EventTarget, Record<string, number>>();
@@ -17,9 +28,9 @@ export const hears = (element: Element, name: string): number => listeners.get(e
 /** Runs before the app's scripts, and notes what they do to the page, the servers and the browser. */
 export function overhear(): void {
   countListeners();
-  watch(window, 'fetch', () => 'asks a server');
-  watch(XMLHttpRequest.prototype, 'send', () => 'asks a server');
-  watch(WebSocket.prototype, 'send', () => 'sends to a server');
+  watch(window, 'fetch', () => ASKS);
+  watch(XMLHttpRequest.prototype, 'send', () => ASKS);
+  watch(WebSocket.prototype, 'send', () => SENDS);
   watch(window, 'open', (address) => `opens ${address}`);
   watch(HTMLMediaElement.prototype, 'play', () => 'plays');
   watch(Clipboard.prototype, 'writeText', () => 'copies');
@@ -29,7 +40,8 @@ export function overhear(): void {
   new MutationObserver((records) => {
     for (const { target, type, attributeName } of records) {
       const element = target instanceof Element ? target : target.parentElement;
-      if (SILENT.includes(attributeName ?? '') || element?.closest('.tooltip-container')) continue;
+      if (SILENT.includes(attributeName ?? '') || element?.closest(RESTLESS)) continue;
+      if (type === 'attributes' && element?.matches(LAYOUT)) continue;
       note(`${type} ${attributeName ?? ''} ${element?.className || element?.tagName}`);
     }
   }).observe(document, { subtree: true, childList: true, attributes: true, characterData: true });

@@ -1,7 +1,7 @@
 import type { App } from '../desk.ts';
 import { acts } from './acts.ts';
 import { areaOf, generalise, last, LAYERS } from './areas.ts';
-import { note, overhear, seen } from './effects.ts';
+import { isAnswered, note, overhear, seen } from './effects.ts';
 import { findTargets, idOf, isReachable, type Target } from './targets.ts';
 import { wrongTexts } from './texts.ts';
 
@@ -19,7 +19,10 @@ export interface Outcome extends Screen {
 }
 
 /** In ms. Whatever answers later seems dead. */
-const ANSWER = 600;
+const ANSWER = 1000;
+/** Most places have no menu, and show nothing to a pointer that passes. */
+const SHORT_ANSWER = 300;
+const LONGEST_WAY = 3000;
 const QUIET = 80;
 const LONGEST_CHANGE = 800;
 const LONGEST_MOVE = 6000;
@@ -40,12 +43,12 @@ const findSpinner = () =>
   [...document.querySelectorAll('.spinner')].find((each) => each.checkVisibility() && isReachable(each));
 
 /** Waits for an answer, and then until nothing moves. Tells of a spinner that doesn't end. */
-async function settle(): Promise<string[]> {
+async function settle(answer: number): Promise<string[]> {
   const start = performance.now();
   const isSince = (moment: number, ms: number) => performance.now() - moment < ms;
   const isMoving = () =>
     !app.kivo.app.userInputEnabled || (isSince(seen.changedAt, QUIET) && isSince(start, LONGEST_CHANGE));
-  while (!seen.effects.length && isSince(start, ANSWER)) await pause(20);
+  while (!isAnswered() && isSince(start, answer)) await pause(20);
   while (isMoving() && isSince(start, LONGEST_MOVE)) await pause(20);
   while (findSpinner() && isSince(start, LONGEST_SPIN)) await pause(50);
   const spinner = findSpinner();
@@ -55,41 +58,60 @@ async function settle(): Promise<string[]> {
 /** Of the stand-in of the native parts. */
 const newestHostCall = () => (window as { shell?: { calls: unknown[] } }).shell?.calls.at(-1);
 
+const questionNow = () =>
+  document.querySelector<HTMLElement>('dialog[open]')?.innerText.replace(/\s+/g, ' ').slice(0, 200) ?? '';
+
 async function press(target: Target): Promise<Outcome> {
   const element = findTargets().get(idOf(target))?.element;
   element?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   // Until the scrolling has been reported.
   await pause(20);
   if (!element || !isReachable(element)) return { ...look(), effects: undefined };
-  const before = { focus: document.activeElement, hostCall: newestHostCall() };
+  const before = { focus: document.activeElement, hostCall: newestHostCall(), question: questionNow() };
   const isChosen = element.matches(CHOSEN);
   seen.effects = [];
-  last.press = `${target.what} on ${target.area}`;
+  // All rows of a page share what their menus hold.
+  last.press = `${target.what.replace(/^row\b.*/, 'a row')} on ${target.area}`;
   acts[target.act](element);
-  const spinning = await settle();
+  const spinning = await settle(target.act === 'tap' || target.act === 'type' ? ANSWER : SHORT_ANSWER);
   if (isChosen) note('is chosen already');
   if (document.activeElement !== before.focus) note('moves the focus');
   if (newestHostCall() !== before.hostCall) note('calls the host');
+  if (questionNow() !== before.question) seen.effects.push(`says "${questionNow()}"`);
   const { targets, wrong } = look();
-  return { targets, wrong: [...wrong, ...spinning], effects: seen.effects };
+  return { targets, wrong: [...wrong, ...spinning], effects: isAnswered() ? seen.effects : [] };
 }
 
-/** Out of every menu, dialog and page, to the first one. */
-async function goHome(): Promise<Screen> {
+/** Out of every menu and dialog. */
+async function closeLayers(): Promise<Screen> {
   for (let layers = 0; layers < 9; layers++) {
     const layer = [...document.querySelectorAll(LAYERS)].at(-1);
     layer?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
     if (!layer) break;
     await pause(50);
   }
-  seen.effects = [];
-  const pageName = app.USER.isTelephonyOnlyMode() ? 'phonecallhistory' : 'notifications';
-  app.kivo.app.sendBroadcastMessage({ name: 'showPage', pageName });
-  await settle();
   return look();
 }
 
-const presser = { generalise, press, goHome };
+/** From there to the first page. */
+async function goHome(): Promise<Screen> {
+  await closeLayers();
+  const pageName = app.USER.isTelephonyOnlyMode() ? 'phonecallhistory' : 'notifications';
+  app.kivo.app.sendBroadcastMessage({ name: 'showPage', pageName });
+  const start = performance.now();
+  let screen = look();
+  // What covers it may take its time to go.
+  while (
+    !screen.targets.some(({ area }) => area === pageName || area === 'shortcuts') &&
+    performance.now() - start < LONGEST_WAY
+  ) {
+    await pause(50);
+    screen = look();
+  }
+  return screen;
+}
+
+const presser = { generalise, press, closeLayers, goHome };
 export type Presser = typeof presser;
 
 overhear();

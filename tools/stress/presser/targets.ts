@@ -25,6 +25,9 @@ const FIELDS =
 /** They hear the presses of what is in them. */
 const LISTS = 'ul, [role^=list], [role=group], [role=radiogroup], [role=spinbutton], [role=tablist]';
 
+/** A picker draws hundreds. */
+const ALIKE = '.emoji-grid > :not(:first-child)';
+
 export function middleOf(element: Element): { x: number; y: number } {
   const { left, top, width, height } = element.getBoundingClientRect();
   return { x: left + width / 2, y: top + height / 2 };
@@ -59,7 +62,7 @@ function actsOf(element: Element): Act[] {
   const ways: Record<Act, unknown> = {
     type: isField,
     tap: !isField && isPressed(element),
-    menu: !isField && hears(element, 'contextmenu'),
+    menu: !isField && !element.matches(LAYERS) && hears(element, 'contextmenu'),
     hold: hears(element, 'hold'),
     hover: hears(element, 'pointerenter') || hearsBeyondTooltip(element, 'mouseenter'),
     'swipe left': hears(element, 'dragxstart'),
@@ -98,7 +101,8 @@ const isRow = (element: Element) =>
 function describe(element: HTMLElement): string {
   const role = element.role ?? element.tagName.toLowerCase();
   if (isRow(element)) return `row ${iconsOf(element)}`;
-  if (!element.matches(CONTROLS) || element.querySelector(CONTROLS)) return `${role}.${element.classList[0]}`;
+  if (!element.matches(CONTROLS) || element.querySelector(CONTROLS))
+    return `${role}.${element.classList[0]?.replace(/\d/, '#')}`;
   const row = element.parentElement?.closest('[role=option]');
   return `${role} ${labelOf(element)} ${iconsOf(element)}${row && isRow(row) ? ' of a row' : ''}`;
 }
@@ -108,7 +112,7 @@ export function findTargets(): Map<string, { target: Target; element: HTMLElemen
   readViews();
   const found = new Map<string, { target: Target; element: HTMLElement }>();
   for (const element of document.body.querySelectorAll<HTMLElement>('*')) {
-    const acts = actsOf(element);
+    const acts = element.matches(ALIKE) ? [] : actsOf(element);
     const isOff = () => element.matches(':disabled, [aria-disabled=true]') || element.closest('[inert]');
     if (!acts.length || isOff() || !element.checkVisibility({ visibilityProperty: true })) continue;
     if (!element.getClientRects().length || !isReachable(element)) continue;
