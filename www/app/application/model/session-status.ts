@@ -5,6 +5,7 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { CALLS } from '../../calls/index.ts';
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
@@ -38,8 +39,12 @@ function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
   // The server reports the desk phones' calls afresh.
   run('calls', () => CALLS.clearCtiCalls());
-  // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
-  if (isLateStartFinished()) run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
+  if (isLateStartFinished()) {
+    // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
+    run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
+    // Nor of a message that came before this session, when the server has forgotten the last one.
+    if (code === 'detached') run('voicemail', () => VOICEMAIL.fetchVoiceMailMessages());
+  }
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));

@@ -117,6 +117,21 @@ test.each([
   expect(asked.includes('VOICEMAIL.startSync')).toBe(comes);
 });
 
+test.each([
+  ['detached', ['calls', 'voicemail']],
+  ['attached', ['calls']],
+])('behind the back of a session that is now %s, others may have left %j', async (code, expected) => {
+  const { handleWSPStatus } = await import('./session-status.ts');
+  await MODEL.lateStart();
+  asked = [];
+  await playModels({
+    CALL_LOGS: { fetchCallLogs: () => asked.push('calls') },
+    VOICEMAIL: { fetchVoiceMailMessages: () => asked.push('voicemail') },
+  });
+  handleWSPStatus(1, code);
+  expect(asked).toEqual(expected);
+});
+
 test('a model that never answers ends the start all the same', async () => {
   await playModels({ DIALER: { startSync: () => new Promise(() => {}) } });
   vi.useFakeTimers();
