@@ -50,7 +50,7 @@ test('a page shows one area at a time, and its views hear of it', async () => {
   const sendMessage = ({ show, viewName }: { show: boolean; viewName: string }) => heard(viewName, show);
   const parent = { loadSubView: () => ({ sendMessage }) } as unknown as View;
   const first = page.addTab('First', (show) => heard('first', show));
-  page.addSubView(parent, 'Calls', 'calls', {});
+  page.addSubView(parent, 'Calls', 'chat', {});
   page.tabs.show(0);
   expect([heardAll(), first.hidden]).toEqual([
     [
@@ -64,7 +64,7 @@ test('a page shows one area at a time, and its views hear of it', async () => {
   expect(heardAll()).toEqual([
     ['change', 1, 0],
     ['first', false],
-    ['calls', true],
+    ['chat', true],
   ]);
   expect([first.hidden, document.activeElement]).toEqual([true, page.tabs.chooser.elements[1]]);
 });

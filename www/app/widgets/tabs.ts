@@ -1,3 +1,4 @@
+import type { InitOf, ScreenName } from '../application/screens.ts';
 import { addClass, ce, createDiv, removeClass } from '../core/dom/elements.ts';
 import type { GestureEvent } from '../core/input/gestures.ts';
 import { METRICS } from '../core/view/metrics.ts';
@@ -147,11 +148,11 @@ export class TabbedPage {
   }
 
   /** Loads a page behind the tab. It hears of its showing and hiding as `showHideTab`. */
-  addSubView(
+  addSubView<Name extends ScreenName>(
     parentView: View,
     name: string,
-    viewName: string,
-    initMsg: Record<string, unknown>,
+    viewName: Name,
+    initMsg: InitOf<Name>,
     showFunc?: (show: boolean, viewName?: string) => void,
   ): JSView {
     const div = this.addArea('subview-tab', name);

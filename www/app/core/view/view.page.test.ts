@@ -22,7 +22,7 @@ function viewbroken(view: JSView) {
     throw new Error('no data');
   };
   view.handleMessage(fail);
-  view.loadSubView('probe', {}, place(view.container), 'half');
+  view.loadSubView('probe' as 'license', {}, place(view.container), 'half');
   fail();
 }
 
@@ -123,8 +123,8 @@ test('a view that was sent "unload" hears nothing more, nor do its sub-views thr
 
 test('a screen that fails or is missing leaves an empty view', () => {
   const root = probe('root');
-  const broken = root.loadSubView('broken', {}, place());
-  const missing = root.loadSubView('missing', {}, place());
+  const broken = root.loadSubView('broken' as 'license', {}, place());
+  const missing = root.loadSubView('missing' as 'license', {}, place());
   View.sendBroadcastMessage({ name: 'resize' });
   expect(errors).toEqual([
     'View: viewbroken() error: Error: no data',

@@ -2,7 +2,7 @@ import { build } from '../build.ts';
 import { Messenger, type Message } from '../bus.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
-import type { InitOf, Screen } from '../../application/screens.ts';
+import type { InitOf, Screen, ScreenName } from '../../application/screens.ts';
 import { ViewUtils } from './view-utils.ts';
 import { onKeyboardShowing } from './menu-visibility.ts';
 
@@ -90,7 +90,7 @@ export class View {
     return new JSView(name, initMsg, container, undefined, tag);
   }
 
-  loadSubView<Name extends string>(
+  loadSubView<Name extends ScreenName>(
     name: Name,
     initMsg: InitOf<Name>,
     container: HTMLElement,

@@ -30,7 +30,7 @@ type MessagesInit = {
 interface Tab {
   /** Under this name its list asks for the compose button. */
   key: string;
-  page: string;
+  page: 'chat' | 'ferrunStreams' | 'davavahome';
   flag: keyof Messaging;
   ferrun?: boolean;
   label(views: Messaging): string;

@@ -25,7 +25,7 @@ interface ContactsInit {
 }
 
 interface Tab {
-  page: string;
+  page: 'groups' | 'devicecontacts' | 'corpcontacts' | 'externalcontacts';
   label: TextKey;
   /** Its messages are "corporateOpened", "corporateClosed" and their like. */
   name: 'groups' | 'personal' | 'corporate' | 'externals';

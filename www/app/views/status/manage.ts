@@ -6,7 +6,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { stdHeader } from '../header/std-header.ts';
 
-const tabs: [title: TextKey, page: string][] = [
+const tabs: [title: TextKey, page: 'statuses' | 'selectLocation' | 'schedules'][] = [
   ['Statuses', 'statuses'],
   ['Locations', 'selectLocation'],
   ['TimeSettings', 'schedules'],
