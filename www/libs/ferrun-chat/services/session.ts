@@ -78,7 +78,7 @@ export class ChatAuthService {
     let problem = 'Not Logged In';
     log.info(where);
     try {
-      const claims = await authentication.whoAmI();
+      const claims = await withRetries(`[${where}]`, () => authentication.whoAmI());
       problem = 'Error getting token from store';
       const token = claims && (await authentication.getToken());
       problem = 'No Token in Local Store';

@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('without a channel the hub fails at its eleventh check, and waits again when it is revived', () => {
+test('without a channel the hub fails after 11 s, and waits again when it is revived', () => {
   const { hub, session } = new Services();
   vi.advanceTimersByTime(10_999);
   expect(hub.ready$.value).toBe('waiting');
@@ -27,6 +27,16 @@ test('a start that an ending view has cut short begins again with the next view'
   expect([session.revive(), session.revive()]).toEqual([true, false]);
   vi.advanceTimersByTime(11_000);
   expect(hub.ready$.value).toBe('failed');
+});
+
+test('one refusal by a service that restarts doesn’t end the sign-in', async () => {
+  const whoAmI = vi.fn().mockRejectedValueOnce({ statusCode: 503 }).mockResolvedValue({ principalId: 'u1' });
+  vi.stubGlobal('ferrun', { Config: { authentication: { whoAmI, getToken: async () => ({}) } } });
+  const { session } = new Services();
+  void session.getClaims();
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.unstubAllGlobals();
+  expect([session.userId, session.ready$.value]).toEqual(['u1', 'ready']);
 });
 
 test('the network’s return is told 5 s late, and not while it is gone again or the host is offline', () => {
