@@ -37,7 +37,6 @@ export function onNetworkStateChange(state: NetworkState): void {
   else signOutOfCloud().catch(reportException);
   COMMS.restartProxyServer().catch(nullFunc);
   PHONE.onNetworkStateChange(state);
-  if (state) WSP.reconnect();
   Messenger.postBroadcastMessage({ name: 'networkStateChanged', state });
 
   if (state) retryDirectory();
