@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { settingsOf } from './settings-page.ts';
@@ -88,4 +88,26 @@ test('a password that the server demands is set before anything else, and is ask
   await page.reload();
   await expect.poll(() => page.evaluate('globalThis.kivo?.app?.loginSuccess')).toBe(true);
   expect(await dialog.count()).toBe(0);
+});
+
+describe('on a Mac, where the settings are a dialog', () => {
+  const company = useCompany({ platform: 'osx', shell: true });
+  const browser = useBrowser(company.browserArgs);
+
+  test('a supporter tries other credentials, and comes back to them after a refusal', async () => {
+    const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
+    const settings = settingsOf(page);
+    const day = new Date();
+    await page.clock.setFixedTime(day);
+    await settings.open();
+    await settings.unlock(day);
+    await settings.go('Account Options', 'Login Credentials');
+    await page.getByLabel('Enter Email or Login ID').press('Enter');
+    const password = settings.field('Password');
+    await password.fill('wrong');
+    await password.press('Enter');
+    await page.getByText('Failed to configure the user account.').waitFor();
+    await press(settings.dialog.last().getByRole('button', { name: 'OK' }));
+    await password.waitFor();
+  });
 });

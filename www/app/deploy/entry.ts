@@ -30,7 +30,8 @@ export function start(): void {
   } else if (startsOffline) {
     whatNext('spinner');
   } else {
-    kivo.app.closeOverlay('dialog');
+    // Macs have their settings in a dialog, and this page with them.
+    if (!changeCredentials) kivo.app.closeOverlay('dialog');
     whatNext(changeCredentials ? 'changeCredentials' : null, true);
   }
 }

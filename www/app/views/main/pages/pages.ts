@@ -1,11 +1,12 @@
 import { Locale, type TextKey } from '../../../core/locale.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
 import type { InitOf } from '../../../application/screens.ts';
 import type { SettingsInit } from '../../settings/view.ts';
 import { user } from '../../../server/user/state.ts';
 
 /** The pages of the main area, each with the text that is its title. A page's name is also that of its view. */
 const titles = {
-  notifications: 'Inbox',
+  notifications: () => Locale.S[METRICS.STATIC_LAYOUT ? 'Inbox' : 'Home'],
   phonevoicemail: 'Voicemail',
   phonecallhistory: 'Phone',
   chat: 'Chat',
