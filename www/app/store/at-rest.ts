@@ -42,19 +42,6 @@ export async function unseal(stored: any): Promise<any> {
   }
 }
 
-/**
- * Runs operations one after another. Sealing takes a moment, in which a later change would overtake an earlier one:
- * all that reads or changes the same sealed values goes through one queue.
- */
-export function newQueue() {
-  let last: Promise<unknown> = Promise.resolve();
-  return <T>(operation: () => Promise<T>): Promise<T> => {
-    const outcome = last.then(operation);
-    last = outcome.catch(() => {});
-    return outcome;
-  };
-}
-
 async function encrypt(secret: Key, iv: Uint8Array<ArrayBuffer>, data: Uint8Array<ArrayBuffer>) {
   if (secret instanceof Uint8Array) return gcm(secret, iv).encrypt(data);
   return new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, secret, data));

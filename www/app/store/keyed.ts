@@ -1,4 +1,5 @@
-import { newQueue, seal, unseal } from './at-rest.ts';
+import { newQueue } from '../core/utils/waiting.ts';
+import { seal, unseal } from './at-rest.ts';
 import type { KeyedRow, ListStore, StoreName, TokenStore } from './datastore.ts';
 
 /** What a back end does with the stores that hold values under keys. The operations on them are made of that. */

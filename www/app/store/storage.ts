@@ -1,6 +1,7 @@
 import type { DialRule } from '../calls/dial/rules.ts';
 import type { ActiveRoom } from '../chat/records.ts';
 import { LOG } from '../core/log.ts';
+import { newQueue } from '../core/utils/waiting.ts';
 import type { CloudToken } from '../deploy/cloud-sign-in/token.ts';
 import type { StatusLocation } from '../presence/places/geofences.ts';
 import type { Choice as PlaceChoice } from '../presence/places/locations.ts';
@@ -10,10 +11,11 @@ import type { DynamicStatus } from '../presence/status/record.ts';
 import type { Account } from '../server/user/account-record.ts';
 import type { Destination } from '../server/user/numbers/destination-record.ts';
 import type { Features, OwnContact } from '../server/user/state.ts';
-import { newQueue, seal, unseal } from './at-rest.ts';
+import { seal, unseal } from './at-rest.ts';
 import { DATASTORE } from './datastore.ts';
 import type { ContactGroup } from './groups/table.ts';
 
+/** Sealing takes a moment, in which a later change would overtake an earlier one. */
 const inTurn = newQueue();
 
 /** What can be done with one key. `reading` and `writing` stand in the log when it fails. */

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -30,14 +30,9 @@ type Outcome = VoicemailEntry[] | number;
 let fetching: Promise<Outcome> | undefined;
 /** The next attempt at a server that was busy. */
 let retry: Promise<Outcome> | undefined;
-let lastSession: Promise<unknown> = Promise.resolve();
 
 /** One request at a time, each with an answer of its own: the PINs may differ. */
-function inTurn<Result>(session: () => Promise<Result>): Promise<Result> {
-  const result = lastSession.then(session);
-  lastSession = result.catch(nullFunc);
-  return result;
-}
+const inTurn = newQueue();
 
 /** Never rejects. */
 export function fetchVoiceMailMessages(): Promise<Outcome> {

@@ -31,3 +31,13 @@ export function within<Value>(ms: number, work: PromiseLike<Value>): Promise<Val
   });
   return Promise.race([work, limit]).finally(() => clearTimeout(timer));
 }
+
+/** Runs operations one after another: each works on what the one before has left. One that fails stops no other. */
+export function newQueue() {
+  let last: Promise<unknown> = Promise.resolve();
+  return <Value>(operation: () => Promise<Value>): Promise<Value> => {
+    const outcome = last.then(operation);
+    last = outcome.catch(() => {});
+    return outcome;
+  };
+}

@@ -3,11 +3,11 @@ import { Messenger } from '../../core/bus.ts';
 import { removeClass } from '../../core/dom/elements.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { newQueue } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { isPresencePrivacyActivated } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
-import { newQueue } from '../../store/at-rest.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE, type PresenceRequest } from '../../store/datastore.ts';
 import { explainFailure, TAG } from './failure.ts';
@@ -19,10 +19,9 @@ export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence' as const;
 let requests: PresenceRequest[] | undefined;
 let unread = 0;
 /** The server's list, its pushes and read marks come in any order: each works on what the one before has left. */
-let queue: ReturnType<typeof newQueue> | undefined;
+const queue = newQueue();
 
 function inTurn<Result>(step: (held: PresenceRequest[]) => Promise<Result>): Promise<Result> {
-  queue ??= newQueue();
   return queue(async () => step((requests ??= await DATASTORE.getWhiteListRequests())));
 }
 

@@ -2,6 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { safeKeys } from '../../core/utils/records.ts';
+import { newQueue } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../errors.ts';
 import { mwiEventObject } from './message-waiting.ts';
 import { SERVICES } from '../services/index.ts';
@@ -47,12 +48,17 @@ function showWaitingMessages(): void {
   notifyVoiceMailMessages?.(message);
 }
 
+/** The server takes whole records: a change that didn't know the one before would undo it. */
+const inTurn = newQueue();
+
 /** Changes fields on the server and, once it has taken them, here. An undefined one is removed. */
-export async function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
-  if (!hasAccount()) throw new Error('There is no account to change');
-  const answer = await SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed)));
-  withChanges(user.account, changed);
-  return answer;
+export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
+  return inTurn(async () => {
+    if (!hasAccount()) throw new Error('There is no account to change');
+    const answer = await SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed)));
+    withChanges(user.account, changed);
+    return answer;
+  });
 }
 
 function withChanges(account: Account, changed: Partial<Account>): Account {

@@ -91,6 +91,13 @@ test('there is one account record: what others write on it goes to the server wi
   expect(USER.account).toEqual(changed);
   expect(await USER.getAccountInfo()).toBe(USER.account);
 
+  await Promise.all([
+    USER.updateAccountInfo({ notificationDelayTime: 5 }),
+    USER.updateAccountInfo({ timeZone: 'UTC' }),
+  ]);
+  expect(sent.at(-1)).toMatchObject({ notificationDelayTime: 5, timeZone: 'UTC' });
+  await USER.updateAccountInfo({ timeZone: 'Europe/Paris' });
+
   Object.assign(SERVICES, { setAccountInfo: () => Promise.reject(new Error('refused')) });
   await expect(USER.updateAccountInfo({ timeZone: 'UTC' })).rejects.toThrow('refused');
   expect(USER.account.timeZone).toBe('Europe/Paris');
