@@ -5,7 +5,7 @@ import type { ChatDatabaseService } from './cache/index.ts';
 import type { ChatFerrunService } from './hub/index.ts';
 import { log } from './log.ts';
 import { Readiness } from './readiness.ts';
-import { withRetries } from './retry.ts';
+import { statusOf, withRetries } from './retry.ts';
 import { getSdkConfig } from './sdk-config.ts';
 
 interface SessionUser {
@@ -29,7 +29,7 @@ export class ChatAuthService {
   accountId = '';
   user: SessionUser | null = null;
   offlineLogin = false;
-  /** Null until it is asked for. */
+  /** Null until it is known. */
   allowEditDelete: boolean | null = null;
 
   #hub: ChatFerrunService;
@@ -102,17 +102,25 @@ export class ChatAuthService {
     return getSdkConfig().authentication.refresh();
   }
 
-  /** Asks once whether the user may edit and delete messages. */
+  /** Asks once whether the user may edit and delete messages. Without an answer, the next call asks again. */
   async getEditDeletePolicy(): Promise<void> {
+    const where = 'chat-auth.service.getEditDeletePolicy()';
     await this.whenSignedIn();
     if (this.allowEditDelete !== null) return;
     this.allowEditDelete = false;
     const resource = `chat.${build.settings.apiDomain}/2017-09-01/conversations/1234/messages/1234`;
-    const answer = await withRetries('[chat-auth.service.getEditDeletePolicy()]', () =>
-      getSdkConfig().authentication.testPolicy({ resources: [{ resource, action: 'PUT' }] }),
-    ).catch(log.failure('chat-auth.service.getEditDeletePolicy(): Error'));
-    const effect = answer?.results?.find((result) => result.resource === resource)?.effect;
-    this.allowEditDelete = effect === 'ImplicitAllow' || effect === 'ExplicitAllow';
+    try {
+      const { results } = await withRetries(`[${where}]`, () =>
+        getSdkConfig().authentication.testPolicy({ resources: [{ resource, action: 'PUT' }] }),
+      );
+      const effect = results?.find((result) => result.resource === resource)?.effect;
+      this.allowEditDelete = effect === 'ImplicitAllow' || effect === 'ExplicitAllow';
+    } catch (error) {
+      log.error(`${where}: Error`, error);
+      const status = statusOf(error) ?? 0;
+      // Neither an outage nor an expired token says anything about the user.
+      if (!status || status === 401 || status >= 500) this.allowEditDelete = null;
+    }
     if (this.allowEditDelete) this.triggerChangeDetection$.next();
   }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PolicyTestRequest } from '../../../ferrun-sdk.bundle/authentication/records.ts';
 import { ids, message } from '../../records/message.fixture.ts';
 import { Services } from '../index.ts';
 import { EchoWindow } from './echo-window.ts';
@@ -37,6 +38,22 @@ test('one refusal by a service that restarts doesn’t end the sign-in', async (
   await vi.advanceTimersByTimeAsync(2000);
   vi.unstubAllGlobals();
   expect([session.userId, session.ready$.value]).toEqual(['u1', 'ready']);
+});
+
+test('an outage doesn’t forbid editing for the rest of the day', async () => {
+  const testPolicy = vi
+    .fn(async ({ resources }: PolicyTestRequest) => ({
+      results: resources.map((each) => ({ ...each, effect: 'ExplicitAllow' })),
+    }))
+    .mockRejectedValueOnce(new TypeError('No network'));
+  vi.stubGlobal('ferrun', { Config: { authentication: { testPolicy } } });
+  const { hub, session } = new Services();
+  hub.chat = {} as typeof hub.chat;
+  session.ready$.next('ready');
+  await session.getEditDeletePolicy();
+  await session.getEditDeletePolicy();
+  vi.unstubAllGlobals();
+  expect(session.allowEditDelete).toBe(true);
 });
 
 test('the network’s return is told 5 s late, and not while it is gone again or the host is offline', () => {
