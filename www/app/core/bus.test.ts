@@ -89,3 +89,19 @@ test('posted messages arrive later, in order, and only while the signal lasts', 
   Messenger.sendBroadcastMessage({ name: 'commsstate', queued: 3 });
   expect(heard).toEqual([1, 2]);
 });
+
+test('the compiler knows the pages, and what each needs', () => {
+  const wrong: bus.Message[] = [
+    // @ts-expect-error: there is no such page
+    { name: 'showSubPage', view: 'keypad' },
+    // @ts-expect-error: whose group?
+    { name: 'showSubPage', view: 'groupedit' },
+    // @ts-expect-error: a field that the keypad doesn't read
+    { name: 'showSubPage', view: 'phonekeypad', msg: { digits: '1' } },
+    // @ts-expect-error: a page of the main area has another name there
+    { name: 'showPage', pageName: 'contactedit' },
+    // @ts-expect-error: a field that the contacts don't read
+    { name: 'showPage', pageName: 'contacts', initMsg: { text: 'Ann' } },
+  ];
+  expect(wrong).toHaveLength(5);
+});
