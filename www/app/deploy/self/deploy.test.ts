@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+// Loaded before the time of a test runs.
+import './deploy.ts';
+
 /** What the configuration server offers when it is asked again, and how often it was. */
 const server = vi.hoisted(() => ({ list: [] as unknown, asked: [] as string[] }));
 
