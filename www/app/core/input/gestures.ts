@@ -63,13 +63,14 @@ const LAYERS = 'dialog, [popover], .contextmenu-blocker, .subpage, .incallDiv';
 let lastLayer: Element | null = null;
 
 /**
- * Whether it is the second click of a double click, by which many people press, and the first one has changed what
- * lies there: the second would press that.
+ * Whether it is the second click of a double click, by which many people press with a mouse, and the first one has
+ * changed what lies there: the second would press that.
  */
-function isStray({ target, detail }: MouseEvent): boolean {
+function isStray(click: MouseEvent): boolean {
   const before = lastLayer;
-  lastLayer = (target as Element).closest(LAYERS);
-  return detail > 1 && (taps.areOff || lastLayer !== before);
+  lastLayer = (click.target as Element).closest(LAYERS);
+  const isSecond = click.detail > 1 && (click as Partial<PointerEvent>).pointerType !== 'touch';
+  return isSecond && (taps.areOff || lastLayer !== before);
 }
 
 let last: MouseEvent | undefined;
