@@ -1,3 +1,4 @@
+import { setClass } from '../../../core/dom/elements.ts';
 import { isFocusLost } from '../../../core/input/focus.ts';
 
 /** A screen without a title takes the focus itself. */
@@ -10,4 +11,10 @@ export function focusHeading(page: HTMLElement): void {
 /** What lies beside a page keeps the focus; what it covers does not. */
 export function focusCoveringPage(page: HTMLElement): void {
   if (isFocusLost()) focusHeading(page);
+}
+
+/** What lies below all pages is neither drawn nor read out, and takes no focus. Inert, it would take a frame's time. */
+export function coverMain(element: HTMLElement, isCovered: boolean): void {
+  setClass(element, 'covered-main', isCovered);
+  element.ariaHidden = isCovered ? 'true' : null;
 }

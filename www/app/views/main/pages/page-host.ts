@@ -19,7 +19,7 @@ import { Ferrun } from '../../../cloud/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { Header } from '../../header/header.ts';
 import { onKeyboardShowing } from '../../../core/view/menu-visibility.ts';
-import { focusCoveringPage } from './focus.ts';
+import { coverMain, focusCoveringPage } from './focus.ts';
 import { addActivePageHighlight, markRowOf, removeActivePageHighlight, setOriginElement } from './origin.ts';
 import {
   keepsOrigin,
@@ -311,15 +311,14 @@ export abstract class PageHost extends View {
   /** What lies below the top page, once it has arrived, is neither drawn nor read out and takes no focus. */
   cover(): void {
     const top = this.activePage()?.page.matches('.behind-call') ? undefined : this.activePage();
-    const rest = (element: HTMLElement, isCovered: boolean) => {
-      element.inert = isCovered;
-      setClass(element, 'covered-page', isCovered);
-    };
-    for (const entry of this.pageStack) rest(entry.page, entry !== top);
+    for (const entry of this.pageStack) {
+      entry.page.inert = entry !== top;
+      setClass(entry.page, 'covered-page', entry !== top);
+    }
     const coversMain = top !== undefined && !this.isSplit();
-    rest(this.mainDiv, coversMain);
+    coverMain(this.mainDiv, coversMain);
     const hasHeader = Boolean(top?.subView.header ?? top?.subView.drawsHeader);
-    rest(this.controls.header, coversMain && hasHeader);
+    coverMain(this.controls.header, coversMain && hasHeader);
     this.lendHeader(coversMain && !hasHeader ? top.subView : undefined);
     onKeyboardShowing();
   }

@@ -1,7 +1,6 @@
 import { Messenger } from '../../../core/bus.ts';
 import type { MessageOf } from '../../../core/messages/index.ts';
 import type { ChannelNews } from '../../../meet/channels/state.ts';
-import { setClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
@@ -10,7 +9,7 @@ import { overlayActive } from '../../../core/view/overlays.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import type { ChannelRecord } from '../../../meet/channels/record.ts';
 import type { StreamView } from '../../channels/channel-page.ts';
-import { focusCoveringPage } from './focus.ts';
+import { coverMain, focusCoveringPage } from './focus.ts';
 import type { MainView } from '../main-view.ts';
 import { setOriginElement } from './origin.ts';
 import { PageTransition } from './page-transition.ts';
@@ -119,10 +118,7 @@ export class StreamPage {
     area.inert = !this.isOpen || main.pageStack.length > 0;
     const isInFront = this.isOpen && !this.slide && !area.matches('.behind-call');
     if (isInFront && !METRICS.isSplitScreen()) {
-      for (const covered of [main.mainDiv, main.controls.header]) {
-        covered.inert = true;
-        setClass(covered, 'covered-page', true);
-      }
+      for (const covered of [main.mainDiv, main.controls.header]) coverMain(covered, true);
     }
   }
 
