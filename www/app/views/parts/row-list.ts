@@ -36,8 +36,8 @@ export interface Emptiness {
   text?: string;
 }
 
-/** So many rows are drawn at once. The others are, and ask for their photos, when they come into view. */
-const FIRST_ROWS = 60;
+/** So many rows are drawn at once: a tall window's. The others are, and ask for their photos, when they come near it. */
+const FIRST_ROWS = 30;
 
 /** Beside the list there is room for a page, and none is open. */
 export function hasEmptyPane(): boolean {

@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit';
-import { addClass, ce, hasClass, removeClass, setClass } from '../../core/dom/elements.ts';
+import { addClass, ce, hasClass, removeClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -221,7 +221,7 @@ export class Chooser<Item = unknown> {
 }
 
 function mark(row: HTMLElement, selected: boolean): void {
-  setClass(row, 'selected', selected);
+  row.classList.toggle('selected', selected);
   if (row.role === 'option' || row.role === 'tab') row.ariaSelected = String(selected);
   if (METRICS.STATIC_LAYOUT) return;
   const text = row.querySelector('.bottom-menu-item-text');

@@ -21,8 +21,8 @@ interface Piece {
   node: Node;
 }
 
-/** No browser opens a longer address, and the link finder is slow on very long words. */
-const longestLink = 2083;
+/** The link finder is slow on long words. No browser opens a longer address, and no site's or mail's name alone is longer. */
+const longest = { address: 2083, name: 320 };
 
 export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentFragment {
   const fragment = isHtml ? cleanHtml(text) : new DocumentFragment();
@@ -57,7 +57,7 @@ function replaceIn(root: DocumentFragment, except: string, find: (text: string) 
 function links(text: string): Piece[] {
   const pieces: Piece[] = [];
   for (const { 0: word, index } of text.matchAll(/\S+/g)) {
-    if (word.length > longestLink || !/[.:]./.test(word)) continue;
+    if (word.length > longest[/[/?#]/.test(word) ? 'address' : 'name'] || !/[.:]./.test(word)) continue;
     for (const { href, value, start, end } of findLinks(word, { defaultProtocol: 'https' })) {
       const link = document.createElement('a');
       link.textContent = value;
