@@ -28,12 +28,15 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
-/** The time that an overloaded server gets before it is asked for all of it again, in ms. */
+/** The time that an overloaded server gets before it is asked for all of it again, in ms; each time so much more. */
 const RECOVERY = 60_000;
 
 let started = false;
 let lateStartFinished = false;
 let lateStartMissed = false;
+/** In a row. */
+let misses = 0;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 /** The models have what the user needs to begin. */
 export function isStarted(): boolean {
@@ -148,10 +151,13 @@ export async function lateStart(clean = false): Promise<void> {
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
     lateStartMissed = isServerError(error) && isUnavailable(error);
-    if (lateStartMissed) setTimeout(makeUp, RECOVERY);
+    if (!lateStartMissed) return;
+    clearTimeout(nextTry);
+    nextTry = setTimeout(makeUp, RECOVERY * ++misses);
     return;
   }
   LOG.i('model', 'MODEL.lateStart finished');
+  misses = 0;
   if (isGuest) return;
   set('lastCompletedSyncTime', Date.now());
   lateStartFinished = true;
