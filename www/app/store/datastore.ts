@@ -35,7 +35,7 @@ export type MigratedStore = 'chat_conversations' | 'chat_history' | 'general_sto
 
 /** Fields beyond those that the store itself reads belong to the model that owns the rows. */
 interface OpenRecord {
-  [field: string]: any;
+  [field: string]: unknown;
 }
 
 export type CallListType = 'INCOMING' | 'OUTGOING' | 'MISSED';
@@ -68,6 +68,8 @@ export interface ChatMessage extends OpenRecord {
   from?: string;
   roomId?: RoomId;
   _read?: boolean;
+  /** Counts the stored messages up. */
+  _seqno?: number;
   _deliveryStatus?: string;
   _messageType?: string;
 }

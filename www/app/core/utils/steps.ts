@@ -5,11 +5,9 @@ import { tryCall } from '../namespace.ts';
 export interface Step {
   /** For the reader of the list. */
   name?: string;
-  method: (...params: never[]) => PromiseLike<unknown>;
-  params?: readonly unknown[];
+  method: () => PromiseLike<unknown>;
   /** Called when `method` has succeeded; nobody waits for it. */
-  secondaryMethod?: (...params: never[]) => unknown;
-  secondaryParams?: readonly unknown[];
+  secondaryMethod?: () => unknown;
 }
 
 /**
@@ -39,11 +37,11 @@ async function oneByOne(steps: readonly Step[], continueOnFailure: boolean): Pro
   }
 }
 
-function run({ method, params = [], secondaryMethod, secondaryParams = [] }: Step): PromiseLike<unknown> {
-  const outcome = method(...(params as never[]));
+function run({ method, secondaryMethod }: Step): PromiseLike<unknown> {
+  const outcome = method();
   if (!secondaryMethod) return outcome;
   return outcome.then(() => {
-    tryCall(secondaryMethod, ...(secondaryParams as never[]));
+    tryCall(secondaryMethod);
   });
 }
 

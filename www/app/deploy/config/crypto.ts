@@ -2,6 +2,7 @@ import { cbc } from '@noble/ciphers/aes.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { LOG } from '../../core/log.ts';
+import { isObject } from '../../core/utils/records.ts';
 import { convertBase64StringToBinary } from '../../core/text/bytes.ts';
 
 const IV_LENGTH = 16;
@@ -40,14 +41,14 @@ export function decryptResponse(
   return openedLater;
 }
 
-function decrypt(sealed: string, key: Uint8Array): Record<string, any> | null {
+function decrypt(sealed: string, key: Uint8Array): Record<string, unknown> | null {
   try {
     const bytes = convertBase64StringToBinary(sealed);
     const iv = bytes.subarray(0, IV_LENGTH);
     const text = unpadded(cbc(key, iv, { disablePadding: true }).decrypt(bytes.subarray(IV_LENGTH)));
     const value: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(text));
     // What a wrong key makes of it may happen to be a number.
-    return typeof value === 'object' ? value : null;
+    return isObject(value) ? value : null;
   } catch {
     return null;
   }

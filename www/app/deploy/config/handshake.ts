@@ -65,11 +65,11 @@ async function askServer(
     }
 
     const secret = nonceAnswer(String(nonce), nonceConstant);
-    const second = await ask('token', `token?nonce=${encodeURIComponent(nonce)}&secret=${secret}`);
+    const second = await ask('token', `token?nonce=${encodeURIComponent(String(nonce))}&secret=${secret}`);
     const { token } = second.answer;
     if (!token) throw new RedirectFailure(RedirectResults.FAILED_REDIRECT_SERVER_AUTH_FAILED, second.status);
 
-    const path = `getconfigtokenandurl/${encodeURIComponent(code)}?token=${encodeURIComponent(token)}`;
+    const path = `getconfigtokenandurl/${encodeURIComponent(code)}?token=${encodeURIComponent(String(token))}`;
     const { answer, status } = await ask('code', path + encodedPin);
     const { configtoken, url } = answer;
     if (configtoken && url) return { configtoken: String(configtoken), url: String(url) };

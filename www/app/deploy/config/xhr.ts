@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { isObject } from '../../core/utils/records.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -14,7 +15,7 @@ interface ConfigRequest {
 
 export interface ConfigAnswer {
   /** The record or list in a 200 answer; null when there was none. */
-  value: Record<string, any> | null;
+  value: Record<string, unknown> | null;
   /** Its status is 0 when no answer came. */
   request: XMLHttpRequest;
 }
@@ -54,10 +55,10 @@ function authorization({ auth, username, password }: ConfigRequest): string | un
   return makeBasicAuth(SETTINGS.isWZAuthEnable() ? SETTINGS.getPrimaryEmail() : username, password);
 }
 
-function parse(text: string, url: string): Record<string, any> | null {
+function parse(text: string, url: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
-    return typeof value === 'object' ? value : null;
+    return isObject(value) ? value : null;
   } catch {
     LOG.e('deployu', `Unable to parse response: ${text.length} characters from ${hostOf(url)}`);
     return null;

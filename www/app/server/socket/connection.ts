@@ -83,7 +83,7 @@ export class Connection {
         parameters.location,
         () => (this.openedAt = Date.now()),
         () => this.onClose(socket),
-        (_event, message: ServerMessage) => this.receive(socket, message),
+        (_event, message) => this.receive(socket, message as ServerMessage),
         (error) => this.onError(socket, error),
       );
       this.socket = socket;

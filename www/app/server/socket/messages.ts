@@ -7,7 +7,12 @@ export interface ServerMessage {
   message?: any;
   /** Numbered ones come again to a client that does not acknowledge them. */
   wspSeq?: number;
-  [field: string]: any;
+  /** Of the answer to a login: the server's release, and whether the session goes on or is a new one. */
+  version?: string;
+  WspCommand?: string;
+  /** There is a configuration of this version. */
+  configFileID?: number;
+  [field: string]: unknown;
 }
 
 export type MessageHandler = (message: ServerMessage) => void;

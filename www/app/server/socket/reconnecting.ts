@@ -6,7 +6,7 @@ import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 // prettier-ignore
 export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 
-type MessageCallback = (event: MessageEvent, message: any) => void;
+type MessageCallback = (event: MessageEvent, message: unknown) => void;
 
 let instances = 0;
 

@@ -35,12 +35,12 @@ export async function onStart(clean = false): Promise<void> {
 
 async function askServer(throttle: boolean): Promise<void> {
   await executePromiseList(throttle, [
-    { method: getServerVersion, params: [true] },
-    { method: getServerInfo },
+    { method: () => getServerVersion(true) },
+    { method: () => getServerInfo() },
   ]);
   await executePromiseList(throttle, [
-    { method: getFeatures, params: [true] },
-    { method: getDestinations, params: [true, throttle] },
+    { method: () => getFeatures(true) },
+    { method: () => getDestinations(true, throttle) },
   ]);
 }
 
