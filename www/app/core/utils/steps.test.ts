@@ -7,12 +7,13 @@ import { executePromiseList, makeTimeLoggingFunc, type Step } from './steps.ts';
 function recordedSteps(...names: string[]) {
   const seen: string[] = [];
   const steps = names.map((name): Step => ({
-    async method() {
-      seen.push(`${name} begins`);
+    async method(suffix: string) {
+      seen.push(`${name}${suffix} begins`);
       await new Promise((resolve) => setTimeout(resolve));
-      seen.push(`${name} ends`);
+      seen.push(`${name}${suffix} ends`);
       if (name === 'bad') throw new Error(name);
     },
+    params: ['!'],
   }));
   return { seen, steps };
 }
@@ -21,19 +22,19 @@ describe('throttled', () => {
   test('each step waits for the one before', async () => {
     const { seen, steps } = recordedSteps('a', 'b');
     await executePromiseList(true, steps);
-    expect(seen).toEqual(['a begins', 'a ends', 'b begins', 'b ends']);
+    expect(seen).toEqual(['a! begins', 'a! ends', 'b! begins', 'b! ends']);
   });
 
   test('a failure ends the run as that step failed', async () => {
     const { seen, steps } = recordedSteps('a', 'bad', 'c');
     await expect(executePromiseList(true, steps)).rejects.toThrow('bad');
-    expect(seen).not.toContain('c begins');
+    expect(seen).not.toContain('c! begins');
   });
 
   test('told to go on, it ends as its last step does', async () => {
     const { seen, steps } = recordedSteps('bad', 'c');
     await executePromiseList(true, steps, true);
-    expect(seen).toContain('c ends');
+    expect(seen).toContain('c! ends');
     await expect(executePromiseList(true, steps.toReversed(), true)).rejects.toThrow('bad');
   });
 
@@ -50,22 +51,23 @@ describe('throttled', () => {
 test('at once, all begin before anything ends', async () => {
   const { seen, steps } = recordedSteps('a', 'bad', 'c');
   const run = executePromiseList(false, steps);
-  expect(seen).toEqual(['a begins', 'bad begins', 'c begins']);
+  expect(seen).toEqual(['a! begins', 'bad! begins', 'c! begins']);
   await expect(run).rejects.toThrow('bad');
 });
 
 test('the second operation runs only after a success, and its failure is not the step’s', async () => {
   const called: string[] = [];
-  const { steps } = recordedSteps('a', 'bad');
-  const followed = (step: Step, name: string): Step => ({
-    ...step,
-    secondaryMethod() {
+  const secondary = {
+    secondaryMethod(name: string) {
       called.push(name);
       throw new Error('secondary');
     },
-  });
-  await executePromiseList(true, [followed(steps[0]!, 'after a')]);
-  await executePromiseList(true, [followed(steps[1]!, 'after bad')]).catch(() => {});
+  };
+  const { steps } = recordedSteps('a', 'bad');
+  await executePromiseList(true, [{ ...steps[0]!, ...secondary, secondaryParams: ['after a'] }]);
+  await executePromiseList(true, [{ ...steps[1]!, ...secondary, secondaryParams: ['after bad'] }]).catch(
+    () => {},
+  );
   expect(called).toEqual(['after a']);
 });
 

@@ -5,9 +5,11 @@ import { tryCall } from '../namespace.ts';
 export interface Step {
   /** For the reader of the list. */
   name?: string;
-  method: () => PromiseLike<unknown>;
+  method: (...params: never[]) => PromiseLike<unknown>;
+  params?: readonly unknown[];
   /** Called when `method` has succeeded; nobody waits for it. */
-  secondaryMethod?: () => unknown;
+  secondaryMethod?: (...params: never[]) => unknown;
+  secondaryParams?: readonly unknown[];
 }
 
 /**
@@ -37,11 +39,11 @@ async function oneByOne(steps: readonly Step[], continueOnFailure: boolean): Pro
   }
 }
 
-function run({ method, secondaryMethod }: Step): PromiseLike<unknown> {
-  const outcome = method();
+function run({ method, params = [], secondaryMethod, secondaryParams = [] }: Step): PromiseLike<unknown> {
+  const outcome = method(...(params as never[]));
   if (!secondaryMethod) return outcome;
   return outcome.then(() => {
-    tryCall(secondaryMethod);
+    tryCall(secondaryMethod, ...(secondaryParams as never[]));
   });
 }
 
