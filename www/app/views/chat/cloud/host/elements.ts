@@ -18,6 +18,7 @@ export interface ChatElement extends HTMLElement {
   reloadConversationInput: true;
   scrollToBottomInput: true;
   clearUnreadMessagesInput: true;
+  focusTextAreaInput: true;
   resubscribeChatSubscriptionsInput: boolean;
   handleDbConversationListInput: readonly unknown[];
   handleMessageNotificationPayload: unknown;

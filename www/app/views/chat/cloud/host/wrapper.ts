@@ -107,12 +107,15 @@ export class ChatComponentWrapper implements Host {
     if (!before || this.reloadConversation) this.reload.delay(RELOAD_DELAY);
     this.reloadConversation = false;
     this.conversation = conversation;
-    this.configure({ focusOnLoad: !build.android && !build.ios, hourCycle: hourCycle() });
+    const focusOnLoad = !build.android && !build.ios;
+    this.configure({ focusOnLoad, hourCycle: hourCycle() });
     this.setOffline(Ferrun.is_clientoffline());
     element.conversationId = conversation.id;
     element.scrollToBottomInput = true;
     if (payload?.content) element.handleMessageNotificationPayload = payload.content;
     if (before !== conversation.id) this.showInfo(false);
+    // It is loaded already.
+    else if (focusOnLoad) element.focusTextAreaInput = true;
     Object.assign(this.info, { buttons: getButtons(), conversationId: conversation.id });
     this.update();
   }
