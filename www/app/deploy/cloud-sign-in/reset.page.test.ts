@@ -11,12 +11,18 @@ beforeEach(() => {
   replaceSettings({});
 });
 
-test('what a sign-in needs again is kept out of sight', () => {
+test('what a sign-in needs again is kept out of sight, and only that; a token is a setting', () => {
   makePersistState('__wzun_', 'jürgen@shop.com');
+  makePersistState('other' as 'upn', 'x');
   expect({ ...localStorage }).toEqual({ [btoa('__wzun_')]: 'asO8cmdlbkBzaG9wLmNvbQ==' });
   expect(getPersistState('__wzun_')).toBe('jürgen@shop.com');
   removePersistState('__wzun_');
   expect(getPersistState('__wzun_')).toBeUndefined();
+
+  SETTINGS.setToken('access_token', 'a');
+  expect(getPersistState('access_token')).toBe('a');
+  removePersistState('access_token');
+  expect(getPersistState('access_token')).toBeUndefined();
 });
 
 test('a new sign-in finds nothing of the last one', async () => {

@@ -1,25 +1,32 @@
 import * as account from '../../server/settings/account.ts';
 import { build } from '../../core/build.ts';
+import { asText } from '../../core/utils/records.ts';
 import { decodeBase64Unicode, encodeBase64 } from '../../core/utils/credentials.ts';
 
 /** What a cloud sign-in must find again after it has left the page. The tokens are settings. */
-type StateKey = '__wzun_' | '__wzsn_' | 'upn' | 'accountId' | 'authFlow';
+const STATE_KEYS = ['__wzun_', '__wzsn_', 'upn', 'accountId', 'authFlow'] as const;
+type StateKey = (typeof STATE_KEYS)[number];
+type TokenKey = Parameters<typeof account.getToken>[0];
 
+/** Hosts ask for both by these operations. */
+const isState = (key: string): key is StateKey => (STATE_KEYS as readonly string[]).includes(key);
 const stored = (text: string) => (build.debug ? text : encodeBase64(text));
 
 export function makePersistState(key: StateKey, value: string): void {
-  localStorage.setItem(stored(key), stored(value));
+  if (isState(key)) localStorage.setItem(stored(key), stored(value));
 }
 
 /** Undefined when there is none. */
-export function getPersistState(key: StateKey): string | undefined {
+export function getPersistState(key: StateKey | TokenKey): string | undefined {
+  if (!isState(key)) return asText(account.getToken(key)) || undefined;
   const value = localStorage.getItem(stored(key));
   if (!value) return undefined;
   return build.debug ? value : decodeBase64Unicode(value);
 }
 
-export function removePersistState(key: StateKey): void {
-  localStorage.removeItem(stored(key));
+export function removePersistState(key: StateKey | TokenKey): void {
+  if (isState(key)) localStorage.removeItem(stored(key));
+  else account.setToken(key, '');
 }
 
 /** Keeps the cloud sign-in's tokens. */
