@@ -111,7 +111,11 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     tell(idOf(target), effects);
     const isChange = effects?.some((effect) => effect !== 'is chosen already');
     if (isChange && isPlain(target)) changedBy = target;
-    if (outcome) show(outcome, isChange ? target : changedBy);
+    const areas = new Set(screen.targets.map(({ area }) => area));
+    const opens = outcome?.targets.some(({ area }) => !areas.has(area));
+    // Where a long press or a right click opens nothing, the answer to an earlier press has come.
+    const isCause = isChange && (isPlain(target) || target.act === 'hover' || opens);
+    if (outcome) show(outcome, isCause ? target : changedBy);
     else await goHome();
     return effects;
   };

@@ -82,8 +82,12 @@ async function press(target: Target): Promise<Outcome> {
   return { targets, wrong: [...wrong, ...spinning], effects: isAnswered() ? seen.effects : [] };
 }
 
+/** Of the stand-in's dialler, which lies over the app. */
+const BACK = '[aria-label="The phone’s dialler"] button';
+
 /** Out of every menu and dialog. */
 async function closeLayers(): Promise<Screen> {
+  document.querySelector<HTMLElement>(BACK)?.click();
   for (let layers = 0; layers < 9; layers++) {
     const layer = [...document.querySelectorAll(LAYERS)].at(-1);
     layer?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
