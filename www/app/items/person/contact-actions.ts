@@ -1,3 +1,5 @@
+import { roof } from '../../core/roof.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import type { ShownCall } from '../calls/call-content.ts';
 import type { Person, SelectInfo } from '../records.ts';
@@ -15,13 +17,23 @@ import { addContactToDeviceContacts } from './add-to-device.ts';
 
 // The ways to a person, for whoever shows one.
 
-/** Opens the card of a contact, or of whoever a call was with. */
+/** Opens the card of a contact, given as a record or by its id, or of whoever a call was with. */
 export function showContact(
-  contact: Person | null,
+  contact: Person | string | null,
   call?: ShownCall | null,
   info: SelectInfo = {},
   query?: string,
 ): void {
+  if (typeof contact === 'string') {
+    CONTACTS.getContact(contact).then(
+      (found) => showContact(found ?? null, call, info, query),
+      () => {
+        LOG.e('contacts', 'showContact() Error locating contact');
+        roof.App.showError(Locale.S.ErrorLocCtct);
+      },
+    );
+    return;
+  }
   const post = Messenger.postBroadcastMessage;
   if (info.showMainPage) {
     const preSelectedContact = contact ?? 'unknownContact';

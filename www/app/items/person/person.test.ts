@@ -1,6 +1,7 @@
 import { STATUS } from '../../presence/status/index.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
+import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -9,6 +10,7 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { held, user } from '../../server/user/state.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { known } from '../../presence/known.ts';
@@ -16,6 +18,7 @@ import type { PresenceNotification } from '../../presence/record.ts';
 import { CallContent } from '../calls/call-content.ts';
 import { ChatContent } from '../chat/chat-content.ts';
 import type { ContextAction, Person } from '../records.ts';
+import { showContact } from './contact-actions.ts';
 import { ContactContent } from './contact-content.ts';
 import { ContactInformationContent } from './contact-information-content.ts';
 import { makePerson } from './people.fixture.ts';
@@ -228,4 +231,13 @@ test('a prefix in brackets moves what has matched behind it', () => {
     pni: { number: '12', bracketed: '(12) ' },
   } as const;
   expect(new ContactInformationContent({ item, contact }).getHighlightedSection()).toEqual([0, 1, 6, 9]);
+});
+
+test('whoever has only the id of a contact opens the card with the contact', async () => {
+  const asked = new Promise((resolve) =>
+    Messenger.addAppMessageListenerFunc((message) => message.name === 'showSubPage' && resolve(message.msg)),
+  );
+  CONTACTS.getContact = (id) => Promise.resolve(id === 'ann' ? ann : null) as never;
+  showContact('ann');
+  expect(await asked).toMatchObject({ contact: ann });
 });
