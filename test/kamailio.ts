@@ -23,7 +23,9 @@ export async function startKamailio(kamailio: Kamailio) {
 
   // A port that is let go may be somebody else's a moment later: this one is never let go.
   const open = new Set<Socket>();
+  let isShut = false;
   const door = createServer((outer) => {
+    if (isShut) return void outer.destroy();
     const inner = connect(running.port, '127.0.0.1');
     open.add(outer);
     const close = () => {
@@ -37,8 +39,12 @@ export async function startKamailio(kamailio: Kamailio) {
 
   return {
     port: (door.address() as AddressInfo).port,
-    /** Breaks off every connection; the next ones are taken. */
-    cut: () => open.forEach((socket) => socket.destroy()),
+    /** Breaks off every connection. The result lets the next ones in. */
+    cut() {
+      isShut = true;
+      open.forEach((socket) => socket.destroy());
+      return () => void (isShut = false);
+    },
     stop: () => running.stop(),
     start: async () => void (running = await launch(kamailio, folder)),
     async close() {

@@ -103,9 +103,10 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await Promise.all([ann.has('callState', ACTIVE), ann.hears('bob'), bob.hears('ann')]);
 
   // Bob reaches Ann over her next socket, once she has told him of it.
-  proxy!.cut();
+  const letIn = proxy!.cut();
   await ann.until('PSP.getStackState() === PSP.PSP_Offline');
   await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  letIn();
   await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
   await bob.ask('hold(true)');
   await Promise.all([ann.has('holdState', 2), ann.hears()]);
