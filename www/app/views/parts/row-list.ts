@@ -78,7 +78,7 @@ export class RowList<Item> {
     });
     view.signal.addEventListener('abort', () => this.waiting.disconnect());
     this.chooser.itemRenderFunc = (element, item, index) =>
-      index < FIRST_ROWS ? this.drawRow(element, item) : this.waiting.observe(element);
+      index < FIRST_ROWS ? this.drawRow(element, item) : this.awaitView(element);
     this.chooser.selectHandler = (index, _element, event) => {
       const row = this.rowAt(index);
       if (row) options.onSelect?.(this.items[index]!, row, Boolean(event));
@@ -155,8 +155,15 @@ export class RowList<Item> {
     for (const element of this.chooser.elements) this.rows.get(element)?.editModeToggled(isEditing);
   }
 
+  /** Until then it has nothing to say to a screen reader. */
+  private awaitView(element: HTMLElement): void {
+    element.ariaHidden = 'true';
+    this.waiting.observe(element);
+  }
+
   private drawRow(element: HTMLElement, item: Item): void {
     this.waiting.unobserve(element);
+    element.ariaHidden = null;
     const row = this.options.makeRow(item);
     if (!row) return;
     this.rows.set(element, row);
