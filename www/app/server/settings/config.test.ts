@@ -150,11 +150,13 @@ test.each([
   serverKnows(app, '7', 'guid');
   await SETTINGS.setServer('css.example', 'anna', 'pw');
   app.settings.callHistoryTS = 5;
+  const drafts = 'wzComponentChatInputs';
+  device.stored.set(drafts, '{}');
 
   serverKnows(app, contact, guid);
   expect(await SETTINGS.setServer(server, user, 'typed')).toBe(changed);
   expect('callHistoryTS' in app.settings).toBe(!changed);
-  expect(device.stored.has('isNewUser')).toBe(changed);
+  expect([device.stored.has('isNewUser'), device.stored.has(drafts)]).toEqual([changed, !changed]);
   expect([SETTINGS.zamServer(), SETTINGS.zamUser(), SETTINGS.zamPassword()]).toEqual([server, user, 'typed']);
   expect(app.settings.licenseAccepted).toBe(true);
   expect(SETTINGS.get('lastUserId')).toBe(contact);

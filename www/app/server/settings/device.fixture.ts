@@ -51,12 +51,14 @@ export class Device {
         updateServiceGeofences: () => {},
       },
     });
+    const store = {
+      getItem: (key: string) => this.stored.get(key) ?? null,
+      setItem: (key: string, value: string) => this.stored.set(key, value),
+      removeItem: (key: string) => this.stored.delete(key),
+    };
     Object.assign(globalThis, {
-      localStorage: {
-        getItem: (key: string) => this.stored.get(key) ?? null,
-        setItem: (key: string, value: string) => this.stored.set(key, value),
-        removeItem: (key: string) => this.stored.delete(key),
-      },
+      localStorage: store,
+      sessionStorage: store,
       Quendar: {
         getText: (name: string) => setTimeout(() => kivo.getTextCallback(this.files.get(name) ?? '')),
         setText: (name: string, text: string) =>

@@ -86,6 +86,8 @@ function forgetFormerUser(): void {
   // The local database knows its owner by this address too.
   account().email.value = USER.account.primaryEmail ?? '';
   if (build.browser) forgetMacAddresses();
+  // What they had begun to write in chats. The chat library keeps it for the tab, by conversation only.
+  sessionStorage.removeItem('wzComponentChatInputs');
   LOG.clearLogFiles();
 }
 
