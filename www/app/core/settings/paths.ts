@@ -48,9 +48,6 @@ export type AccountField =
   | 'server_ip'
   | 'user_name';
 
-/** The softphone's account, at the call server or by way of the border gateway. */
-export type SipAccount = Partial<Record<SipField, Configured>>;
-
 /** Records that stand at the top of the tree. */
 export interface TopValues {
   /** The account at its last login. */
