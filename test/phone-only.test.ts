@@ -147,6 +147,19 @@ test('a call goes from the floater into the narrow window, past the app and back
   await ann.rests();
   await ann.showApp();
   await ann.windowIs(USUAL_PLACE);
+
+  // A call that rings takes off what the user has to read before a restart: it comes back.
+  const news = app.locator('dialog', { hasText: 'Account Information Updated' });
+  setPhoneOnly(false);
+  await news.waitFor();
+  actions.call({ from: 'dev', to: 'ann' });
+  await floater.getByText('Dev Patel').waitFor();
+  await news.waitFor({ state: 'detached' });
+  actions.hangUp({ person: 'dev' });
+  await news.waitFor({ state: 'attached' });
+  await ann.showApp();
+  await confirm(app);
+  await app.locator('.phone-stage').waitFor({ state: 'detached', timeout: 90_000 });
 });
 
 test('without a floater the window does it all; with one, a busy number and a lost server are told', async () => {

@@ -3,6 +3,7 @@ import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { build } from '../core/build.ts';
+import { on } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
@@ -58,17 +59,30 @@ async function loadAgain(reason: string, text: string, title: string): Promise<v
   slots.ANDROID_PLUGIN?.cleanSockets();
   if (!kivo.app.launchedWithoutServer) slots.PLATFORM_PLUGIN?.davavaUnlinkAccount();
   const farewell = Ferrun.getIsEnabled() && within(FAREWELL, Ferrun.shutDown()).catch(nullFunc);
-  if (text) {
-    const { DravixError } = Locale.S;
-    await new Promise<void>((resolve) => DialogUtils.showToast(text, title || DravixError, null, resolve));
-  } else {
-    await farewell;
-  }
+  if (text) await tell(text, title || Locale.S.DravixError);
+  else await farewell;
   // The next start goes by the file.
   await within(FAREWELL, SETTINGS.save()).catch(nullFunc);
   const command = reason ? `loadapp:${reason}` : 'loadapp';
   LOG.d('App', `kivo.app.restart() - ${command}`);
   kivo.nativeFunc(command);
+}
+
+/** Settles once the user has read it. A client for calls only takes it off when one rings: it comes back after that. */
+function tell(text: string, title: string): Promise<void> {
+  return new Promise((resolve) => {
+    const show = () => DialogUtils.showToast(text, title, null, resolve, { onTakenOff });
+    const onTakenOff = () => {
+      const callsEnd = new AbortController();
+      const onCalls = ({ calls }: { calls: readonly unknown[] }) => {
+        if (calls.length > 0) return;
+        callsEnd.abort();
+        show();
+      };
+      on('callUiEvent', onCalls, callsEnd.signal);
+    };
+    show();
+  });
 }
 
 /** Empties the local store before, unless the data may stay. */

@@ -17,6 +17,8 @@ interface ToastOptions {
   enableHotkeys?: boolean;
   /** A client for calls only shows it in a window of its own. */
   errorForTOMode?: boolean;
+  /** `closeToast` has taken it off: nobody has answered it. */
+  onTakenOff?: () => void;
 }
 
 interface Toast {
@@ -36,7 +38,7 @@ interface ToastResult {
 }
 
 const currentToasts = new Map<string, Toast>();
-/** Takes the latest toast off without telling anybody. */
+/** Takes the latest toast off. */
 let closeLatest: (() => void) | undefined;
 
 /** Says something that waits for an OK. */
@@ -77,8 +79,9 @@ export function showToast(
   LOG.i('Utils', `showToast() title: '${title}', message: '${message}'`);
   currentToasts.set(key, { dialog, message, title, tone, tags });
   closeLatest = () => {
-    clear();
+    const wasOpen = clear();
     dialog.dismiss();
+    if (wasOpen) options.onTakenOff?.();
   };
   if (facts.isTelephonyOnlyMode()) {
     LOG.i('UTILS', 'showToast TO Error Show Error');
