@@ -17,6 +17,7 @@ export function handleShowRequest(request: ShowRequest): void {
   if (type !== 'meetcb' && type !== 'chat') send({ name: 'clearPageStack', includingPhone: true });
   ViewUtils.closeOverlay('dialog');
   ViewUtils.closeOverlay('popup');
+  send({ name: 'hideMobileSearch' });
   MAINMENU.onKeyboardShowing(false);
   show(request);
 }
