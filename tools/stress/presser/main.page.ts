@@ -100,6 +100,7 @@ async function closeLayers(): Promise<Screen> {
 /** From there to the first page. */
 async function goHome(): Promise<Screen> {
   await closeLayers();
+  app.kivo.app.sendBroadcastMessage({ name: 'hideMobileSearch' });
   const pageName = app.USER.isTelephonyOnlyMode() ? 'phonecallhistory' : 'notifications';
   app.kivo.app.sendBroadcastMessage({ name: 'showPage', pageName });
   const start = performance.now();
