@@ -114,9 +114,11 @@ export async function readText(path: string): Promise<string> {
     request.open('GET', path);
     request.send();
   });
-  if (request.status >= 500 || !(request.status || request.responseText)) throw new NoAnswer(path);
-  if (request.status >= 300) throw new Error(`Status ${request.status}`);
-  return request.responseText;
+  const { status, responseText } = request;
+  // A file that a shell doesn't have will not come.
+  if (status >= 500 || (!status && location.protocol.startsWith('http'))) throw new NoAnswer(path);
+  if (status >= 300 || !(status || responseText)) throw new Error(`Status ${status}`);
+  return responseText;
 }
 
 export async function readJson(path: string): Promise<unknown> {
