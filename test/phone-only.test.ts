@@ -156,7 +156,7 @@ test('a call goes from the floater into the narrow window, past the app and back
   await floater.getByText('Dev Patel').waitFor();
   await news.waitFor({ state: 'detached' });
   actions.hangUp({ person: 'dev' });
-  await news.waitFor({ state: 'attached' });
+  await ann.rests();
   await ann.showApp();
   await confirm(app);
   await app.locator('.phone-stage').waitFor({ state: 'detached', timeout: 90_000 });
