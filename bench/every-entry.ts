@@ -76,7 +76,8 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   async meeting({ page }) {
     if (await page.evaluate('Boolean(MEET_MODEL.getActiveMeet())')) return;
     await showPage(page, 'notifications');
-    await page.getByText('JOIN', { exact: true }).first().click();
+    // A dialog may still lie over it.
+    await page.getByText('JOIN', { exact: true }).first().dispatchEvent('click');
     await until(page, 'Boolean(MEET_MODEL.getActiveMeet())');
   },
 };
