@@ -31,7 +31,7 @@ let shown: { event: CtiCallEvent; end(): void } | undefined;
 /** Whether news of a call is about this one. Where the server doesn't say whose call it means, it is. */
 const isAbout = (news: CtiCallEvent, event: CtiCallEvent) =>
   (['DI2_CALLING_DEVICE_DN', 'DI2_CALLED_DEVICE_DN'] as const).every(
-    (field) => (news[field] ?? event[field]) === event[field],
+    (field) => (news[field] || event[field]) === event[field],
   );
 
 /** Announces a call that rings at a colleague of the user's pickup group, and takes it on demand. */
