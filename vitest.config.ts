@@ -36,6 +36,8 @@ const packages = readdirSync('www', { recursive: true, encoding: 'utf8' })
 //   test/*.test.ts  journeys: the built app in Chromium, against real servers
 export default defineConfig({
   test: {
+    // For all projects; a project's own is not read. On a busy machine the first page waits long for the bundler.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         define: { ...define },
