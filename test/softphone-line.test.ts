@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { softphoneOf } from '../dev/servers/company/account.ts';
-import { allLegs } from '../dev/servers/company/calls/index.ts';
+import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
@@ -72,7 +72,9 @@ test('switched off and on during a call, it stays until the end and comes back; 
   await page.evaluate(`PSP.makeCall('1000')`);
   await hears(page, 'ann');
   await company.servers.stop();
-  await callStates();
+  for (const leg of legs()) hangUp(company.servers.company, leg);
+  // Nobody can tell the phone of that. Its browser gives the silent road up after a while, and the call with it.
+  await expect.poll(() => page.evaluate('Object.keys(PSP.allCalls).length'), { timeout: 60_000 }).toBe(0);
   await until('PSP.getStackState() === PSP.PSP_Offline', true);
   expect(await openMicrophones(page)).toBe(0);
   await company.servers.listen();
