@@ -35,7 +35,8 @@ const KEPT = [
   'previousClientVersion',
 ] as const;
 
-const CLOUD_SESSION = [
+/** A cloud account's, which a fresh tree takes over. */
+export const CLOUD_SESSION = [
   'refresh_token',
   'access_token',
   'token_type',

@@ -6,25 +6,18 @@ import { forgetMacAddresses } from '../../softphone/web/mac-address.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
+import { CLOUD_SESSION } from './defaults.ts';
 import { loaded, reset, save } from './stored/persistence.ts';
 import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
 import { set } from './values.ts';
 
-/** What belongs to the device, or was settled on it, and a cloud account's session. */
+/** What belongs to the device, or was settled on it. */
 const KEPT = [
   'ftueComplete',
   'licenseAccepted',
   'ignoreAndroidBatteryOptimizationsRequested',
   'wspSKeyRandom',
   'previousClientVersion',
-] as const;
-const CLOUD_SESSION = [
-  'refresh_token',
-  'access_token',
-  'token_type',
-  'expires_in',
-  'ferrunTenant',
-  'upn',
 ] as const;
 
 /** A server that takes longer than this, in ms, is spared a start with all requests at once. */

@@ -14,6 +14,7 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Config, Events, Messages } = PSP_IDS;
+
 /** All that the native part says arrives here. */
 export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
   if (envelope.type !== 'psp') return stack.callback?.(envelope);
