@@ -7,7 +7,7 @@ import { useCompany } from './company.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
-const { open, addressOf, newStream, cloud, grant } = chatLibrary(company, browser);
+const { open, addressOf, newStream, cloud, grant, post } = chatLibrary(company, browser);
 
 const last = ({ messages }: Room) => messages.at(-1)!.body;
 const fieldOf = (page: Page) => page.getByRole('textbox', { name: 'Type a message' });
@@ -139,6 +139,64 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await page.locator('.text-area:focus').waitFor();
   await keyboard.type('s');
   expect(await field.textContent()).toBe('Nexst');
+});
+
+test('a mention goes as one word, and the line that it began stays', async () => {
+  const room = newStream();
+  const page = await ready(await open('ann', room));
+  const { keyboard } = page;
+  const chip = fieldOf(page).locator('.mention');
+  const mentionOnNewLine = async () => {
+    await keyboard.press('Shift+Enter');
+    await mention(page, '@', /Bob/);
+    await chip.waitFor();
+  };
+  await fieldOf(page).click();
+  await keyboard.type('one');
+  await mentionOnNewLine();
+  await keyboard.press('Control+Backspace');
+  await keyboard.type('two');
+  await mentionOnNewLine();
+  await chip.dblclick();
+  await keyboard.type('three');
+  await mentionOnNewLine();
+  await chip.dblclick();
+  await paste(page, 'four\nfive');
+  await keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe('one\ntwo\nthree\nfour\nfive');
+});
+
+test('the list stays at its end while one writes, and is there again after an edit', async () => {
+  const room = newStream();
+  for (let line = 1; line <= 30; line++) post(room, 'bob', `Line ${line}`);
+  const page = await open('ann', room);
+  const { keyboard } = page;
+  const toEnd = () =>
+    page
+      .locator('.maincontent')
+      .evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
+  await page.locator('chat-item').getByText('Line 30').waitFor();
+  await fieldOf(page).click();
+  // An emptied line vanishes for a moment.
+  for (const key of ['a', 'Shift+Enter', 'b', 'Backspace', 'Shift+Enter', 'c']) await keyboard.press(key);
+  await expect.poll(toEnd).toBeLessThan(2);
+  await keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe('a\n\nc');
+
+  await expect.poll(() => page.getByText('onMessageSendSuccess').count()).toBe(1);
+  await keyboard.press('ArrowUp');
+  await page.locator('.edit-text-area:focus').waitFor();
+  for (const key of ['Shift+Enter', 'd', 'Shift+Enter', 'e']) await keyboard.press(key);
+  const bottomOf = async (selector: string) => {
+    const { y, height } = (await page.locator(selector).boundingBox())!;
+    return y + height;
+  };
+  post(room, 'bob', 'News');
+  await page.locator('chat-item').getByText('News').waitFor();
+  expect(await bottomOf('.edit-buttons-area')).toBeLessThanOrEqual(await bottomOf('.maincontent'));
+  await keyboard.press('Enter');
+  await page.locator('.edit-text-area').waitFor({ state: 'detached' });
+  await expect.poll(toEnd).toBeLessThan(2);
 });
 
 test('commands run with an expired token, and one that fails gives its text back', async () => {

@@ -19,8 +19,8 @@ export class ScrollingService {
   #isPinned = true;
   /** The browser has lost the position: the container was hidden or moved. */
   #isDisplaced = false;
-  /** The element that keeps its place, and where it lay in the list when last seen. */
-  #anchor?: { element: HTMLElement; top: number };
+  /** The element that keeps its place, and where it lay in the list when last seen: its end, if the user writes in it. */
+  #anchor?: { element: HTMLElement; isWritten?: boolean; at: number };
   #seen = { top: 0, height: 0, view: 0 };
 
   /** The container has another height, or has been shown. */
@@ -47,14 +47,14 @@ export class ScrollingService {
 
   get spaceFromBottom(): number {
     const { top, height, view } = this.#seen;
-    return this.#isPinned ? 0 : height - top - view;
+    return this.#isPinned && !this.#written ? 0 : height - top - view;
   }
 
   get isVisible(): boolean {
     return Boolean(this.scrollingContainer?.clientHeight);
   }
 
-  /** The item in which the user is writing. */
+  /** The item in which the user is writing. Until that ends, nothing may push it away. */
   get #written(): HTMLElement | null {
     const field = document.activeElement;
     return field?.matches('[contenteditable]') && this.#list?.contains(field)
@@ -77,6 +77,14 @@ export class ScrollingService {
     this.#isPinned = true;
     this.#isDisplaced = true;
     requestAnimationFrame(() => this.#follow());
+  }
+
+  /**
+   * For a change that may make the container higher for a moment: the browser then cuts the position, which looks like
+   * the user's own scrolling.
+   */
+  keepBottom(): void {
+    if (this.#isPinned) this.scrollToBottom();
   }
 
   /** What is added below no longer pulls the list along. */
@@ -105,7 +113,7 @@ export class ScrollingService {
     log.info(`scrolling.service.scrollToMessage()${element ? '' : '=> no message element'}`, messageId);
     if (!element) return false;
     this.#isPinned = false;
-    this.#anchor = { element, top: aboveTarget };
+    this.#anchor = { element, at: aboveTarget };
     this.#seen.top = 0;
     this.regain();
     this.#isPinned = this.isVisible && this.spaceFromBottom < atBottom;
@@ -127,23 +135,23 @@ export class ScrollingService {
     const container = this.scrollingContainer;
     if (!container?.clientHeight) return void (this.#isDisplaced = true);
     const written = this.#written;
-    // Nothing may push it away.
-    if (written && this.#anchor?.element !== written) this.#chooseAnchor();
-    if (written) this.#isPinned = false;
+    const isBegun = written && !(this.#anchor?.isWritten && this.#anchor.element === written);
+    if (isBegun) this.#chooseAnchor();
     const { scrollTop: top, scrollHeight: height, clientHeight: view } = container;
     const seen = this.#seen;
     const isReshaped = height !== seen.height || view !== seen.view;
     const isCutOff = isReshaped && top < seen.top && height - top - view < atBottom;
-    const isForced = this.#isDisplaced || isCutOff || (isReshaped && this.#isPinned);
+    const isForced = this.#isDisplaced || isCutOff || (isReshaped && this.#isPinned && !written);
     const moved = isForced ? 0 : top - seen.top;
 
-    if (moved) this.#isPinned = !isReshaped && height - top - view < atBottom;
-    const wanted = this.#isPinned ? height - view : seen.top + moved + this.#shift(height);
+    // An editor that opens brings itself into view.
+    if (moved && !isBegun) this.#isPinned = !isReshaped && height - top - view < atBottom;
+    const wanted = this.#isPinned && !written ? height - view : seen.top + moved + this.#shift(height);
     if (Math.abs(wanted - top) >= 1) container.scrollTop = wanted;
     this.#seen = { top: container.scrollTop, height, view };
     this.#isDisplaced = false;
     if (moved || !this.#anchor?.element.isConnected) this.#chooseAnchor();
-    else this.#anchor.top = this.#anchor.element.offsetTop;
+    else this.#anchor.at = placeOf(this.#anchor);
     if (view !== seen.view) this.resized$.next();
     if (height > seen.height) this.grown$.next();
     if (moved) this.#scrolls.next(moved < 0 ? 'up' : 'down');
@@ -152,7 +160,7 @@ export class ScrollingService {
   /** How far what the user reads has moved in the list. Without an anchor, the distance from the end is kept. */
   #shift(height: number): number {
     const anchor = this.#anchor;
-    return anchor?.element.isConnected ? anchor.element.offsetTop - anchor.top : height - this.#seen.height;
+    return anchor?.element.isConnected ? placeOf(anchor) - anchor.at : height - this.#seen.height;
   }
 
   /**
@@ -167,7 +175,14 @@ export class ScrollingService {
       if (rows[middle]!.offsetTop < this.#seen.top) low = middle + 1;
       else high = middle;
     }
-    const element = this.#written ?? (rows[low]?.lastElementChild as HTMLElement | null | undefined);
-    this.#anchor = element ? { element, top: element.offsetTop } : undefined;
+    const written = this.#written;
+    const element = written ?? (rows[low]?.lastElementChild as HTMLElement | null | undefined);
+    const isWritten = Boolean(written);
+    this.#anchor = element ? { element, isWritten, at: placeOf({ element, isWritten }) } : undefined;
   }
+}
+
+/** What the user writes in grows upwards, as its buttons must stay in view. */
+function placeOf({ element, isWritten }: { element: HTMLElement; isWritten?: boolean }): number {
+  return element.offsetTop + (isWritten ? element.offsetHeight : 0);
 }

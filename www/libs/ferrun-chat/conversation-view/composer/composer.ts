@@ -63,6 +63,8 @@ export class Composer {
     sendOnEnter(element, () => this.#send());
     element.addEventListener('input', typingNotifier(view));
     element.addEventListener('input', () => this.draw());
+    // Whoever empties a line sees it vanish and come back, as the browser then holds it open.
+    element.addEventListener('input', () => view.scrolling.keepBottom());
     element.addEventListener('paste', (event) => this.#onPaste(event));
     element.addEventListener('click', () => view.unread || clearFirstUnread(view));
     window.addEventListener('pagehide', () => this.#save(view.id), { signal });

@@ -43,6 +43,17 @@ export function select({ startContainer, startOffset, endContainer, endOffset }:
   getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
 }
 
+/**
+ * Chromium begins a selection that begins with a line's first chip in front of the line break, which would go with it.
+ * True if it was so: then what was selected is gone, and the line is still there.
+ */
+export function keepLineBreak(): boolean {
+  const selection = getSelection();
+  if (!selection?.toString().startsWith('\n')) return false;
+  const selected = outgoingText(selection.getRangeAt(0).cloneContents());
+  return /^[^\n]/.test(selected) && document.execCommand('insertLineBreak');
+}
+
 /** Replaces the selection. */
 export function insert(...content: (string | Node)[]): void {
   const [first] = content;
@@ -81,6 +92,7 @@ function scrollToCaret(): void {
  * draws itself later: so a text holds its place.
  */
 export function insertContent(element: HTMLElement, content: DocumentFragment): void {
+  keepLineBreak();
   if (!content.firstElementChild) return insert(content.textContent!);
   const mentionOf = (chip: Element) => chip.getAttribute('itemprop')!;
   for (const chip of content.querySelectorAll('.vx-mention-placeholder')) chip.textContent = mentionOf(chip);
@@ -98,16 +110,23 @@ function behind(node: Node): Range {
   return place;
 }
 
-/** The chip that touches the caret on that side. */
+/** From the caret over the chip on that side. Only blanks may lie between them, and only where a word is meant. */
 export function chipAtCaret(
   element: HTMLElement,
   side: 'previousSibling' | 'nextSibling',
-): Element | undefined {
-  const range = selectionIn(element);
+  isWord: boolean,
+): Range | undefined {
+  const range = selectionIn(element)?.cloneRange();
   if (!range?.collapsed) return undefined;
   const { endContainer: node, endOffset: offset } = range;
   const isBack = side === 'previousSibling';
-  if (node instanceof Text && offset !== (isBack ? 0 : node.length)) return undefined;
+  if (node instanceof Text) {
+    const between = isBack ? node.data.slice(0, offset) : node.data.slice(offset);
+    if (between && !(isWord && /^[ \u00a0]+$/.test(between))) return undefined;
+  }
   const beside = node instanceof Text ? node[side] : node.childNodes[isBack ? offset - 1 : offset];
-  return beside instanceof Element && beside.matches('.vx-mention-placeholder') ? beside : undefined;
+  if (!(beside instanceof Element && beside.matches('.vx-mention-placeholder'))) return undefined;
+  if (isBack) range.setStartBefore(beside);
+  else range.setEndAfter(beside);
+  return range;
 }

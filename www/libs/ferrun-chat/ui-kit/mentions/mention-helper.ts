@@ -8,7 +8,16 @@ import { EmojiMenu } from '../emoji/menu.ts';
 import { emojiPicture } from '../emoji/picture.ts';
 import { SuggestionList } from '../suggestion-list.ts';
 import { candidateRow, fetchMentions, type Candidate } from './candidates.ts';
-import { caretIn, chipAtCaret, insert, insertContent, rangeOf, select, selectionIn } from './caret.ts';
+import {
+  caretIn,
+  chipAtCaret,
+  insert,
+  insertContent,
+  keepLineBreak,
+  rangeOf,
+  select,
+  selectionIn,
+} from './caret.ts';
 import { mentionChip } from './chip.ts';
 import { queryAt } from './query.ts';
 
@@ -49,7 +58,8 @@ export class MentionHelper {
       pick: (pick) => this.#onEmojiClick(pick),
       redraw: () => owner.redraw(),
     });
-    element.addEventListener('beforeinput', (event) => this.#deleteChipWhole(event), { signal });
+    element.addEventListener('beforeinput', (event) => this.#replaceChipWhole(event), { signal });
+    element.addEventListener('dblclick', (event) => this.#selectChip(event), { signal });
     element.addEventListener('input', (event) => this.#typed(event as InputEvent), { signal });
     element.addEventListener('compositionend', () => this.#checkForEmojis(), { signal });
     element.addEventListener('blur', () => this.#recordSelection(), { signal });
@@ -144,13 +154,20 @@ export class MentionHelper {
       insert(this.#owner.hasEmojiPictures() ? emojiPicture(native) : native);
   }
 
-  /** Not every browser takes a chip as one character, but each deletes what is selected. */
-  #deleteChipWhole({ inputType }: InputEvent): void {
-    if (inputType !== 'deleteContentBackward' && inputType !== 'deleteContentForward') return;
-    const chip = chipAtCaret(
-      this.#owner.element,
-      inputType.endsWith('Backward') ? 'previousSibling' : 'nextSibling',
-    );
+  /** Not every browser takes a chip as one character or word, but each deletes what is selected. */
+  #replaceChipWhole(event: InputEvent): void {
+    const { inputType, isComposing } = event;
+    const [, unit, way] = /^delete(Content|Word)(Backward|Forward)$/.exec(inputType) ?? [];
+    const side = way === 'Backward' ? 'previousSibling' : 'nextSibling';
+    const range = unit && chipAtCaret(this.#owner.element, side, unit === 'Word');
+    if (range) select(range);
+    if (isComposing || inputType === 'insertLineBreak' || !keepLineBreak()) return;
+    if (inputType.startsWith('delete')) event.preventDefault();
+  }
+
+  /** To the browser, what can't be edited is no word. */
+  #selectChip({ target }: MouseEvent): void {
+    const chip = target instanceof Element && target.closest('.vx-mention-placeholder');
     if (!chip) return;
     const range = new Range();
     range.selectNode(chip);
