@@ -19,7 +19,7 @@ import { CALLS } from './calls/index.ts';
 import { DTMF_SEQUENCE_PLAYER } from './calls/sound/dtmf-player.ts';
 import { TONES } from './calls/sound/tones.ts';
 import { qd$ } from './core/bridge/promises.ts';
-import { Messenger } from './core/bus.ts';
+import { Messenger, send } from './core/bus.ts';
 import { eventOperations, templateBuilders, transitionOperations } from './core/dom/operations.ts';
 import { FULLSCREEN } from './core/view/fullscreen.ts';
 import { holdoff } from './core/utils/holdoff.ts';
@@ -128,7 +128,7 @@ export const globals = {
   downloadFile: bridge.downloadFile,
   ...lifecycleEntries,
   onLoadFileRequest: (url: string): boolean => kivo.app.onLoadFileRequest(url),
-  onUserClickedShowDravix: () => Messenger.sendBroadcastMessage({ name: 'showDravixTOClicked' }),
+  onUserClickedShowDravix: () => send('showDravixTOClicked'),
 
   kivo,
   App,

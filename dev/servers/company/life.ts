@@ -1,5 +1,15 @@
-import { allLegs, answer, deflect, hangUp, isReal, legsOf, otherParties, type Leg } from './calls/index.ts';
-import { dialIn, hasPickupGroups } from './calls/index.ts';
+import {
+  allLegs,
+  answer,
+  deflect,
+  dialIn,
+  hangUp,
+  hasPickupGroups,
+  isReal,
+  legsOf,
+  otherParties,
+  type Leg,
+} from './calls/index.ts';
 import { answerMessages, greeter } from './chat-life.ts';
 import { answerOnCloud } from './cloud-life.ts';
 import type { Company } from './company.ts';

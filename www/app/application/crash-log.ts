@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
 
@@ -6,5 +6,5 @@ import { slots } from '../core/slots.ts';
 export async function checkForCrashLog(): Promise<void> {
   const hasLog = await slots.PLATFORM_PLUGIN?.checkForCrashLog();
   LOG.i('Crash', hasLog ? 'has crash log' : 'no crash log');
-  if (hasLog) Messenger.sendBroadcastMessage({ name: 'showCrashDialog' });
+  if (hasLog) send('showCrashDialog');
 }

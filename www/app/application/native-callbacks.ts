@@ -3,7 +3,7 @@ import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { build } from '../core/build.ts';
-import { Messenger } from '../core/bus.ts';
+import { post } from '../core/bus.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
@@ -36,7 +36,7 @@ export const nativeCallbacks = {
   _localNotif: nullFunc,
   _push: onLocalNotifAction,
   _onLocalNotifAction: onLocalNotifAction,
-  _statusBarTapped: (): void => Messenger.postBroadcastMessage({ name: 'scrollTop' }),
+  _statusBarTapped: (): void => post('scrollTop'),
 
   // A phone's shell hands over the database of an earlier version.
   onMigrationData(rows: string, table: MigratedStore): void {

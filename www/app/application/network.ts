@@ -8,7 +8,7 @@ import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { build } from '../core/build.ts';
-import { Messenger } from '../core/bus.ts';
+import { post, send } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc, reportException } from '../core/namespace.ts';
@@ -37,7 +37,7 @@ export function onNetworkStateChange(state: NetworkState): void {
   else signOutOfCloud().catch(reportException);
   COMMS.restartProxyServer().catch(nullFunc);
   PHONE.onNetworkStateChange(state);
-  Messenger.postBroadcastMessage({ name: 'networkStateChanged', state });
+  post('networkStateChanged', { state });
 
   if (state) retryDirectory();
   if (state === 2) refreshPhones();
@@ -63,14 +63,14 @@ function retryDirectory(): void {
   if (!CONTACTS.contactsSyncFailed || CONTACTS.isSyncDone()) return;
   CONTACTS.refreshContacts();
   CONTACTS.showRefreshButton(false);
-  Messenger.sendBroadcastMessage({ name: 'reloadHistory' });
+  send('reloadHistory');
 }
 
 function refreshPhones(): void {
   if (build.win10 && PSP.supported()) void PSP.enablePSPStack();
   if (!kivo.app.alreadyLoggedIn) return;
   const fail = (error: unknown) => LOG.w('App', `The phones were not refreshed: ${error}`);
-  const tell = () => Messenger.postBroadcastMessage({ name: 'updateFlexibleCli' });
+  const tell = () => post('updateFlexibleCli');
   USER.getTqSevenCLINumbers().then(tell).catch(fail);
   if (oneNumberServiceActive()) USER.getCtiDevices(true).catch(fail);
 }

@@ -6,7 +6,7 @@ import { STATUS } from '../presence/status/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { USER } from '../server/user/index.ts';
 import { build } from '../core/build.ts';
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
@@ -61,7 +61,7 @@ export async function syncHourly(): Promise<void> {
     await within(LONGEST, executePromiseList(throttle, steps(throttle)));
     SETTINGS.set('lastCompletedSyncTime', Date.now());
     LOG.i('SYNC', 'onResume sync (at most hourly) COMPLETE');
-    if (build.ios) Messenger.sendBroadcastMessage({ name: 'refreshDestination' });
+    if (build.ios) send('refreshDestination');
   } catch (error) {
     LOG.e('SYNC', `onResume -> sync (at most hourly) error: ${stringifyError(error)}`);
   } finally {

@@ -7,11 +7,24 @@ import * as permissions from './control/permissions.ts';
 import { answerCtiCall, startCtiCall, startCtiCall2 } from './control/starting.ts';
 import { handleCallNotification } from './cti/dispatch.ts';
 import * as actions from './model/actions.ts';
-import { getCtiCallCount, getEHDUCtiCallCount, getPspCallCount } from './model/call-list.ts';
-import { getSessionBySessionId, getVisibleCtiCallCount } from './model/call-list.ts';
+import {
+  getCtiCallCount,
+  getEHDUCtiCallCount,
+  getPspCallCount,
+  getSessionBySessionId,
+  getVisibleCtiCallCount,
+} from './model/call-list.ts';
 import { shouldUseCtiICFeatures } from './model/call-states.ts';
-import { CALL_ACTION, CALL_DIRECTION, CALL_EVENT, CALL_FEATURES } from './model/constants.ts';
-import { CALL_MODEL_EVENT, CALL_PUBLISH_STATE, CALL_STATE, HOLD_STATE } from './model/constants.ts';
+import {
+  CALL_ACTION,
+  CALL_DIRECTION,
+  CALL_EVENT,
+  CALL_FEATURES,
+  CALL_MODEL_EVENT,
+  CALL_PUBLISH_STATE,
+  CALL_STATE,
+  HOLD_STATE,
+} from './model/constants.ts';
 import * as life from './model/life.ts';
 import { getLogCall, printFeatures } from './model/log-form.ts';
 import {

@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -53,7 +53,7 @@ export const PICKUPCALL = {
     Object.assign(USER.account, { notifyPickupGroupCalls: notify, notificationDelayTime: seconds });
     if (kivo.app.pages.currentPage !== 'settings') return;
     DialogUtils.autoDismissToast(Locale.S.PickupCallSettingsUpdated);
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
+    send('showPage', { pageName: 'settings' });
   },
 
   /** The device keeps the values also when the server refuses them. */

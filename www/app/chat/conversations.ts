@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { roof } from '../core/roof.ts';
 import { greatestRoomId } from '../core/utils/chat-rows.ts';
@@ -60,7 +60,7 @@ export async function createConversationForRoom(room: ActiveRoom, corrId = room.
     (one) => !PRESENCE.getCachedPresence(one),
   );
   if (strangers.length) PRESENCE.replacePresence('chatCreate', strangers).catch(nullFunc);
-  Messenger.sendBroadcastMessage({ name: 'loadedItem' });
+  send('loadedItem');
   return conversation.id;
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -88,7 +88,7 @@ async function findConversation(room: ActiveRoom): Promise<number> {
   let convId = matchConversation(room.participants, room.isGroupChat)?.id;
   if (convId) {
     await addRoomToConversation(room, convId);
-    Messenger.sendBroadcastMessage({ name: 'loadedItem' });
+    send('loadedItem');
   } else {
     convId = await createConversationForRoom(room);
     for (const change of changes) await recordParticipantChange(change, convId, true);

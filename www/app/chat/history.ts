@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { roof } from '../core/roof.ts';
 import { DATASTORE } from '../store/datastore.ts';
@@ -109,7 +109,7 @@ export async function deleteConversation(convId: number): Promise<void> {
   // It may have become another conversation's.
   if (latestRoomId && !roomOf(latestRoomId)?.convId) rooms.add(latestRoomId);
   for (const roomId of rooms) leaveRoom(roomId);
-  Messenger.sendBroadcastMessage({ name: 'chatNotif', action: 'deleteChat', id: convId });
+  send('chatNotif', { action: 'deleteChat', id: convId });
 }
 
 /** Takes one of the user's own messages out of the history. */

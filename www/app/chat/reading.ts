@@ -1,5 +1,5 @@
 import { NOTIFICATIONS } from '../device/notices/index.ts';
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { isAcceptingChats } from '../server/user/rights.ts';
 import { DATASTORE } from '../store/datastore.ts';
@@ -9,15 +9,14 @@ import { nameOfLogin } from './participants.ts';
 import type { ServerChatMessage } from './records.ts';
 import { chat, postChange, stored } from './state.ts';
 
-const updateBadge = () =>
-  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'FerrunChat' });
+const updateBadge = () => send('updateBadgeCount', { badgeName: 'FerrunChat' });
 
 /** Tells the user of a message that somebody else wrote. */
 export function announce({ _id, convId, from, message }: ServerChatMessage): void {
   if (isAcceptingChats()) NOTIFICATIONS.notifyChat(convId, nameOfLogin(from), String(message));
   chat.lastUnreadId = _id;
   if (convId === chat.activeConvId) void chat.readings.newRequest(_id).catch(nullFunc).then(updateBadge);
-  Messenger.sendBroadcastMessage({ name: 'newChatMessage' });
+  send('newChatMessage');
 }
 
 export async function markChatsAsRead(messages: readonly ServerChatMessage[]): Promise<void> {
@@ -57,9 +56,9 @@ export function forgetUnread(convId: number): void {
 function tellRead(convIds: readonly number[]): void {
   for (const convId of convIds) {
     NOTIFICATIONS.clearChat(convId, 'chat');
-    Messenger.sendBroadcastMessage({ name: 'chatNotifRead', convId });
+    send('chatNotifRead', { convId });
   }
-  Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+  send('chatNotif');
   postChange({ type: constants.CHATS_READ_CHANGED, convIds });
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import { compareCodeUnits } from '../core/utils/names.ts';
@@ -58,7 +58,7 @@ export function leaveRoom(roomId: RoomId): void {
   sendChatService('removeMeMessage', { roomId });
   const room = roomOf(roomId);
   if (room) removeActiveRoom(room);
-  else Messenger.sendBroadcastMessage({ name: 'reloadChats' });
+  else send('reloadChats');
 }
 
 /** Forgets the conversation's rooms until the next start, without a word to the server. */

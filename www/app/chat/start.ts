@@ -1,4 +1,4 @@
-import { Messenger, on } from '../core/bus.ts';
+import { on, send } from '../core/bus.ts';
 import { roof } from '../core/roof.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
@@ -40,7 +40,7 @@ async function load(clean: boolean): Promise<void> {
     chat.summaryCache.set(convId, new roof.ChatContent({ ...summary, convId }));
   }
   setChatCount(getUnreadChatCount());
-  Messenger.sendBroadcastMessage({ name: 'reloadChats' });
+  send('reloadChats');
 }
 
 /** Logins turn into names as soon as the directory knows them. */

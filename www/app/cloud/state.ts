@@ -1,6 +1,6 @@
 import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
 import type { Claims, Token } from '../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
-import { Messenger } from '../core/bus.ts';
+import { post, send } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { kivo } from '../core/kivo.ts';
 import { nullFunc } from '../core/namespace.ts';
@@ -96,9 +96,9 @@ export type CloudNews =
   | { type: 'chatDeleted'; convId: string; isStream: boolean };
 
 export function broadcast(news: CloudNews): void {
-  Messenger.postBroadcastMessage({ name: constants.CHANGE_MESSAGE, ferrunFlag: true, ...news });
+  post(constants.CHANGE_MESSAGE, { ferrunFlag: true, ...news });
 }
 
 export function updateBadge(badgeName: 'FerrunChat' | 'quillo' = 'FerrunChat'): void {
-  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName });
+  send('updateBadgeCount', { badgeName });
 }

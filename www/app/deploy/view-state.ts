@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { post } from '../core/bus.ts';
 import type { DeployLink } from './links.ts';
 import type { PageName } from './login/outcome.ts';
 
@@ -58,7 +58,7 @@ export type ViewRequest =
 export const VIEW_REQUEST = 'updateDeployuView' as const;
 
 export function askView(request: ViewRequest): void {
-  Messenger.postBroadcastMessage({ name: VIEW_REQUEST, ...request });
+  post(VIEW_REQUEST, request);
 }
 
 /** Does it once the page that was last asked for stands. */

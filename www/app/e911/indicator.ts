@@ -1,7 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import { storageKeys } from '../../libs/raybaum-location/model/constants.ts';
 import type * as component from '../../libs/raybaum-location/model/records.ts';
-import { Messenger, on } from '../core/bus.ts';
+import { on, post } from '../core/bus.ts';
 import { ce } from '../core/dom/elements.ts';
 import { handleClick } from '../core/dom/events.ts';
 import { kivo } from '../core/kivo.ts';
@@ -92,7 +92,7 @@ export function showLocationPage(): void {
   const { EmergencyLocation, EmergencySettingNetworkError, NetworkError } = Locale.S;
   if (kivo.app.networkState <= 0) return void showToast(EmergencySettingNetworkError, NetworkError);
   const initMsg = { openSetting: EmergencyLocation };
-  Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'settings', initMsg });
+  post('showPage', { pageName: 'settings', initMsg });
 }
 
 function presentSetup(): Setup {

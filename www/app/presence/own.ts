@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { post } from '../core/bus.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { CALLS } from '../calls/index.ts';
 import { SERVICES } from '../server/services/index.ts';
@@ -15,5 +15,5 @@ export function takeOwnPresence(record: PresenceRecord): void {
   USER.presence = record;
   USER.getOnlineDestinations();
   if (notification) CALLS.handlePresenceStateChange(notification);
-  Messenger.postBroadcastMessage({ name: USER_PRESENCE_CHANGED, presence: record });
+  post(USER_PRESENCE_CHANGED, { presence: record });
 }

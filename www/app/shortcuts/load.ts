@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { post, send } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { settings } from '../core/settings/tree.ts';
@@ -29,7 +29,7 @@ const reload = new holdoff(() => {
   load().catch((error) => {
     LOG.e(TAG, `Loading the shortcuts failed: ${stringifyError(error)}`);
     // The bar waits for this load.
-    Messenger.sendBroadcastMessage({ name: 'redisplayShortcuts' });
+    send('redisplayShortcuts');
   });
 });
 
@@ -90,7 +90,7 @@ function take(entries: ShortcutEntry[]): void {
 
 function markSyncDone(): void {
   state.isSyncDone = true;
-  Messenger.postBroadcastMessage({ name: 'shortcuts', type: 'syncdone' });
+  post('shortcuts', { type: 'syncdone' });
 }
 
 /** The administrator's places win, and are written into the values for clients that know only those. */
@@ -128,7 +128,7 @@ async function moveIn(isEmpty: boolean): Promise<void> {
 /** The server tells of a change in the keystore. */
 export function onKeystoreChange(key: string): void {
   LOG.d(TAG, `The keystore's entry ${key} has changed`);
-  Messenger.sendBroadcastMessage({ name: 'saving', isEditor: state.isEditor });
+  send('saving', { isEditor: state.isEditor });
   reload.delay(RELOAD_DELAY);
 }
 

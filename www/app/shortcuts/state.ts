@@ -1,4 +1,4 @@
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { settings } from '../core/settings/tree.ts';
 import { stringifyError } from '../core/utils/records.ts';
@@ -25,7 +25,7 @@ export const state = {
 };
 
 export function tellChanged(): void {
-  Messenger.sendBroadcastMessage({ name: 'shortcutsChanged' });
+  send('shortcutsChanged');
 }
 
 /** Keeps the list on the device, and has it shown. */

@@ -1,7 +1,7 @@
 import { TONES } from '../calls/sound/tones.ts';
 import { PLAYER_PATH } from '../core/audio-paths.ts';
 import { build } from '../core/build.ts';
-import { Messenger } from '../core/bus.ts';
+import { send } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
@@ -103,7 +103,7 @@ async function getDevicesFromNative(isStart = false, fromButton = false): Promis
     LOG.i(TAG, `${kind}: first ${devices[kind][0]?.Name}, default ${savedId(kind)}, in use ${inUse?.Name}`);
   }
   if (isStart) startUp.resolve();
-  Messenger.sendBroadcastMessage({ name: 'updateDeviceSelectionPopup' });
+  send('updateDeviceSelectionPopup');
 }
 
 function readList(text: string): MediaDevice[] | undefined {
@@ -157,10 +157,7 @@ function tellCameraGone(id: string): void {
     ? { ID: first.ID, Name: first.Name, updateDefaultCameraRequired: true }
     : null;
   const saved: NextCamera = { ID: savedId(CAMERAS), updateDefaultCameraRequired: false };
-  Messenger.sendBroadcastMessage({
-    name: 'inUseCameraUnplugged',
-    cameraToSelect: id === saved.ID ? successor : saved,
-  });
+  send('inUseCameraUnplugged', { cameraToSelect: id === saved.ID ? successor : saved });
 }
 
 /** The user's choice becomes the default, but for a camera that is chosen for one call. */

@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -24,15 +24,12 @@ export async function refreshAccount(): Promise<void> {
     WHITELIST.onAccountPresenceSettingReceived(now[privacy]);
   }
   if (changed('vorlundMeetingFlag')) {
-    Messenger.postBroadcastMessage({
-      name: 'meetingsEnabledChange',
-      meetingsEnabled: now.vorlundMeetingFlag,
-    });
+    post('meetingsEnabledChange', { meetingsEnabled: now.vorlundMeetingFlag });
   }
   if (isGroupPickupCall() && changed('notifyPickupGroupCalls', 'notificationDelayTime')) {
     PICKUPCALL.onAccountPickupCallSettingReceived(now.notifyPickupGroupCalls, now.notificationDelayTime);
   }
-  Messenger.postBroadcastMessage({ name: 'globalTogglePresenceChange', val: now.globalGroupPresenceControl });
+  post('globalTogglePresenceChange', { val: now.globalGroupPresenceControl });
   await USER.getDestinations(true);
-  Messenger.sendBroadcastMessage({ name: 'refreshDestination' });
+  send('refreshDestination');
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 
@@ -20,4 +20,4 @@ export function callEnded(): void {
   announce();
 }
 
-const announce = () => Messenger.sendBroadcastMessage({ name: 'updateClient' });
+const announce = () => send('updateClient');

@@ -1,6 +1,6 @@
 import { Ferrun } from '../../cloud/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
@@ -40,7 +40,7 @@ const places: Readonly<Record<string, Place>> = {
 /** Opens what a notice is about, as soon as the main view can. */
 export function onLocalNotifAction(action: NotificationAction): void {
   LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
-  if (USER.isTelephonyOnlyMode()) Messenger.postBroadcastMessage({ name: 'to-on-notification-click' });
+  if (USER.isTelephonyOnlyMode()) post('to-on-notification-click');
   const { type = '', convId = null, isStream, payload } = action;
   if (type === 'chat') requestShow({ type: 'chat', convId });
   else if (type === 'FerrunChat') requestShow({ type: 'FerrunChat', convId, isStream });

@@ -12,8 +12,13 @@ import { onCallConferenceHeld, onCallDeviceDropped } from './conference.ts';
 import { onCallCleared, onCallFailed, onCallTransferred } from './ending.ts';
 import type { Handler } from './occurrence.ts';
 import { onCallHeld, onCallRetrieved } from './running.ts';
-import { onCallDelivered, onCallEstablished, onCallOriginated } from './set-up.ts';
-import { onCallReceived, onCallRemotePartyUpdated } from './set-up.ts';
+import {
+  onCallDelivered,
+  onCallEstablished,
+  onCallOriginated,
+  onCallReceived,
+  onCallRemotePartyUpdated,
+} from './set-up.ts';
 
 interface CallNotification {
   service?: string;

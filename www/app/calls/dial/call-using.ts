@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { STATUS } from '../../presence/status/index.ts';
@@ -37,7 +37,7 @@ export function setCallUsing(id: Id, alwaysBroadcast = false, isOverride = false
   if (mustSave) void SETTINGS.save();
   // What the status says doesn't matter under an override.
   if (hasChanged ? isOverride || !settings.callUsingOverride : alwaysBroadcast) {
-    Messenger.sendBroadcastMessage({ name: CHANGE_MESSAGE, type: CALL_WITH_CHANGED, data: callUsing() });
+    send(CHANGE_MESSAGE, { type: CALL_WITH_CHANGED, data: callUsing() });
   }
 }
 

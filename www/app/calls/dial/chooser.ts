@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
@@ -66,7 +66,7 @@ function show([first, ...others]: Section[], options: DialOptions, cancel: () =>
   const onSelect = (index: number) => (index < 0 ? cancel() : first!.pick(index));
   open = new choiceListDialog(first!.title, first!.labels, onSelect, undefined, undefined, options);
   for (const { title, labels, pick } of others) open.addSelectMore(title, labels, pick);
-  if (USER.isTelephonyOnlyMode()) Messenger.sendBroadcastMessage({ name: 'showMainAppForUserTOMode' });
+  if (USER.isTelephonyOnlyMode()) send('showMainAppForUserTOMode');
   else if (build.win10 || build.osx) slots.PLATFORM_PLUGIN?.foregroundApp();
 }
 

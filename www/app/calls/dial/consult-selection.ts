@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import type { Callee } from './dialer.ts';
 
 // The softphone's transfer waits for the user to pick a number, anywhere in the app.
@@ -11,20 +11,17 @@ export function isClientInConsultState(): boolean {
 
 export function startPspSelection(): void {
   isSelecting = true;
-  Messenger.sendBroadcastMessage({
-    name: 'showHidePSPCallPage',
-    msg: { action: 'hide', showPage: 'contacts' },
-  });
+  send('showHidePSPCallPage', { msg: { action: 'hide', showPage: 'contacts' } });
 }
 
 export function endPspSelection(): void {
   if (!isSelecting) return;
   isSelecting = false;
-  Messenger.sendBroadcastMessage({ name: 'pspCancelConsult' });
+  send('pspCancelConsult');
 }
 
 export function selectForTransfer(transferNumber: string, contact: Callee): void {
   isSelecting = false;
-  Messenger.sendBroadcastMessage({ name: 'pspStartTransfer', contact, transferNumber });
-  Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'show' } });
+  send('pspStartTransfer', { contact, transferNumber });
+  send('showHidePSPCallPage', { msg: { action: 'show' } });
 }

@@ -14,8 +14,13 @@ import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts'
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
 import { getDialableForCall } from './device-choice.ts';
 import { splitDialString, type Callee } from './dialer.ts';
-import { dialEmergencyNatively, followEmergencyCall, isEmergencyNumber } from './emergency.ts';
-import { isNativeEmergencyCall, prepareEmergencyCall } from './emergency.ts';
+import {
+  dialEmergencyNatively,
+  followEmergencyCall,
+  isEmergencyNumber,
+  isNativeEmergencyCall,
+  prepareEmergencyCall,
+} from './emergency.ts';
 import { makeCallWith } from './roads.ts';
 
 /** The same number again within this time is a double press. */

@@ -1,6 +1,6 @@
 import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
@@ -42,11 +42,7 @@ function takeReport(reported: boolean): void {
   if (PSP.supported() || build.android) PSP.onPhoneInUse(now);
   if ((build.android || build.ios) && DAVAVA.isEnabled()) DAVAVASERVICE.blockVoip(now);
   handleDeviceStateChange();
-  Messenger.sendBroadcastMessage({
-    name: CHANGE_MESSAGE,
-    type: PHONE_STATUS_CHANGED,
-    data: { phoneInUse: now },
-  });
+  send(CHANGE_MESSAGE, { type: PHONE_STATUS_CHANGED, data: { phoneInUse: now } });
 }
 
 export function dialNative(number: string): void {

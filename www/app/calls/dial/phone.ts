@@ -11,8 +11,14 @@ import { isSipPhone } from '../../server/user/numbers/destination-record.ts';
 import { callUsing, callUsingDest, firstChoice, setCallUsing } from './call-using.ts';
 import { getPrimaryDN } from './chooser.ts';
 import { CALL_WITH_CHANGED, CHANGE_MESSAGE, NO_ZAM, PHONE_STATUS_CHANGED, PROMPT, TAG } from './constants.ts';
-import { getDestinationList, getDeviceLabel, getDeviceName, getDialableFrom } from './dialables.ts';
-import { getSipPhoneDestination, isCallUsingAvail } from './dialables.ts';
+import {
+  getDestinationList,
+  getDeviceLabel,
+  getDeviceName,
+  getDialableFrom,
+  getSipPhoneDestination,
+  isCallUsingAvail,
+} from './dialables.ts';
 import { dialNative, onPhoneStateChange, phoneIsInUse } from './native-phone.ts';
 import { makePspCall } from './roads.ts';
 

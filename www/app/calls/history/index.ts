@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, post, send, type Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -75,7 +75,7 @@ async function startSync(_throttle?: boolean): Promise<void> {
 /** Newest first. */
 function getAllCallLogs(): CallLogItem[] {
   const isWaiting = isWaitingForDirectory();
-  Messenger.postBroadcastMessage({ name: 'showCallLogsSpinner', value: isWaiting });
+  post('showCallLogsSpinner', { value: isWaiting });
   return isWaiting ? [] : allCalls().map(handOut);
 }
 
@@ -102,7 +102,7 @@ function updateContacts(): void {
   }
   if (named === 0) return;
   LOG.d(TAG, `updateContacts() found the contacts of ${named} calls`);
-  Messenger.sendBroadcastMessage({ name: 'callLogsUpdated' });
+  send('callLogsUpdated');
 }
 
 async function clearCallLogs(): Promise<void> {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
@@ -39,7 +39,7 @@ export function setCallHistoryCount(count: number, names?: readonly string[]): v
   missed.count = count;
   LOG.d(TAG, `setCallHistoryCount(${count})`);
   if (count === 0) markAllSeen();
-  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'callHistory' });
+  send('updateBadgeCount', { badgeName: 'callHistory' });
   if (names) for (const name of names) NOTIFICATIONS.clearMissed(name);
   else if (count === 0) NOTIFICATIONS.clearMissed();
 }

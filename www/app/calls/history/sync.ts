@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -54,7 +54,7 @@ function callsIn(records: unknown): CallLogItem[] {
 
 /** Unless forced, only what is newer than the list. */
 export async function fetchCallLogs(type: CallListType, force = false): Promise<void> {
-  if (await fetchList(type, force)) Messenger.sendBroadcastMessage({ name: 'callLogsUpdated' });
+  if (await fetchList(type, force)) send('callLogsUpdated');
 }
 
 /** Whether the list is another one now. */
@@ -94,7 +94,7 @@ function setFailed(type: CallListType, hasFailed: boolean): void {
   if (failedLists.has(type) === hasFailed) return;
   if (hasFailed) failedLists.add(type);
   else failedLists.delete(type);
-  if (missed.isWatched) Messenger.postBroadcastMessage({ name: 'reloadHistory' });
+  if (missed.isWatched) post('reloadHistory');
 }
 
 function countMissed(fresh: readonly CallLogItem[]): void {
@@ -111,7 +111,7 @@ export function fetchAllCallLogs(force = false): Promise<CallLogItem[]> {
   return share(async () => {
     let isChanged = false;
     for (const type of listTypes) if (await fetchList(type, force).catch(nullFunc)) isChanged = true;
-    if (isChanged) Messenger.sendBroadcastMessage({ name: 'callLogsUpdated' });
+    if (isChanged) send('callLogsUpdated');
   });
 }
 
@@ -123,12 +123,9 @@ export function fetchAllCallLogsForDelete(type?: CallListType | null): Promise<C
     );
     const deletedSessionUuids = dropped.flat().map(({ sessionUuid }) => sessionUuid);
     if (deletedSessionUuids.length > 0) {
-      Messenger.sendBroadcastMessage({
-        name: 'callLogsUpdated',
-        msg: { action: 'callLogDelete', deletedSessionUuids },
-      });
+      send('callLogsUpdated', { msg: { action: 'callLogDelete', deletedSessionUuids } });
     }
-    if (missed.isWatched) Messenger.sendBroadcastMessage({ name: 'reloadHistory' });
+    if (missed.isWatched) send('reloadHistory');
   }, REST_AFTER_RECONCILING);
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { getGroupSuffixed } from '../../server/user/numbers/call-texts.ts';
@@ -162,7 +162,7 @@ export function updatePspCall(call: CallV2, pspCall: PspCall | null): PspChange 
   }
   call.waitingForHold = pspCall.waitingForHold;
   if (change.dataChanged) tellSoftphone(call);
-  Messenger.sendBroadcastMessage({ name: 'pspCallUpdated' });
+  send('pspCallUpdated');
   return change;
 }
 

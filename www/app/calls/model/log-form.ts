@@ -2,8 +2,15 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import type { CallV2 } from './call.ts';
-import { CALL_ACTION, CALL_DIRECTION, CALL_FEATURES, CALL_STATE, HOLD_STATE } from './constants.ts';
-import { PRIVATE_NUMBER, TAG } from './constants.ts';
+import {
+  CALL_ACTION,
+  CALL_DIRECTION,
+  CALL_FEATURES,
+  CALL_STATE,
+  HOLD_STATE,
+  PRIVATE_NUMBER,
+  TAG,
+} from './constants.ts';
 import { maskOf, type CtiCallEvent } from './cti-event.ts';
 import type { CtiSession } from './cti-session.ts';
 import type { PspCall } from './psp-call.ts';

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
@@ -96,7 +96,7 @@ export interface VoicemailChange {
 }
 
 function tell(msg?: VoicemailChange): void {
-  Messenger.sendBroadcastMessage({ name: 'vmListUpdated', ...(msg && { msg }) });
+  send('vmListUpdated', msg ? { msg } : {});
 }
 
 /** The model's own list, newest first, with the callers as the directory has them now. */

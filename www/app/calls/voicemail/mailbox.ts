@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
@@ -60,7 +60,7 @@ export function setVoicemailCount(count: number): void {
   // A number says more than "some".
   if (count === SOME && mailbox.unread !== 0) return;
   mailbox.unread = count;
-  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'voicemail' });
+  send('updateBadgeCount', { badgeName: 'voicemail' });
 }
 
 export function decrementVoicemailCount(): void {

@@ -1,5 +1,5 @@
 import { buildSettings } from '../../../start/settings.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
@@ -102,7 +102,7 @@ async function takeIn(messages: VoicemailMessage[], isNews = false): Promise<voi
   announce(messages);
   await DATASTORE.populateVoiceMails(mailbox.entries).catch(nullFunc);
   if (build.ios) slots.PLATFORM_PLUGIN?.setVoicemailSettings(...numberAndPin());
-  if (isChanged) Messenger.sendBroadcastMessage({ name: 'vmListUpdated' });
+  if (isChanged) send('vmListUpdated');
 }
 
 function entryOf(message: VoicemailMessage): VoicemailEntry {

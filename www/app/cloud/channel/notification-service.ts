@@ -6,7 +6,7 @@ import { connectivityIn } from '../../../libs/ferrun-sdk.bundle/runtime/diagnost
 import type { NotificationsService } from '../../../libs/ferrun-sdk.bundle/runtime/notifications.ts';
 import type { TopicFocusedNotify } from '../../../libs/ferrun-sdk.bundle/runtime/topic.ts';
 import type { MqttClient as Client } from '../../../libs/mqtt/mqtt-client.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -36,7 +36,7 @@ function clientIdOf(deviceId: string): string {
 export function setChatComponentSubRefreshRequired(isRequired: boolean): void {
   if (cloud.chatElement.needsSubRefresh === isRequired) return;
   cloud.chatElement.needsSubRefresh = isRequired;
-  if (isRequired) Messenger.sendBroadcastMessage({ name: 'ChatComponentSubRefresh' });
+  if (isRequired) send('ChatComponentSubRefresh');
 }
 
 /** The app's one channel for the platform's changes. The SDK connects it, and again after every loss. */

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -28,7 +28,7 @@ export class Outage {
     if (this.since === Infinity) return;
     this.countSleep();
     if (!cloud.enabledFlag) return;
-    if (wasDisconnected) Messenger.sendBroadcastMessage({ name: 'showChatUpdateOnNetwork' });
+    if (wasDisconnected) send('showChatUpdateOnNetwork');
     roof.WZ_CHAT_VIEW.setReloadConversationInput(true);
     this.waiting.abort();
     this.waiting = new AbortController();

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
@@ -30,7 +30,7 @@ export function setFerrunEnabled(isWanted: boolean): void {
   if (before && before !== provider) {
     const { ChatNotice, ChatProviderChangedToFerrun, ChatProviderChangedToZam } = Locale.S;
     showNotice(ChatNotice, isOn ? ChatProviderChangedToFerrun : ChatProviderChangedToZam);
-    Messenger.sendBroadcastMessage({ name: constants.ENABLED_STATE_CHANGED });
+    send(constants.ENABLED_STATE_CHANGED);
   }
   SETTINGS.set('chatProvider', provider);
 }

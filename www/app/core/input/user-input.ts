@@ -1,6 +1,6 @@
 import { roof } from '../roof.ts';
 import { build } from '../build.ts';
-import { Messenger } from '../bus.ts';
+import { send } from '../bus.ts';
 import { hearPresses } from './gestures.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
@@ -51,7 +51,7 @@ export function enableUserInput(on: boolean): void {
   kivo.log(`enableUserInput(enable=${on})`);
   roof.App._userInputEnabled = on;
   roof.App.gestureRecogniser?.enable(on);
-  if (build.canOverlayUi) Messenger.sendBroadcastMessage({ name: 'userInputChanged' });
+  if (build.canOverlayUi) send('userInputChanged');
   clearTimeout(wakeUp);
   if (on) return;
   wakeUp = setTimeout(() => {

@@ -1,4 +1,4 @@
-import { Messenger } from '../bus.ts';
+import { post } from '../bus.ts';
 import { METRICS } from './metrics.ts';
 
 let fullscreen = false;
@@ -13,7 +13,7 @@ export const FULLSCREEN = {
   setFullscreen(on: boolean): void {
     if (Boolean(on) === fullscreen) return;
     fullscreen = !fullscreen;
-    Messenger.postBroadcastMessage({ name: FULLSCREEN.CHANGE_EVENT, fullscreen });
+    post(FULLSCREEN.CHANGE_EVENT, { fullscreen });
   },
 
   toggleFullscreen(): void {

@@ -1,6 +1,6 @@
 import { roof } from '../roof.ts';
 import { build } from '../build.ts';
-import { Messenger } from '../bus.ts';
+import { post, send } from '../bus.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 import { METRICS } from './metrics.ts';
@@ -15,7 +15,7 @@ export function onSize(width: number, height: number): void {
   );
   if (!(width > 0 && height > 0) || (width === kivo.v.w && height === kivo.v.h)) return;
   if (build.android) {
-    setTimeout(() => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' }), 100);
+    setTimeout(() => send('nativeUiChange'), 100);
   }
   Object.assign(kivo.v, { w: width, h: height, landscape: isLandscape(width, height, orientation) });
   View.updateWrapperSize();
@@ -46,7 +46,7 @@ export function onResize(): void {
   const isDesktop = build.browser || build.osx || build.win10;
   if (!isDesktop && roof.App.landscape !== roof.App.isLandscape) {
     roof.App.isLandscape = roof.App.landscape;
-    Messenger.postBroadcastMessage({ name: 'rotate' });
+    post('rotate');
     setMainClass('landscape', Boolean(roof.App.landscape));
   }
 
@@ -62,7 +62,7 @@ function chooseMode(): void {
   const valid = METRICS.getValidModes();
   const best = valid[0];
   if (!best || (current && valid.includes(current) && best.priority <= current.priority)) return;
-  Messenger.postBroadcastMessage({ name: 'modeChanged', oldMode: current, newMode: best });
+  post('modeChanged', { oldMode: current, newMode: best });
   METRICS.currentMode = best;
   for (const name of METRICS.modeClasses) setMainClass(name, name === best.name);
   if (typeof best.leftMenuExpanded === 'boolean') toggleMenu(best.leftMenuExpanded);
@@ -72,7 +72,7 @@ export function toggleMenu(expanded = !roof.App.toggleMenuToggled): void {
   roof.App.toggleMenuToggled = expanded;
   if (roof.App.hideMenuHidden) return;
   setMainClass('expanded-menu', expanded);
-  Messenger.postBroadcastMessage({ name: 'resize' });
+  post('resize');
 }
 
 /** A hidden menu keeps its state for when it is shown again. */
@@ -80,7 +80,7 @@ export function hideMenu(hidden: boolean): void {
   roof.App.hideMenuHidden = hidden;
   setMainClass('menu-left-hidden', hidden);
   setMainClass('expanded-menu', !hidden && Boolean(roof.App.toggleMenuToggled));
-  Messenger.postBroadcastMessage({ name: 'resize' });
+  post('resize');
 }
 
 function setMainClass(name: string, on: boolean): void {

@@ -1,4 +1,4 @@
-import { Messenger } from '../bus.ts';
+import { send } from '../bus.ts';
 import { setClass } from '../dom/elements.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
@@ -31,7 +31,7 @@ export function onKeyboardShowing(_keyboard?: boolean, inCall?: boolean): void {
   const isCovered = !METRICS.STATIC_LAYOUT && (kivo.app.pages.subPageCount?.() ?? 0) > 0;
   LOG.d('menu', `hideBottomMenu: ${isCovered}, isInCall: ${inCall}`);
   isInCall = inCall ?? isInCall;
-  Messenger.sendBroadcastMessage({ name: 'adjustElementsHeight' });
+  send('adjustElementsHeight');
   if (!menu) return;
   const shows = isVisible && !isCovered && (METRICS.STATIC_LAYOUT || !kivo.softKeyboardShowing());
   menu.hidden = !shows;

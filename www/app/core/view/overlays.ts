@@ -1,4 +1,4 @@
-import { Messenger } from '../bus.ts';
+import { send } from '../bus.ts';
 import { build } from '../build.ts';
 import { LOG } from '../log.ts';
 
@@ -87,9 +87,5 @@ export function getActiveOverlays(): Overlays {
 }
 
 function announce(): void {
-  Messenger.sendBroadcastMessage({
-    name: 'overlays',
-    active: Object.keys(activeOverlays).length > 0,
-    overlays: activeOverlays,
-  });
+  send('overlays', { active: Object.keys(activeOverlays).length > 0, overlays: activeOverlays });
 }

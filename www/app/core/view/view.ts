@@ -1,5 +1,5 @@
 import { build } from '../build.ts';
-import { Messenger, type Message } from '../bus.ts';
+import { send, type Message } from '../bus.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 import type { InitOf, Screen, ScreenName } from '../../application/screens.ts';
@@ -226,7 +226,7 @@ export class View {
 
   static updateWrapperSize(): void {
     for (const view of View.rootViews) ViewUtils.setWrapperSize(view.container);
-    Messenger.sendBroadcastMessage({ name: 'resize' });
+    send('resize');
   }
 }
 

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
@@ -17,7 +17,7 @@ export function tellFailure(failure: unknown): void {
 
 /** Nobody waits any longer for a login that does not come. */
 export function stopSpinner(error: unknown): void {
-  if (build.browser) Messenger.sendBroadcastMessage({ name: 'wzLoginFail', err: error });
+  if (build.browser) send('wzLoginFail', { err: error });
   else if (error === 'NoNetwork') askView({ message: 'showErrorPage' });
   else whatNext('error');
 }

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { getPersistState } from './sign-in-state.ts';
 import { DATASTORE } from '../../store/datastore.ts';
@@ -26,7 +26,7 @@ export function forgetManualLogin(): void {
 export function logInWith({ access_token }: CloudToken): void {
   if (build.browser) {
     const [un = '', sn = ''] = [getPersistState('__wzun_'), getPersistState('__wzsn_')];
-    Messenger.postBroadcastMessage({ name: 'wzlogin', un, sn, at: access_token });
+    post('wzlogin', { un, sn, at: access_token });
   } else if (!DATASTORE) {
     // The start is not that far yet. The next one finds the token.
     kivo.app.restart();

@@ -1,6 +1,6 @@
 import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
 import { isDuvo } from '../../calls/voicemail/mailbox.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { durationString } from '../../core/text/times.ts';
@@ -84,8 +84,7 @@ export class VoicemailContent extends ContactRelatedContent {
   }
 
   override selectHandler(options?: SelectInfo): void {
-    Messenger.sendBroadcastMessage({
-      name: 'showSubPage',
+    send('showSubPage', {
       view: 'voicemailfaxcontainer',
       msg: { list: [this.item], index: 0 },
       options,

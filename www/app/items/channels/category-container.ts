@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit/html.js';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { draw } from '../../core/draw.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -129,6 +129,6 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
     name: 'removeCategoryButDontCommit' | 'renameCategoryButDontCommit' | 'renameCategoryBlur',
   ): void {
     const { contentObject, newCategoryName = contentObject.categoryName } = this;
-    Messenger.sendBroadcastMessage({ name, category: contentObject.getItem(), newCategoryName });
+    send(name, { category: contentObject.getItem(), newCategoryName });
   }
 }

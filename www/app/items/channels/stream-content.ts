@@ -1,5 +1,5 @@
 import { delay } from 'es-toolkit';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { enableUserInput } from '../../core/input/user-input.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -239,7 +239,7 @@ export class StreamContent extends BaseContentInterface {
     if (!search || !['davavahome', 'notifications'].includes(kivo.app.pages.currentPage ?? ''))
       return info?.origin?.el;
     const defer = new Deferred<HTMLElement | null>();
-    Messenger.sendBroadcastMessage({ name: 'findElement', type: 'stream', binderId: this.binderId, defer });
+    send('findElement', { type: 'stream', binderId: this.binderId, defer });
     // Whoever has it has answered.
     defer.resolve(null);
     return defer.promise;

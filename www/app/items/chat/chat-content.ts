@@ -2,7 +2,7 @@ import { constants } from '../../chat/constants.ts';
 import { getContactsFromParticipants, withoutUser } from '../../chat/participants.ts';
 import type { CorrId, ServerChatMessage } from '../../chat/records.ts';
 import { chatTitle } from '../../chat/texts.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import type { ConversationSummary } from '../../store/datastore.ts';
@@ -69,7 +69,7 @@ export class ChatContent extends ConversationContent {
 
   private tellParticipants(): void {
     const { CHANGE_MESSAGE: name, CHAT_PARTICIPANT_UPDATED: type } = constants;
-    Messenger.sendBroadcastMessage({ name, type, convId: this.id });
+    send(name, { type, convId: this.id });
   }
 
   override updateMessage(message: ServerChatMessage): void {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -15,13 +15,7 @@ import { tellNotSaved } from '../shortcut/update-dialog.ts';
 
 export function showGroup(group: ContactGroup, options: SelectInfo = {}): void {
   const { flushSubPageStack } = options;
-  Messenger.sendBroadcastMessage({
-    name: 'showSubPage',
-    view: 'groupedit',
-    msg: { group },
-    options,
-    flushSubPageStack,
-  });
+  send('showSubPage', { view: 'groupedit', msg: { group }, options, flushSubPageStack });
 }
 
 export function tellFailure(): void {
@@ -37,8 +31,7 @@ export function pickPeople(wishes: {
   [wish: string]: unknown;
 }): Promise<Person[] | undefined> {
   const defer = new Deferred<Person[]>();
-  Messenger.sendBroadcastMessage({
-    name: 'showSubPage',
+  send('showSubPage', {
     view: 'selectContacts',
     msg: { defer, chatSelect: false, shortcutSelect: false, ...wishes },
     options: { maintainOriginHighlighting: true },

@@ -1,5 +1,5 @@
 import { startChat } from '../../chat/open-chat.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -181,14 +181,14 @@ export class GroupContent extends BaseContentInterface {
     if (!chosen?.length) return;
     await actions.addMembers(this.group, chosen);
     this.refreshContacts();
-    Messenger.sendBroadcastMessage({ name: 'redisplayShortcuts' });
+    send('redisplayShortcuts');
   }
 
   removeGroup(swipe?: Deferred): Promise<void> {
     const { group } = this;
     const remove = async () => {
       await actions.removeGroups([group]);
-      Messenger.sendBroadcastMessage({ name: 'deleteDependentSubpage', item: group });
+      send('deleteDependentSubpage', { item: group });
     };
     return deleteAsking(Locale.S.DeleteGroupConf, remove, swipe);
   }

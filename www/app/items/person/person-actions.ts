@@ -1,6 +1,6 @@
 import type { ConferenceDialogInit } from '../../views/meet/conference-dialog.ts';
 import { startChat as openChat } from '../../chat/open-chat.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, send, type Message } from '../../core/bus.ts';
 import type { Wanted } from '../../core/messages/pages.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -62,7 +62,7 @@ export async function openContact(
 /** The element from which a page opens; nothing when the list doesn't show it. */
 function findElement(wanted: Wanted): Promise<HTMLElement | null> {
   const defer = new Deferred<HTMLElement | null>();
-  Messenger.sendBroadcastMessage({ name: 'findElement', ...wanted, defer });
+  send('findElement', { ...wanted, defer });
   return defer.promise;
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { reportException } from '../../core/namespace.ts';
@@ -14,8 +14,7 @@ export class SelectContactsRequest {
   ) {
     const defer = new Deferred<Person[]>();
     defer.promise.then(onDone, () => onCancel?.()).catch(reportException);
-    Messenger.sendBroadcastMessage({
-      name: 'showSubPage',
+    send('showSubPage', {
       view: 'selectContacts',
       msg: { defer, current, title: Locale.S.SelectContacts, chatSelect: usePresence },
       options: { maintainOriginHighlighting: true },

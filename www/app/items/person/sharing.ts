@@ -1,5 +1,5 @@
 import { loginsOf } from '../../chat/participants.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { REFUSED } from '../../presence/allowed/failure.ts';
@@ -78,5 +78,5 @@ async function report(change: Promise<unknown>, done: string, refused: string): 
     return;
   }
   DialogUtils.autoDismissToast(done);
-  Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
+  post('menuItemsRefresh');
 }

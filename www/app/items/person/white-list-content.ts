@@ -1,5 +1,5 @@
 import type { Deferred } from '../../core/deferred.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
@@ -91,11 +91,7 @@ export class WhiteListContent extends ContactContent {
   /** Only marks the request as read. */
   override selectHandler({ origin }: SelectInfo = {}): void {
     this.item.readFlag = 1;
-    Messenger.sendBroadcastMessage({
-      name: 'markWhiteListRequestAsRead',
-      contactLogin: this.person?.login,
-      element: origin?.el,
-    });
+    send('markWhiteListRequestAsRead', { contactLogin: this.person?.login, element: origin?.el });
   }
 
   override supportsSwipeActions(): boolean {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -142,7 +142,7 @@ export class UpdateShortcutDialog extends dialogBase {
     if (this.isDeferred) return this.result.resolve(value);
     const shortcut = await SHORTCUTS.updateShortcut(key, value);
     this.result.resolve(shortcut);
-    if (shortcut) Messenger.sendBroadcastMessage({ name: 'shortcutUpdated', value: { shortcut, key } });
+    if (shortcut) send('shortcutUpdated', { value: { shortcut, key } });
     else tellNotSaved();
   }
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -22,7 +22,7 @@ import { handleError } from './errors.ts';
 // The conferences that go on: how they come to be known, and how they go.
 
 export function announce(news: ConferenceNews): void {
-  Messenger.postBroadcastMessage({ name: kinds.ADHOC_CHANGE, ...news });
+  post(kinds.ADHOC_CHANGE, news);
 }
 
 /** The app starts without conferences as well. */

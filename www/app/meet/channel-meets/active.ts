@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -19,7 +19,7 @@ import { clearStored, holdOffScreenSaver, storeActive } from '../meets/stored.ts
 // The one meet that the user is in.
 
 export function announce(news: MeetNews): void {
-  Messenger.postBroadcastMessage({ name: kinds.CHANGE, ...news });
+  post(kinds.CHANGE, news);
 }
 
 export function getActiveMeet(): MeetRecord | undefined {

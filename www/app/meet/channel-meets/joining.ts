@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -62,7 +62,7 @@ export async function joinMeet(id: MeetId): Promise<JoinAnswer | undefined> {
   }
   if (state.active?._joinResp) {
     kivo.app.meetView?.toggleMinimise(false);
-    Messenger.sendBroadcastMessage({ name: 'meetVisibilityChanged', isVisible: true });
+    send('meetVisibilityChanged', { isVisible: true });
     return joinAnswerOf(state.active);
   }
   const meet = knownMeet(state, meetId);
@@ -102,11 +102,7 @@ export async function startZeb(title = '', participants: readonly Invitee[] = []
   await onMeetStarted(started).catch(failing(meetId));
 
   if (!(await joinStarted(meetId))) {
-    Messenger.postBroadcastMessage({
-      name: 'showPage',
-      pageName: 'quillo',
-      initMsg: { showTab: 'davavahome' },
-    });
+    post('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
   }
   if (participants.length > 0) await addParticipants(meetId, participants);
 }

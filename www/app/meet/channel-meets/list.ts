@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -72,7 +72,7 @@ function remove(meetId: string): void {
   if (!state.meets.has(meetId)) return LOG.d(TAG, `There is no meet ${meetId} to remove`);
   clearActive(meetId, { hasEnded: true });
   drop(state, meetId);
-  Messenger.sendBroadcastMessage({ name: kinds.CHANGE, type: kinds.MEET_DELETED, meetId });
+  send(kinds.CHANGE, { type: kinds.MEET_DELETED, meetId });
 }
 
 export function meetQuery(text: string): ItemQuery<{ item: { meetName?: string } }> {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { validateEmail } from '../../core/utils/addresses.ts';
@@ -40,13 +40,12 @@ export async function davavaMeetSelectParticipants(
   };
   try {
     onOpen?.(true);
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'selectContacts', msg });
+    send('showSubPage', { view: 'selectContacts', msg });
     return (await defer.promise).map(inviteeOf);
   } finally {
     isSelecting = false;
     // The meet may have ended meanwhile.
-    if (isActiveMeet() && !runsOutside())
-      Messenger.sendBroadcastMessage({ name: 'showMeetPage', show: true });
+    if (isActiveMeet() && !runsOutside()) send('showMeetPage', { show: true });
     onOpen?.(false);
   }
 }

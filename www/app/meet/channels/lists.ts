@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
@@ -108,7 +108,7 @@ export function getUnreadChannelCount(): number {
 
 export function setChannelCount(): void {
   const badgeName = METRICS.STATIC_LAYOUT ? 'quillo' : 'FerrunChat';
-  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName });
+  send('updateBadgeCount', { badgeName });
 }
 
 export function setUnreadCountToZero(id: string): void {

@@ -1,5 +1,5 @@
 import { delay } from 'es-toolkit';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -88,8 +88,7 @@ export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
 
 export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
   const binder = { id: String(CID) };
-  if (METRICS.STATIC_LAYOUT)
-    Messenger.sendBroadcastMessage({ name: 'closeDeletedChannel', channelId: binder.id });
+  if (METRICS.STATIC_LAYOUT) send('closeDeletedChannel', { channelId: binder.id });
   else if (model.current === binder.id) closeChannel({ binder });
   drop(binder.id);
   NOTIFICATIONS.clearChannelInvite({ binder });
@@ -99,7 +98,7 @@ export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
 /** The owner has taken the user out. */
 export function removeUserFromChannelLocally(id: string): void {
   const channelId = String(id);
-  if (METRICS.STATIC_LAYOUT) Messenger.sendBroadcastMessage({ name: 'closeDeletedChannel', channelId });
-  else if (model.current === channelId) Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+  if (METRICS.STATIC_LAYOUT) send('closeDeletedChannel', { channelId });
+  else if (model.current === channelId) send('nativeUiChange');
   drop(channelId);
 }

@@ -1,5 +1,5 @@
 import { isDesktopHost } from '../../core/bridge/shell.ts';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, post, send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -60,18 +60,17 @@ export async function startChannel(channel: ChannelRecord, flush = false, el?: O
   const wasOpen = isChannelOpen(id);
   if (unread > 0) DAVAVASERVICE.markChannelAsRead(id).then(() => setUnreadCountToZero(id), nullFunc);
   if (!wasOpen && !useJsSdk()) {
-    Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    send('nativeUiChange');
     closeAllChannels();
   }
   model.current = id;
   if (useJsSdk()) {
-    Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: true, channel, el });
-    return Messenger.sendBroadcastMessage({ name: 'channelChanged', channel });
+    send('showStreamPage', { show: true, channel, el });
+    return send('channelChanged', { channel });
   }
   const loaded = new Deferred();
   const flushSubPageStack = flush && METRICS.isSplitScreen();
-  Messenger.sendBroadcastMessage({
-    name: 'showSubPage',
+  send('showSubPage', {
     view: 'davavanativeui',
     msg: getPageRequestInitMsg(channel, launchMeet, loaded, wasOpen),
     options: { origin: { el }, transition: !flushSubPageStack },
@@ -107,8 +106,8 @@ export function getPageRequestInitMsg(
 export function closeChannel({ binder }: { binder: { id: string } }): void {
   const view = model.open.get(binder.id)?.view;
   if (!view) return;
-  Messenger.sendBroadcastMessage({ name: 'removeSubPage', view, transition: true });
-  Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+  send('removeSubPage', { view, transition: true });
+  send('nativeUiChange');
 }
 
 export function closeAllChannels(): void {
@@ -118,7 +117,7 @@ export function closeAllChannels(): void {
 /** Opens the channel's editor. */
 export function showSettings(channel: ChannelRecord): void {
   const msg = { action: EDIT_CHANNEL, channel };
-  Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateChannel', msg });
+  post('showSubPage', { view: 'davavaCreateChannel', msg });
 }
 
 /** Whether the user can't meet in a channel. If so, they are told why. */
@@ -135,15 +134,10 @@ export function refusesMeet(): boolean {
 export function showMeetTab(channel: ChannelRecord, el: Origin = kivo.app.pages.originEl): void {
   const request = { name: 'showSubPage', view: 'davavazebmeet', msg: { channel } } as const;
   if (!useJsSdk()) return Messenger.postBroadcastMessage(request);
-  Messenger.sendBroadcastMessage({ name: 'showStreamPage', show: false });
+  send('showStreamPage', { show: false });
   Messenger.sendBroadcastMessage({ ...request, flushSubPageStack: false, options: { origin: { el } } });
 }
 
 export function hideMeetTab(channel: ChannelRecord, transitionFunc?: () => void): void {
-  Messenger.sendBroadcastMessage({
-    name: 'setUIFloatRegion',
-    showing: false,
-    transitionFunc,
-    msg: { channel },
-  });
+  send('setUIFloatRegion', { showing: false, transitionFunc, msg: { channel } });
 }

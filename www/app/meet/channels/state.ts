@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import type { View } from '../../core/view/view.ts';
 import { CHANGE_MESSAGE } from './constants.ts';
 import type { CategoryRecord, ChannelRecord, ServiceUser } from './record.ts';
@@ -37,5 +37,5 @@ export type CategoryNews =
   'new-category' | 'rename-category' | 'delete-category' | 'assign-channel-to-category';
 
 export function tell(news: ChannelNews = {}): void {
-  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, ...news });
+  post(CHANGE_MESSAGE, news);
 }

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger, send } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -112,7 +112,7 @@ function editChannel(channel: ChannelRecord): void {
   if (METRICS.STATIC_LAYOUT) send('showPage', { pageName: 'davavahome' });
   else send('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
   const msg = { action: DAVAVA.EDIT_CHANNEL, channel };
-  Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'davavaCreateChannel', msg });
+  post('showSubPage', { view: 'davavaCreateChannel', msg });
 }
 
 function closeChannel({ binderId }: EventData): void {

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { slots } from '../../core/slots.ts';
@@ -50,7 +50,7 @@ function askAfter(loggingIn: Promise<void>, binderId: string, open: Open): void 
 /** A channel may also fail long after it was shown: its page hears of that on the bus. */
 function fail(binderId: string, open: Open, cause: unknown): void {
   open.shown.reject(cause);
-  if (opens.get(binderId) === open) Messenger.sendBroadcastMessage({ name: 'davavaChatFailed', binderId });
+  if (opens.get(binderId) === open) send('davavaChatFailed', { binderId });
 }
 
 /** All channels share one view, and the next one's page may have taken it over. */
@@ -64,8 +64,8 @@ export function onChannelOpened(binderId: string): void {
   open.shown.resolve();
   open.isRetried = false;
   openedAt ??= Date.now();
-  Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
-  Messenger.sendBroadcastMessage({ name: 'davavaChatLoaded', binderId });
+  send('nativeUiChange');
+  send('davavaChatLoaded', { binderId });
 }
 
 /** With a login that the failure has begun, the channel gets one more try. */

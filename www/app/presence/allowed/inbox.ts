@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit';
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { removeClass } from '../../core/dom/elements.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -36,7 +36,7 @@ export function getWhiteListCount(): number {
 
 export function setWhiteListCount(count: number): void {
   unread = count;
-  Messenger.sendBroadcastMessage({ name: 'updateBadgeCount', badgeName: 'whiteList' });
+  send('updateBadgeCount', { badgeName: 'whiteList' });
 }
 
 /** What has become of the requests, or of one. Without an action, there were none before either. */
@@ -45,7 +45,7 @@ export type RequestNews =
   | { action: 'requestAdd' | 'requestDelete'; contact: PresenceRequest | undefined };
 
 function announce(news: RequestNews): void {
-  Messenger.postBroadcastMessage({ name: WHITELIST_REQUEST_PRESENCE, ...news });
+  post(WHITELIST_REQUEST_PRESENCE, news);
 }
 
 async function replace(next: PresenceRequest[]): Promise<void> {

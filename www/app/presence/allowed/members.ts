@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';
 
@@ -30,7 +30,7 @@ async function read(): Promise<void> {
 
 export async function fetchWhiteListMembers(): Promise<void> {
   await read();
-  Messenger.sendBroadcastMessage({ name: 'refreshWhiteList' });
+  send('refreshWhiteList');
 }
 
 // Once the server has taken a change it holds, even if the list can't be had now.

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -18,7 +18,7 @@ function reset(): void {
   clearRequests();
 }
 
-const refreshMenus = () => Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
+const refreshMenus = () => post('menuItemsRefresh');
 
 export async function setPresencePrivacy(showsPresence?: boolean): Promise<void> {
   if (showsPresence === undefined) return;
@@ -45,7 +45,7 @@ export function onAccountPresenceSettingReceived(value?: string, fromEnterprise 
   } else {
     DialogUtils.autoDismissToast(fromEnterprise ? PresenceEnterpriseEnabled : PresenceAccountEnabled);
   }
-  Messenger.sendBroadcastMessage({ name: 'refreshToggle', value });
+  send('refreshToggle', { value });
 }
 
 export function onEnterprisePresenceSettingReceived(value?: string): void {
@@ -57,7 +57,6 @@ export function onEnterprisePresenceSettingReceived(value?: string): void {
     reset();
   }
   refreshMenus();
-  Messenger.sendBroadcastMessage({ name: 'refreshToggle', value });
-  if (kivo.app.pages.currentPage === 'settings')
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
+  send('refreshToggle', { value });
+  if (kivo.app.pages.currentPage === 'settings') send('showPage', { pageName: 'settings' });
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
@@ -142,7 +142,7 @@ export async function editLocation(location: StatusLocation): Promise<number | n
   await load();
   await choose({ id, entryStatus, exitStatus });
   await fetchCorpLocations();
-  Messenger.sendBroadcastMessage({ name: 'LocationEdited', message: location });
+  send('LocationEdited', { message: location });
   return id;
 }
 
@@ -184,5 +184,5 @@ export async function removeLocation(which: StatusLocation | number | string): P
 async function savePersonal(): Promise<void> {
   await keep('PersonalLocations', places.personal);
   refreshGeofences();
-  Messenger.sendBroadcastMessage({ name: 'LocationEdited' });
+  send('LocationEdited');
 }

@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -76,7 +76,7 @@ export async function fetchCalCredentials(): Promise<CalCredentials | undefined>
 
   if (!isEqual(record, kept)) {
     kept = record;
-    Messenger.postBroadcastMessage({ name: 'calSettingsChangeNotif' });
+    post('calSettingsChangeNotif');
     void keep('CalCredentials', { ...record, exchangePassword: '*********' });
     tellTrouble(record, reason);
   } else if (isAskedFor && !settings.calendarIntegration) tellTrouble(record, reason);
@@ -92,7 +92,7 @@ async function sendPasswordAgain({
     nullFunc,
   );
   if (answer?.val === 1 && kivo.app.pages.currentPage === 'settings') {
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' });
+    send('showPage', { pageName: 'settings' });
   }
 }
 

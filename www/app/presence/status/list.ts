@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { getLangCode } from '../../core/utils/texts.ts';
@@ -90,5 +90,5 @@ export function refreshMenu(): void {
     list.map(({ name = '' }) => name),
     list.map(({ id }) => id === current?.id),
   );
-  Messenger.sendBroadcastMessage({ name: 'refreshStatus' });
+  send('refreshStatus');
 }

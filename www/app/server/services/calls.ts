@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -190,7 +190,7 @@ export const callOperations = define({
     result: thenCheckHasMember<unknown[]>('messages'),
     failure: () => {
       LOG.e('phone', 'Failed to retrieve Voicemail messages from server');
-      Messenger.sendBroadcastMessage({ name: 'fetchVMMessagesFailed' });
+      send('fetchVMMessagesFailed');
     },
   }),
   getVoicemailUrl: (mailbox: string, pin: string, recordingID: string) => ({

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -82,7 +82,7 @@ export function updateAdminSettings(changed?: AdminSettings): void {
       kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
     }
   }
-  Messenger.postBroadcastMessage({ name: 'refreshMoreMenu' });
+  post('refreshMoreMenu');
 }
 
 function applyAutoStart(): void {
@@ -90,7 +90,7 @@ function applyAutoStart(): void {
   if (!build.win10 || enableAutoStart === undefined) return;
   LOG.i('settings', `auto start changes modified by server=${enableAutoStart}`);
   slots.PLATFORM_PLUGIN?.launchOnStart(enableAutoStart);
-  Messenger.postBroadcastMessage({ name: 'refreshAutoStart', value: enableAutoStart });
+  post('refreshAutoStart', { value: enableAutoStart });
 }
 
 /** A password that must be changed first keeps the full window, where the user can do so. */

@@ -1,6 +1,6 @@
 import { nullFunc } from '../../core/namespace.ts';
 import { lacksAddress } from '../../presence/status/calendar.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
@@ -18,7 +18,7 @@ export function applyCalendarAccess({
     'settings',
     `calendar changes modified by server: calendar integration = ${enableCalendarIntegration}advisory = ${enableCalendarAdvisory}`,
   );
-  Messenger.postBroadcastMessage({ name: 'calSettingsChangeNotif' });
+  post('calSettingsChangeNotif');
   const credentials = STATUS.getCalCredentials();
   void STATUS.updateCalFeatureAccess({
     calstatusEnabled: enableCalendarIntegration,

@@ -1,6 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message, type MessageListener } from '../../core/bus.ts';
+import { post, type Message, type MessageListener } from '../../core/bus.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -91,7 +91,7 @@ async function checkProfile(): Promise<void> {
 async function refreshCallerNumbers(): Promise<void> {
   try {
     await USER.getTqSevenCLINumbers();
-    Messenger.postBroadcastMessage({ name: 'updateFlexibleCli' });
+    post('updateFlexibleCli');
   } catch (error) {
     LOG.d('comms', `The caller numbers were not refreshed: ${error}`);
   }

@@ -1,6 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { qd$ } from '../../core/bridge/promises.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
@@ -50,7 +50,7 @@ export function statusReporter(onStatus: StatusHandler, isCheck: boolean): Statu
 }
 
 function announce(status: SessionStatus, code?: string): void {
-  Messenger.postBroadcastMessage({ name: STATUS_MESSAGE, status, code });
+  post(STATUS_MESSAGE, { status, code });
   // The server reports the desk phones' calls afresh.
   setTimeout(() => CALLS.clearCtiCalls(), 0);
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import type { OwnContact } from './state.ts';
 
 /** The bus message that tells of a change; its type says of what. */
@@ -16,5 +16,5 @@ export type AccountChange =
 
 /** Listeners hear of it after the current step. */
 export function tell(change: AccountChange): void {
-  Messenger.postBroadcastMessage({ name: CHANGE_MESSAGE, ...change });
+  post(CHANGE_MESSAGE, change);
 }

@@ -1,7 +1,7 @@
 import { SERVICES } from '../services/index.ts';
 import { fetchAdminSettings } from '../settings/admin.ts';
 import { USER } from './index.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -26,7 +26,7 @@ export async function userProfileChangeRestartClient(): Promise<void> {
       'Fetch admin settings when user profile is not changed and web socket gets disconnected due to network disconnect or mobile client background.',
     );
     await fetchAdminSettings(true);
-    Messenger.postBroadcastMessage({ name: 'refreshMoreMenu' });
+    post('refreshMoreMenu');
   } catch (error) {
     LOG.w('utils', `userProfileChangeRestartClient() failed: ${stringifyError(error)}`);
   }

@@ -1,5 +1,5 @@
 import type { CallState, HoldState } from '../../calls/model/constants.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
@@ -234,12 +234,12 @@ export function becameLive(call: PSPCall): void {
   note('PSPCallBecameLive');
   call.analyticsTimestamp = Date.now();
   broadcast({ type: messages.CALL_BECOME_LIVE, call });
-  Messenger.sendBroadcastMessage({ name: 'removeInboundCallPage', sessionId: null, notPSP: false });
+  send('removeInboundCallPage', { sessionId: null, notPSP: false });
   showCallPage();
 }
 
 export function showCallPage(): void {
-  Messenger.sendBroadcastMessage({ name: 'showHidePSPCallPage', msg: { action: 'show' } });
+  send('showHidePSPCallPage', { msg: { action: 'show' } });
 }
 
 function withNumber(text: string, request: (dialled: string) => void): void {

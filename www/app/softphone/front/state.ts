@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { isACD } from '../../server/settings/account.ts';
@@ -180,5 +180,5 @@ export type CallRefusal = 'transferFailed' | 'conferenceFailed';
 /** Listeners hear of it when the work at hand is done. */
 export function broadcast(change: SoftphoneChange): void {
   LOG.d('PSP', `broadcast ${change.type}`);
-  Messenger.postBroadcastMessage({ name: messages.CHANGE_MESSAGE, ...change });
+  post(messages.CHANGE_MESSAGE, change);
 }

@@ -6,8 +6,13 @@ import { isOn } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
-import { applicationId, codecOrder, getCurrentAccountSettings } from '../front/sip-config.ts';
-import { getSoftphoneMac, usesGateway } from '../front/sip-config.ts';
+import {
+  applicationId,
+  codecOrder,
+  getCurrentAccountSettings,
+  getSoftphoneMac,
+  usesGateway,
+} from '../front/sip-config.ts';
 import { front } from '../front/state.ts';
 import { LINE_SLOT, PSP_IDS } from './ids.ts';
 import { map } from './message.ts';

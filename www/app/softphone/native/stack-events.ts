@@ -2,7 +2,7 @@ import { PHONE } from '../../calls/dial/phone.ts';
 import { soundFile } from '../../calls/sound/tones.ts';
 import { PLAYER_PATH } from '../../core/audio-paths.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { constants as PSP, nativeCodes } from '../constants.ts';
@@ -131,7 +131,7 @@ const handlers: Partial<Record<keyof typeof Events, Handler>> = {
   },
   MediaCurrentMicrophoneMuteState(stack, { Boolean: value }) {
     stack.mMuteState = isTrue(value);
-    Messenger.postBroadcastMessage({ name: 'WPcallmuted', value });
+    post('WPcallmuted', { value });
     stack.sendMuteState();
   },
   MediaCurrentSpeakerMuteState(stack, { Boolean: value }) {

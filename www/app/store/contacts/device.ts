@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { ObjectNotFoundError } from '../../server/errors.ts';
@@ -58,7 +58,7 @@ async function readAddressBook(): Promise<boolean> {
   install(mergeCopies(book, await loadCopies()));
   isLoaded = true;
   LOG.d(TAG, 'startDeviceSync() - device contact sync is complete');
-  Messenger.postBroadcastMessage({ name: 'devcontacts' });
+  post('devcontacts');
   return true;
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -117,13 +117,7 @@ async function search(query: string): Promise<void> {
     answers.delete(oldest);
   }
   const { contacts } = answer;
-  Messenger.postBroadcastMessage({
-    name: 'extcontacts',
-    type: 'list',
-    query,
-    success: contacts !== null,
-    count: contacts?.length ?? 0,
-  });
+  post('extcontacts', { type: 'list', query, success: contacts !== null, count: contacts?.length ?? 0 });
 }
 
 async function ask(query: string): Promise<Answer> {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
@@ -16,8 +16,7 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 export type { ContactGroup };
 
-const newTable = () =>
-  new GroupTable((change) => Messenger.postBroadcastMessage({ name: 'groupsmodel', ...change }));
+const newTable = () => new GroupTable((change) => post('groupsmodel', change));
 
 let table = newTable();
 let synced = new Deferred();

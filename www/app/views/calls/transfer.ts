@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
-import { dispatch, Messenger, type Handlers } from '../../core/bus.ts';
+import { dispatch, send, type Handlers } from '../../core/bus.ts';
 import { addClass, ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { initElement } from '../../core/dom/frames.ts';
@@ -49,8 +49,7 @@ const buttonLooks: Record<ConsultType, { name: string; label: TextKey; title: Te
 
 /** Where the user picks whom a waiting call goes to. */
 export function viewtransferCall(view: JSView, init: TransferInit): void {
-  const keepScreenOn = (state: boolean) =>
-    Messenger.sendBroadcastMessage({ name: 'setProximityDisallowed', view: view.name, state });
+  const keepScreenOn = (state: boolean) => send('setProximityDisallowed', { view: view.name, state });
   keepScreenOn(true);
   const page = new TransferPage(initElement(view.container, templates.transferCall), init);
   const handlers: Handlers = {
@@ -158,7 +157,7 @@ class TransferPage {
     this.pick({ contact, row });
     // In a narrow window the person has taken the place of the list.
     if (IS_DESKTOP_CLIENT && !row.offsetParent) this.frame.contactNumbersContainer.focus();
-    Messenger.sendBroadcastMessage({ name: 'setOriginElement', element: row });
+    send('setOriginElement', { element: row });
   }
 
   private pick(picked: TransferPage['picked']): void {

@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -28,8 +28,7 @@ export function viewdavavacategories(view: JSView): void {
 }
 
 export function showCategory(category: CategoryRecord, el?: HTMLElement): void {
-  Messenger.sendBroadcastMessage({
-    name: 'showSubPage',
+  send('showSubPage', {
     view: 'davavachannels',
     msg: { action: DAVAVA.SHOW_CATEGORY_CHANNELS, category },
     flushSubPageStack: METRICS.isSplitScreen(),
@@ -111,11 +110,7 @@ class Drawer {
     const { DavavaCategoriesNew, DavavaCategoriesManage } = Locale.S;
     const disabled = kivo.app.launchedWithoutServer;
     const create = () =>
-      Messenger.sendBroadcastMessage({
-        name: 'showSubPage',
-        view: 'davavaCreateCategory',
-        msg: { parentView: this.view },
-      });
+      send('showSubPage', { view: 'davavaCreateCategory', msg: { parentView: this.view } });
     const actions: ContextAction[] = [
       { label: DavavaCategoriesNew, icon: 'add', disabled, fn: create },
       { label: DavavaCategoriesManage, icon: 'delete', disabled, fn: () => this.editing.enter() },

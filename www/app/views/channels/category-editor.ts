@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -28,7 +28,7 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
   const rows = new Map<number, HTMLElement>();
   let edits = new CategoryEdits([]);
 
-  const close = () => Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+  const close = () => send('removeSubPage', { view });
   const tellDuplicate = () => showToast(S.DuplicateCategoryMessage, S.SavingCategoriesError);
   const showState = () => {
     add.enable(frame.name.value.trim() !== '');
@@ -97,8 +97,7 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
 }
 
 async function save({ changes: { added, renamed, removed } }: CategoryEdits): Promise<boolean> {
-  const tellDrawer = (name: 'showSpinner' | 'hideSpinner') =>
-    METRICS.isSplitScreen() && Messenger.sendBroadcastMessage({ name });
+  const tellDrawer = (name: 'showSpinner' | 'hideSpinner') => METRICS.isSplitScreen() && send(name);
   tellDrawer('showSpinner');
   const outcomes = await Promise.allSettled([
     ...renamed.map((category) => DAVAVA.renameCategory(category.name, category)),

@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { addClass, createDiv, setClass } from '../../core/dom/elements.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -149,7 +149,7 @@ class ChannelPage {
     this.setState('shown');
     if (!this.channel) return;
     DAVAVA.setUnreadCountToZero(this.channel.binder.id);
-    Messenger.sendBroadcastMessage({ name: 'loadedItem' });
+    send('loadedItem');
   }
 
   private onFrameMessage({ message, event }: WindowMessage): void {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
@@ -29,11 +29,7 @@ export async function saveChannel(
   const { name, category, cover, invitees, leavers } = changes;
   const rename = async (headerTitle: string) => {
     await DAVAVA.renameChannel(channel, headerTitle);
-    Messenger.sendBroadcastMessage({
-      name: 'updateDavavaSDKHeaderTitle',
-      headerTitle,
-      channelId: channel.binder.id,
-    });
+    send('updateDavavaSDKHeaderTitle', { headerTitle, channelId: channel.binder.id });
   };
   const outcomes = await Promise.allSettled([
     invitees.length > 0 && DAVAVA.inviteContacts(channel, invitees),
@@ -43,7 +39,7 @@ export async function saveChannel(
     leavers.length > 0 && DAVAVA.removeUsersFromChannel(channel, leavers),
   ]);
   const failure = outcomes.find((outcome) => outcome.status === 'rejected');
-  if (!failure) return Messenger.sendBroadcastMessage({ name: DAVAVA.CHANGE_MESSAGE });
+  if (!failure) return send(DAVAVA.CHANGE_MESSAGE);
   const { reason } = failure;
   const code = isServerError(reason) ? `Error code: ${reason.errorType}.` : 'No error code given.';
   LOG.e('davava', `Error whilst saving davava channel details in ${mode} mode. ${code}`);

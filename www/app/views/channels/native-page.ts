@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { addClass, createDiv, setClass } from '../../core/dom/elements.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -96,7 +96,7 @@ class NativeChannelPage {
     setClass(this.view.container, 'native-ui-showing', state === 'showing');
     setClass(this.stage, 'davava-loading', state === 'opening' || state === 'opened');
     this.excuse.hidden = state !== 'failed';
-    Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    send('nativeUiChange');
   }
 
   private async open(): Promise<void> {
@@ -166,7 +166,7 @@ class NativeChannelPage {
       case 'setUIFloatRegion':
         if (message.msg?.channel.binder.id !== this.id) return;
         message.transitionFunc?.();
-        return Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+        return send('nativeUiChange');
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { View } from '../../core/view/view.ts';
@@ -40,8 +40,7 @@ export class ChannelRows extends RowList<Row> {
     const { streamView, pages } = kivo.app;
     const place = streamView?.open ? this.indexOf(DAVAVA.getCurrentChannel()) : -1;
     const element = this.chooser.elements[place];
-    if (element && element !== pages.originEl)
-      Messenger.sendBroadcastMessage({ name: 'setOriginElement', element });
+    if (element && element !== pages.originEl) send('setOriginElement', { element });
     this.chooser.multiselect((index) => index === place);
   }
 

@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { CHATMODEL } from '../../chat/index.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -90,15 +90,11 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
   const frame = ViewUtils.initElement(view.container, templates.quillo);
   const page = new TabbedPage(frame.tabs, (index, oldIndex) => {
     current = present[index];
-    Messenger.sendBroadcastMessage({ name: 'currentTab', viewName: current?.page, oldIndex });
+    send('currentTab', { viewName: current?.page, oldIndex });
     showCompose();
   });
   const compose = composeButton(page.outer, () => {
-    Messenger.sendBroadcastMessage({
-      name: 'composeMessage',
-      viewName: current?.page,
-      ferrun: current?.ferrun,
-    });
+    send('composeMessage', { viewName: current?.page, ferrun: current?.ferrun });
   });
   const showCompose = () => (compose.hidden = !composers.has(current?.key ?? ''));
   const count = () => present.forEach((tab, index) => page.tabs.updateBadgeCount(index, tab.count()));

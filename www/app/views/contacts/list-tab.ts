@@ -1,6 +1,6 @@
 import { throttle } from 'es-toolkit';
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import type { MessageOf } from '../../core/messages/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -146,7 +146,7 @@ export class ListTab {
     const { originEl, subPageCount } = kivo.app.pages;
     this.waitsForCard = this.isOpen && !originEl && !subPageCount?.();
     if (this.waitsForCard && METRICS.isSplitScreen()) this.showCard();
-    else Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });
+    else send('noSubPageComplete');
   }
 
   /** Something else than the user has changed the list. Meanwhile they may have opened another page. */
@@ -191,7 +191,7 @@ export class ListTab {
       this.waitsForCard = false;
     } else if (list.getContacts().length === 0) {
       // They may still be on their way.
-      Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+      send('clearPageStack');
     } else {
       this.waitsForCard = this.comesFromSearch = false;
       const index = Math.max(0, wanted ? list.indexOf(wanted.id) : 0);
@@ -201,7 +201,7 @@ export class ListTab {
 
   private openCard(row?: ContactRow, event?: Event): void {
     this.waitsForCard = false;
-    if (!row) return Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+    if (!row) return send('clearPageStack');
     // Who is still typing goes on doing so.
     row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event });
   }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
 import { createDiv, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -55,7 +55,7 @@ export function viewcontacts(view: JSView, init: ContactsInit = {}): void {
     const before = filter;
     filter = changeFilter(before, typed, reset);
     if (filter === before) return;
-    Messenger.sendBroadcastMessage({ name: 'contactsQueryUpdate', query: filter.text });
+    send('contactsQueryUpdate', { query: filter.text });
   };
 
   const root = createDiv(view.container, 'contacts');

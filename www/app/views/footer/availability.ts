@@ -3,7 +3,7 @@ import { showToast } from '../../widgets/notices/toasts.ts';
 import { REPLACED } from '../../presence/status/queue.ts';
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -44,7 +44,7 @@ export class AvailabilityChooser {
 
   private async choose(status?: DynamicStatus): Promise<void> {
     if (status?.id === MANAGE) {
-      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' });
+      send('showSubPage', { view: 'statuses' });
     } else if (status && (await this.updateStatus(status))) this.onChosen?.(status);
   }
 

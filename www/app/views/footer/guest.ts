@@ -2,7 +2,7 @@ import type { Page } from '../../application/screens.ts';
 import { html } from 'lit/html.js';
 import { buildSettings } from '../../../start/settings.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { draw } from '../../core/draw.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -41,7 +41,7 @@ function about(close: () => void): unknown {
   const { website } = buildSettings;
   const show = (page: Page) => () => {
     close();
-    Messenger.postBroadcastMessage({ name: 'showSubPage', ...page, flushSubPageStack: true });
+    post('showSubPage', { ...page, flushSubPageStack: true });
   };
   return html`<h2>${ZamMobGuest}</h2>
     <p>${ServerVersion} ${SETTINGS.getServerVersion()}</p>

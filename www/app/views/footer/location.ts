@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -42,4 +42,4 @@ function askForRestart(): void {
 }
 
 /** They may be open, and have a page for the service. */
-const redrawSettings = () => Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
+const redrawSettings = () => post('menuItemsRefresh');

@@ -1,6 +1,6 @@
 import { throttle } from 'es-toolkit';
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { post, send, type Message } from '../../core/bus.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -101,8 +101,7 @@ class GroupPage {
       makeRow: (person) => makeContent(person, 'CONTACT', 'LINE', options),
       updateRow: (row, person, before) => person !== before && row.setContact(person),
       onSelect: (contact) => {
-        Messenger.postBroadcastMessage({
-          name: 'showSubPage',
+        post('showSubPage', {
           view: 'contactedit',
           msg: { contact },
           options: { maintainOriginHighlighting: true },
@@ -131,7 +130,7 @@ class GroupPage {
   }
 
   private close(): void {
-    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view, transition: false });
+    send('removeSubPage', { view: this.view, transition: false });
   }
 
   private draw(): void {

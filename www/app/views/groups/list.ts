@@ -1,6 +1,6 @@
 import { throttle } from 'es-toolkit';
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -66,7 +66,7 @@ class GroupsTab {
       canDelete: isEditable,
       onChange(value) {
         setClass(groupWrapper, 'edit-mode', value);
-        Messenger.sendBroadcastMessage({ name: 'groupsEditMode', value });
+        send('groupsEditMode', { value });
       },
     });
     this.menu = new PageActions(view, { actions: () => this.actions(), area: groupWrapper });
@@ -99,7 +99,7 @@ class GroupsTab {
         return void (this.query && this.refresh());
       case 'modeChanged':
         if (this.isOpen && hasEmptyPane() && this.list.items.length > 0) return this.openGroup();
-        return Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });
+        return send('noSubPageComplete');
     }
   }
 
@@ -115,7 +115,7 @@ class GroupsTab {
     this.menu.update();
     if (!(byUser ? METRICS.isSplitScreen() : hasEmptyPane())) return;
     if (groups.length > 0) this.openGroup();
-    else if (byUser) Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+    else if (byUser) send('clearPageStack');
   }
 
   private openGroup(): void {
@@ -145,12 +145,7 @@ class GroupsTab {
   private create(): void {
     const defer = new Deferred<ContactGroup>();
     this.deleteMode.cancel();
-    Messenger.sendBroadcastMessage({
-      name: 'showSubPage',
-      view: 'createGroup',
-      msg: { defer },
-      flushSubPageStack: true,
-    });
+    send('showSubPage', { view: 'createGroup', msg: { defer }, flushSubPageStack: true });
     defer.promise.then(
       (group) => setTimeout(() => this.showCreated(group)),
       () => setTimeout(this.refresh),

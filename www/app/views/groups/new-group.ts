@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -57,7 +57,7 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
     add.enable(true);
   });
 
-  const close = () => Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
+  const close = () => post('removeSubPage', { view });
   const showState = () => {
     create.enable(!isCreating && frame.name.value !== '');
     create.set(isCreating ? '' : S.DavavaChannelsNew);

@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../core/bus.ts';
+import { post, type Message } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -14,7 +14,7 @@ export function channelsButton(container: HTMLElement): (message: Message) => vo
     const made = ce('button', 'header-btn back-menu');
     made.ariaLabel = `${Locale.S.Back} ${Locale.S.Button}`;
     made.append(ce('span', icon('back')));
-    handleClick(made, () => Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'davavahome' }));
+    handleClick(made, () => post('showPage', { pageName: 'davavahome' }));
     container.prepend(made);
     return made;
   };

@@ -1,7 +1,7 @@
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, send, type Message } from '../../core/bus.ts';
+import { post, send, type Message } from '../../core/bus.ts';
 import type { MessageOf } from '../../core/messages/index.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
@@ -113,7 +113,7 @@ export class Header extends View {
     handleClick(customRight, () => this.customAction?.());
     handleEvent(this.container, 'doubletap', ({ target }) => {
       if (!(target as Element).closest('button') && this.leadsHome()) {
-        Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'notifications' });
+        post('showPage', { pageName: 'notifications' });
       }
     });
   }
@@ -241,7 +241,7 @@ export class Header extends View {
 
   openMenu(): void {
     const { right, bottom } = this.controls.more.getBoundingClientRect();
-    Messenger.sendBroadcastMessage({ name: 'showMoreMenu' });
+    send('showMoreMenu');
     this.menu.show(new MouseEvent('tap', { clientX: right, clientY: bottom }));
   }
 

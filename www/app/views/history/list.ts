@@ -1,6 +1,6 @@
 import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
 import { isWaitingForDirectory } from '../../calls/waiting-for-directory.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -72,7 +72,7 @@ export class CallHistoryList {
     this.deleteMode.cancel();
     const index = this.fill(wanted);
     if (!wanted && !METRICS.isSplitScreen()) return;
-    if (this.isEmpty) Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+    if (this.isEmpty) send('clearPageStack');
     else this.select(wanted ? index : this.rows.indexOf(this.selectedKey));
   }
 

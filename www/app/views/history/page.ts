@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
 import { VOICEMAIL, type VoicemailEntry } from '../../calls/voicemail/index.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { createDiv, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -156,7 +156,7 @@ class HistoryPage {
         return this.showState();
       case 'modeChanged':
         if (hasEmptyPane() && this.list?.isEmpty === false) return this.list.deleteMode.redraw();
-        return Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });
+        return send('noSubPageComplete');
       case 'clearNotifications':
         return CALL_LOGS.setCallHistoryCount(0);
       case 'findElement':

@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, on, type Message, type MessageName } from '../../core/bus.ts';
+import { on, send, type Message, type MessageName } from '../../core/bus.ts';
 import { createDiv, ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -19,7 +19,7 @@ import { presenceRequests, type HomeEntry } from './sources.ts';
 /** The first page: the user's shortcuts, and what is new. */
 export function viewnotifications(view: JSView): void {
   kivo.logCheckpoint(alt.checkpoint.ViewNotifications);
-  on('shortcutsChanged', () => Messenger.sendBroadcastMessage({ name: 'redisplayShortcuts' }), view.signal);
+  on('shortcutsChanged', () => send('redisplayShortcuts'), view.signal);
   if (METRICS.STATIC_LAYOUT) new Home(view);
   else compactHome(view);
 }
@@ -117,7 +117,7 @@ class Home {
     if (kivo.app.pages.subPageCount?.() || activeOverlays.stream) return;
     const result: { view?: View } = {};
     const msg = { parentView: this.view };
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'shortcuts', msg, result, autoOpen: true });
+    send('showSubPage', { view: 'shortcuts', msg, result, autoOpen: true });
     this.beside = result.view;
   }
 
@@ -125,7 +125,7 @@ class Home {
     const { beside } = this;
     this.beside = undefined;
     if (beside && !beside.viewRemoved) {
-      Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: beside, transition: false });
+      send('removeSubPage', { view: beside, transition: false });
     }
     if (this.embedded) return;
     const setShortcutsHeight = (height: number) => {

@@ -1,5 +1,5 @@
 import { CHATMODEL } from '../../chat/index.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import type { MessageOf } from '../../core/messages/index.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -68,7 +68,7 @@ export class Inbox {
     if (!this.spinner) return;
     this.spinner.remove();
     this.spinner = undefined;
-    Messenger.sendBroadcastMessage({ name: 'pageReady', page: 'notifications' });
+    send('pageReady', { page: 'notifications' });
   }
 
   private filter(query: string): void {

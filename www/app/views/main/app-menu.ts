@@ -2,7 +2,7 @@ import { CHATMODEL } from '../../chat/index.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { isEqual } from 'es-toolkit';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -206,7 +206,7 @@ export class AppMenu {
     );
     this.setOptions();
     this.insertChatMenuItem(true).catch(reportException);
-    Messenger.sendBroadcastMessage({ name: 'rebuildMenu' });
+    send('rebuildMenu');
   }
 }
 

@@ -1,7 +1,7 @@
 import { PSP } from '../../softphone/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import type { MessageOf } from '../../core/messages/index.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -51,7 +51,7 @@ export function handleChatNotificationClick(
   if (ferrun && convId && !fromPush && Ferrun.isSyncDone() && !Ferrun.getConversation(String(convId), true))
     return;
   if (ViewFactory.messageMatchesPage({ view: SubViewName.Chat, chatConvId: convId }, view.activePage())) {
-    if (!build.win10) Messenger.sendBroadcastMessage({ name: 'clearNotifications' });
+    if (!build.win10) send('clearNotifications');
     tellPageShown();
   } else if (convId && (ferrun || participants)) {
     view.clearPageStack({ includingPhone: true });
@@ -65,6 +65,6 @@ export function handleChatNotificationClick(
     void startChat(participants ?? null, null, convId, true, options);
   } else {
     const initMsg = { ferrun, showTab: isStream ? 'quillo' : 'chat' };
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'quillo', initMsg });
+    send('showPage', { pageName: 'quillo', initMsg });
   }
 }

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -64,9 +64,9 @@ export class ConnectionBanner {
     this.element.hidden = !isShown;
     if (!isShown) this.isConnecting = false;
     COMMS.serverConnectionBannerShowing = isShown;
-    Messenger.sendBroadcastMessage({ name: 'serverConnectionBannerChange', showing: isShown });
+    send('serverConnectionBannerChange', { showing: isShown });
     const reason = isShown ? 'browserDisconnected' : 'browserConnected';
-    Messenger.sendBroadcastMessage({ name: 'rebuildMenu', reason: build.browser ? reason : '' });
+    send('rebuildMenu', { reason: build.browser ? reason : '' });
   }
 
   /** The app has come to the front: what is lost now may be back at once. */
@@ -88,7 +88,7 @@ export class ConnectionBanner {
     if (!this.keepClosed) this.tellLoss();
     if (status === WSP.WSP_ConnectionRetrying) stopWebPhone();
     LOG.d('Main', 'The session is lost: running meetings close');
-    Messenger.sendBroadcastMessage({ name: 'wspConnectionLost', action: 'closeDavavaMeet' });
+    send('wspConnectionLost', { action: 'closeDavavaMeet' });
   }
 
   private tellLoss(): void {

@@ -1,7 +1,7 @@
 import { roof } from '../../core/roof.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { build } from '../../core/build.ts';
-import { dispatch, Messenger, type Handlers, type Message } from '../../core/bus.ts';
+import { dispatch, send, type Handlers, type Message } from '../../core/bus.ts';
 import { createDiv, setClass, setWrapperSize, ce } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
@@ -258,7 +258,7 @@ export class MainView extends PageHost {
 
   protected override takeOut(page: HTMLElement, finish: () => void): void {
     super.takeOut(page, finish);
-    Messenger.sendBroadcastMessage({ name: 'hideVoicemail', remove: false });
+    send('hideVoicemail', { remove: false });
   }
 
   override clearPageStack({ includingPhone }: { includingPhone?: boolean } = {}): void {

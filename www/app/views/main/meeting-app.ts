@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { user } from '../../server/user/state.ts';
@@ -21,7 +21,7 @@ export function takesMeetingApp({ pageName, isMeeting }: PageRequest): boolean {
   if (!hasMeetingApp() && !meetings.isActivated) return false;
   if (isMinServer('9.7')) {
     if (!isMeeting || !user.account.ferrunGuid) return false;
-    Messenger.sendBroadcastMessage({ name: 'showPage', pageName: 'notifications' });
+    send('showPage', { pageName: 'notifications' });
   }
   meetings.isActivated = true;
   openMeetingApp();

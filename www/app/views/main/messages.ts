@@ -2,7 +2,7 @@ import { slots } from '../../core/slots.ts';
 import { handleChatNotificationClick, handleNewChatMsg } from './chat-news.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Handlers } from '../../core/bus.ts';
+import { send, type Handlers } from '../../core/bus.ts';
 import { addClass, removeClass, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -78,7 +78,7 @@ export function messageHandlers(view: MainView): Handlers {
     userModel: ({ type }) => {
       if (type === 'account') report(menu.insertChatMenuItem());
       else if (type === 'destinations') report(verifyDeployment());
-      else if (type === 'features') Messenger.sendBroadcastMessage({ name: 'reconfigureRayBaum' });
+      else if (type === 'features') send('reconfigureRayBaum');
     },
 
     wspStatus: ({ status }) => banner.handleConnectionUpdate(status),

@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, post } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -28,8 +28,8 @@ export function viewdavavazebmeet(view: JSView, { channel }: { channel: ChannelR
   kivo.logCheckpoint(alt.checkpoint.ViewDavavaCreateMeet);
   const { container } = stdHeader(view, { title: channel.binder.name });
   const goBack = () => {
-    Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
-    Messenger.postBroadcastMessage({ name: 'displayStream' });
+    post('removeSubPage', { view });
+    post('displayStream');
   };
   view.header?.sendMessage({ name: 'setBackButton', force: true });
   if (DAVAVA.useJsSdk()) view.header?.sendMessage({ name: 'setBackBtnCallBack', callback: goBack });

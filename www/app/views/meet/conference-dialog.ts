@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -37,9 +37,7 @@ export function viewadhocConferenceDialog(view: JSView, init: ConferenceDialogIn
   dialog.cancelButton = new button(Locale.S.Cancel, null, form.frame.buttons, () => dialog.dismiss());
   if (init.isNewAdhocMeeting) offerStart(form, init);
   else offerUpdate(form, init);
-  view.handleMessage(
-    ({ name }) => name === 'modeChanged' && Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' }),
-  );
+  view.handleMessage(({ name }) => name === 'modeChanged' && send('noSubPageComplete'));
 }
 
 function offerStart(form: ConferenceForm, init: ConferenceDialogInit): void {
@@ -47,8 +45,7 @@ function offerStart(form: ConferenceForm, init: ConferenceDialogInit): void {
   if (inCallMeeting) Object.assign(form.frame.audio, { checked: false, disabled: true });
   const onStarted = () => {
     init.launchDialogObj.dismiss();
-    if (inCallMeeting)
-      Messenger.postBroadcastMessage({ name: 'adhocMeetingCreationSuccessful', inCallMeeting });
+    if (inCallMeeting) post('adhocMeetingCreationSuccessful', { inCallMeeting });
     if (adhocCheckpoint) kivo.logCheckpoint(alt.checkpoint[adhocCheckpoint]);
   };
   const start = new StartButton(

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -45,7 +45,5 @@ export function viewzebcreate(
   };
   if (name) title.value = name;
   form.add(contacts);
-  view.handleMessage(
-    ({ name }) => name === 'modeChanged' && Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' }),
-  );
+  view.handleMessage(({ name }) => name === 'modeChanged' && send('noSubPageComplete'));
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -35,8 +35,7 @@ export function viewzebmeetparticipants(view: JSView, { meet }: { meet: MeetReco
 }
 
 async function invite(view: JSView, { meetId }: MeetRecord): Promise<void> {
-  const keepLit = (state: boolean) =>
-    Messenger.sendBroadcastMessage({ name: 'setProximityDisallowed', view: view.name, state });
+  const keepLit = (state: boolean) => send('setProximityDisallowed', { view: view.name, state });
   keepLit(true);
   const chosen = await pickParticipants(view, {
     allowRawValues: MEET_MODEL.meetType() !== MEET_MODEL.DAVAVA_MEET,

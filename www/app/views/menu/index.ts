@@ -1,5 +1,5 @@
 import { hideMenu, toggleMenu } from '../../core/view/layout.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
@@ -43,7 +43,7 @@ export const MAINMENU = {
   anyMenuShowing,
 
   showLeftMenu(): void {
-    Messenger.sendBroadcastMessage({ name: 'menuOpening' });
+    send('menuOpening');
     setMenuVisiblity(true);
     hideMenu(false);
     toggleMenu(true);

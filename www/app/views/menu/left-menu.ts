@@ -1,5 +1,5 @@
 import { toggleMenu } from '../../core/view/layout.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { ce, createDiv, hasClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -42,7 +42,7 @@ export class LeftMenu extends Menu {
 
   /** A search ends with it. */
   protected override requestOf(message: PageMessage): PageMessage {
-    Messenger.sendBroadcastMessage({ name: 'hideMobileSearch' });
+    send('hideMobileSearch');
     return { ...message, leftMenuClick: true };
   }
 

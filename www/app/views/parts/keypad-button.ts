@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -13,5 +13,5 @@ export function addKeypadButton(container: HTMLElement): void {
   button.type = 'button';
   button.ariaLabel = Locale.S.Keypad;
   ce('span', icon('keypad-filled'), '', button);
-  handleClick(button, () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' }));
+  handleClick(button, () => send('showSubPage', { view: 'phonekeypad' }));
 }

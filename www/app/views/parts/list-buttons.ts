@@ -1,5 +1,5 @@
 import type { Page } from '../../application/screens.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { View } from '../../core/view/view.ts';
@@ -56,5 +56,5 @@ export function openEditor(page: Page): void {
   const flushSubPageStack = kivo.app.pages.currentPage === 'manageStatus';
   // Among the settings, its section stays marked.
   const options = { maintainOriginHighlighting: true };
-  Messenger.sendBroadcastMessage({ name: 'showSubPage', ...page, flushSubPageStack, options });
+  send('showSubPage', { ...page, flushSubPageStack, options });
 }

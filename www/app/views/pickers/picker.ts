@@ -3,7 +3,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { templates } from '../../../templates/templates.g.ts';
 import { recordOf } from '../main/pages/page-stack.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { post, type Message } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
@@ -174,6 +174,6 @@ export class Picker<Item> {
     this.result.reject();
     this.box.input.blur();
     if (this.init.editMode && view.pageStackPos < 0) view.parent?.removeSubView(view);
-    else Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
+    else post('removeSubPage', { view });
   }
 }

@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -82,7 +82,7 @@ class PlaceEditor {
   }
 
   private openMap(): void {
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'locations', msg: { obj: this.point } });
+    send('showSubPage', { view: 'locations', msg: { obj: this.point } });
   }
 
   private async save(): Promise<void> {
@@ -105,14 +105,14 @@ class PlaceEditor {
   }
 
   private close(): void {
-    if (!this.view.signal.aborted) Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+    if (!this.view.signal.aborted) send('removeSubPage', { view: this.view });
   }
 }
 
 async function create(fields: Omit<StatusLocation, 'id'>): Promise<number | null> {
   const location = { ...fields, enable: await LOCATIONS.requestPermissions() };
   const id = await LOCATIONS.addLocation(location);
-  if (id !== null) Messenger.sendBroadcastMessage({ name: 'LocationCreated', message: { ...location, id } });
+  if (id !== null) send('LocationCreated', { message: { ...location, id } });
   return id;
 }
 

@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { ce, px, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -229,11 +229,11 @@ class MapPage {
 
   private finish(): void {
     if (!this.selected) return complain('SelectLoc');
-    Messenger.sendBroadcastMessage({ name: 'locationSelected', msg: { position: this.selected } });
+    send('locationSelected', { msg: { position: this.selected } });
     this.close();
   }
 
   private close(): void {
-    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+    send('removeSubPage', { view: this.view });
   }
 }

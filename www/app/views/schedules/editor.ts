@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -129,6 +129,6 @@ class ScheduleEditor {
   }
 
   private close(): void {
-    if (!this.view.signal.aborted) Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+    if (!this.view.signal.aborted) send('removeSubPage', { view: this.view });
   }
 }

@@ -1,6 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { startChat } from '../../chat/open-chat.ts';
-import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
+import { post, send, type Message, type MessageName } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -179,7 +179,7 @@ class SearchPage {
     this.setText('');
     this.told = '';
     SEARCHES.clearQuery().catch(nullFunc);
-    Messenger.postBroadcastMessage({ name: 'searchAllQuery', query: null, reset });
+    post('searchAllQuery', { query: null, reset });
   }
 
   private leave(): void {
@@ -193,7 +193,7 @@ class SearchPage {
     this.typing.cancel();
     if (METRICS.STATIC_LAYOUT && this.text !== this.told) {
       this.told = this.text;
-      Messenger.sendBroadcastMessage({ name: 'searchAllQuery', query: this.text });
+      send('searchAllQuery', { query: this.text });
     }
     if (this.isActive) this.search();
   }
@@ -274,7 +274,7 @@ class SearchPage {
 }
 
 function hideOnPhone(): void {
-  Messenger.sendBroadcastMessage({ name: 'hideMobileSearch' });
+  send('hideMobileSearch');
 }
 
 function chatWith({ contact }: SearchRow): void {

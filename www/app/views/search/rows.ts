@@ -1,5 +1,5 @@
 import type { MainPage } from '../main/pages/pages.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import type { CallLogItem } from '../../calls/history/index.ts';
 import type { VoicemailEntry } from '../../calls/voicemail/index.ts';
@@ -35,7 +35,7 @@ export interface SearchRow {
 export const messageRow = (message: string): SearchRow => ({ key: 'message', message });
 
 export function showPage(page: MainPage): void {
-  Messenger.postBroadcastMessage({ name: 'showPage', ...page });
+  post('showPage', page);
 }
 
 /** What can't be kept is left out without a word. */

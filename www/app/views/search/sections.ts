@@ -3,7 +3,7 @@ import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
 import { CallQuery } from '../../calls/history/query.ts';
 import { VOICEMAIL, type VoicemailEntry } from '../../calls/voicemail/index.ts';
 import { VmQuery } from '../../calls/voicemail/query.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { sortAlphabetically } from '../../core/utils/names.ts';
@@ -136,12 +136,7 @@ function findCalls(text: string, query: ContactQuery): SearchRow[] {
 async function findStreams(text: string): Promise<SearchRow[]> {
   const found = (await team.cloudStreams()).filter((stream) => team.findsStream(text, stream));
   const open = (convId: string) =>
-    Messenger.sendBroadcastMessage({
-      name: 'handleChatNotificationClick',
-      convId,
-      isFerrun: true,
-      isStream: true,
-    });
+    send('handleChatNotificationClick', { convId, isFerrun: true, isStream: true });
   return found.map((stream) => ({
     key: `stream ${stream.id}`,
     makeItem: () => new SearchContainer(stream),

@@ -1,6 +1,6 @@
 import { PHONE } from '../../calls/dial/phone.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
+import { send, type Message, type MessageName } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -109,7 +109,7 @@ export class ViewSetting extends View implements SettingsSource {
     if (!this.isBuilt || this.viewRemoved) return;
     this.context.isOffline = kivo.app.setViewDisabled(this.viewDisabledReason);
     this.mainPage = buildMainPage(this.context);
-    Messenger.sendBroadcastMessage({ name: 'addSettingElement' });
+    send('addSettingElement');
   }
 
   private async listPhones(): Promise<void> {

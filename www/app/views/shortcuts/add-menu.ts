@@ -1,5 +1,5 @@
 import type { Page } from '../../application/screens.ts';
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -61,7 +61,7 @@ function pick<Chosen>(
     if ((await add(chosen)) && duplicate) showToast(duplicate, Locale.S.DuplicateShortcut);
   };
   defer.promise.then(take, nullFunc).catch(tellNotSaved);
-  Messenger.sendBroadcastMessage({ name: 'showSubPage', ...pageFor(defer) });
+  send('showSubPage', pageFor(defer));
 }
 
 function addContacts(position?: number): void {

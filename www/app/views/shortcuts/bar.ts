@@ -1,5 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { addClass, ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
@@ -137,7 +137,7 @@ class ShortcutsBar {
 
   /** This client's own changes show already. */
   private onKeystoreChange(isOwn: boolean): void {
-    if (isOwn) Messenger.sendBroadcastMessage({ name: 'forceOpen', view: 'notifications' });
+    if (isOwn) send('forceOpen', { view: 'notifications' });
     else this.editing.wait();
   }
 
@@ -183,7 +183,7 @@ class ShortcutsBar {
     if (mode === 'viewing') this.check();
     if (before !== 'editing' && mode !== 'editing') return;
     const isOn = mode === 'editing';
-    Messenger.sendBroadcastMessage({ name: 'setEdit', msg: isOn });
+    send('setEdit', { msg: isOn });
     const home = this.init.parentView ?? this.view.parent;
     home?.sendMessage({ name: isOn ? 'hideNotifications' : 'showNotifications' });
   }

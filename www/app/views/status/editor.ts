@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -88,7 +88,7 @@ class StatusEditor {
       takesChats: this.addSwitch(frame.onoffswitchMessages, AcceptMessages, offers(item, 'AvailableIM')),
       takesVideo: this.addSwitch(frame.onoffswitchVideo, AcceptVideoCalls, offers(item, 'AvailableVideo')),
     };
-    const addNumber = () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'myNumbers' });
+    const addNumber = () => send('showSubPage', { view: 'myNumbers' });
     this.section = new RoutingSection(frame, (picks) => this.pick(picks), addNumber);
     new button(Locale.S.Cancel, null, frame.buttons, () => this.close());
     this.done = new button(Locale.S.Done, null, frame.buttons, () => void this.save(), true);
@@ -156,7 +156,7 @@ class StatusEditor {
     this.show();
     try {
       this.status = await (status ? STATUS.updateStatus(record) : STATUS.addStatus(record));
-      Messenger.sendBroadcastMessage({ name: 'updateStatusList' });
+      send('updateStatusList');
       if (!staysOpen) return this.close();
     } catch (error) {
       if (!status) kivo.logMessage(`The status was not made: ${stringifyError(error)}`);
@@ -168,7 +168,7 @@ class StatusEditor {
   }
 
   private close(): void {
-    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+    send('removeSubPage', { view: this.view });
   }
 }
 

@@ -1,4 +1,4 @@
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
@@ -18,7 +18,7 @@ export class AvailDropdown {
     const { SelectStatus, ManageStatus, Availability } = Locale.S;
     const callBack = () => {
       leave();
-      Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' });
+      send('showSubPage', { view: 'statuses' });
     };
     const choose = (status: DynamicStatus) => void this.updateStatus(status);
     this.list = new dropdown(

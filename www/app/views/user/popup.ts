@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger, on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -95,11 +95,7 @@ export class UserPopup {
     this.addRow('settings', Settings, () => showPage('settings')).classList.add('user-popup-links');
     this.addRow('info', About, () => {
       LOG.d(TAG, 'about option clicked.');
-      Messenger.sendBroadcastMessage({
-        name: 'showPage',
-        pageName: 'settings',
-        initMsg: { openSetting: About },
-      });
+      send('showPage', { pageName: 'settings', initMsg: { openSetting: About } });
     });
     if (build.browser) this.addRow('sign-out', Logout, logOut);
   }
@@ -122,7 +118,7 @@ export class UserPopup {
 
 /** Unless it shows already. */
 export function showPage(pageName: 'settings' | 'ringgroup'): void {
-  if (kivo.app.pages.currentPage !== pageName) Messenger.sendBroadcastMessage({ name: 'showPage', pageName });
+  if (kivo.app.pages.currentPage !== pageName) send('showPage', { pageName });
 }
 
 function logOut(): void {

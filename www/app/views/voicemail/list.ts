@@ -2,7 +2,7 @@ import { throttle } from 'es-toolkit';
 import type { templates } from '../../../templates/templates.g.ts';
 import { VOICEMAIL, type VoicemailEntry } from '../../calls/voicemail/index.ts';
 import { canOpen } from '../../calls/voicemail/mailbox.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { send, type Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -64,8 +64,7 @@ export class VoicemailList {
       question: () => Locale.S.DeleteVMConf,
       remove: (entries) =>
         Promise.all(entries.map((entry) => VOICEMAIL.deleteVoiceMailMessage(keyOf(entry)))),
-      onChange: (isActive) =>
-        Messenger.sendBroadcastMessage({ name: isActive ? 'disableTabs' : 'enableTabs' }),
+      onChange: (isActive) => send(isActive ? 'disableTabs' : 'enableTabs'),
     });
     this.menu = new PageActions(view, {
       actions: () => this.actions(),
@@ -91,7 +90,7 @@ export class VoicemailList {
       case 'vmListUpdated':
         if (!message.msg) this.hasFailed = false;
         this.deleteMode.redraw();
-        return Messenger.sendBroadcastMessage({ name: 'vmTabBadgeUpdated' });
+        return send('vmTabBadgeUpdated');
       case CONTACTS.CHANGE_MESSAGE:
         return this.refresh();
       case 'fetchVMMessagesFailed':
@@ -104,7 +103,7 @@ export class VoicemailList {
         return this.refresh();
       case 'modeChanged':
         if (this.isOpen && hasEmptyPane() && this.rows.items.length > 0) return this.rows.select(0);
-        return Messenger.sendBroadcastMessage({ name: 'noSubPageComplete' });
+        return send('noSubPageComplete');
     }
   }
 
@@ -117,7 +116,7 @@ export class VoicemailList {
     this.wanted = undefined;
     if (index < 0 && !METRICS.isSplitScreen()) return;
     if (this.rows.items.length > 0) this.rows.select(Math.max(0, index));
-    else Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+    else send('clearPageStack');
   }
 
   private close(): void {

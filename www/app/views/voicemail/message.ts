@@ -2,7 +2,7 @@ import { templates } from '../../../templates/templates.g.ts';
 import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
 import { VoicemailPlayback } from '../../calls/voicemail/playback.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
+import { send, type Message, type MessageName } from '../../core/bus.ts';
 import { addClass, setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -52,8 +52,8 @@ export function viewvoicemailfaxcontainer(view: JSView, { list, index, child = f
   LOG.d('App', 'User is currently in VoicemailListen view');
   const { message, contact } = list[index]!;
   kivo.logCheckpoint(message.fax ? alt.checkpoint.ViewFax : alt.checkpoint.ViewVoicemail);
-  if (!child) Messenger.sendBroadcastMessage({ name: 'removePageByType', view: 'voicemailfaxcontainer' });
-  if (!message.fax) Messenger.sendBroadcastMessage({ name: 'pause-voicemail' });
+  if (!child) send('removePageByType', { view: 'voicemailfaxcontainer' });
+  if (!message.fax) send('pause-voicemail');
   const entry = entryOf(structuredClone(message));
   new MessagePage(view, { ...entry, contact: contact ?? entry.contact }, child);
 }
@@ -166,8 +166,7 @@ class MessagePage {
       makeRow: (entry) => makeContent(entry, 'VM', 'LINE', { contactList: true, select: true }),
       onSelect: (entry) => {
         const msg = { list: [entry], index: 0, child: true };
-        Messenger.sendBroadcastMessage({
-          name: 'showSubPage',
+        send('showSubPage', {
           view: 'voicemailfaxcontainer',
           msg,
           options: { maintainOriginHighlighting: true },
@@ -221,7 +220,7 @@ class MessagePage {
       case 'vmListUpdated':
         if (message.msg?.action !== 'vmDelete') return;
         if (message.msg.recordingId !== this.entry.message.recordingID) return;
-        return Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+        return send('removeSubPage', { view });
       case CALL_UI_EVENT:
         return void (
           message.type === 'viewChanged' &&
@@ -239,7 +238,7 @@ class MessagePage {
         return loader.stop();
       case 'unload':
         loader.stop();
-        return Messenger.sendBroadcastMessage({ name: 'voicemailFaxContainerClosed' });
+        return send('voicemailFaxContainerClosed');
     }
   }
 }

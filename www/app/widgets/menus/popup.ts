@@ -1,6 +1,6 @@
 import { facts } from '../../core/facts.ts';
 import { build } from '../../core/build.ts';
-import { Messenger, type Message } from '../../core/bus.ts';
+import { Messenger, send, type Message } from '../../core/bus.ts';
 import { addClass, createDiv, px } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -112,7 +112,7 @@ export class Popup {
     Messenger.removeAppMessageListener(this);
     removeFromTop(this.blocker);
     this.options.onClose?.();
-    Messenger.sendBroadcastMessage({ name: 'popupClosed' });
+    send('popupClosed');
     const end = () => overlayActive('popup', false, this);
     if (this.options.inCallMorePopup && build.win10) setTimeout(end, LATE_END_MS);
     else end();

@@ -1,5 +1,5 @@
 import { facts } from '../../core/facts.ts';
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -115,7 +115,7 @@ export class NotificationDialog {
     showOnTop(this.background, 'stay');
     this.after(1, () => {
       setClass(this.background, 'notif-display', true);
-      Messenger.postBroadcastMessage({ name: 'inAppToastShown', showing: true, notifOb: this });
+      post('inAppToastShown', { showing: true, notifOb: this });
       this.scrollNotifText();
     });
     if (time) this.after(time + 1, () => this.dismiss());
@@ -150,7 +150,7 @@ export class NotificationDialog {
     LOG.d('notif', `Dismissing notificationDialog - title: ${this.title}`);
     for (const timer of this.timers) clearTimeout(timer);
     this.displayed = false;
-    Messenger.postBroadcastMessage({ name: 'inAppToastShown', showing: false });
+    post('inAppToastShown', { showing: false });
     setClass(this.background, 'notif-display', false);
     setTimeout(() => removeFromTop(this.background), SLIDE_OUT_MS);
     queue = queue.filter((banner) => banner !== this);

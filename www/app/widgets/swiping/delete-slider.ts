@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { send } from '../../core/bus.ts';
 import { addClass, ce, createDiv, hasClass, px, removeClass, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
@@ -127,7 +127,7 @@ export class DeleteSlider<Item = unknown> {
   private delete(item: Item, row: HTMLElement, box: HTMLElement): void {
     const { chooser, softDelete } = this.marks!;
     this.deleted.push({ item, row, index: chooser.list.indexOf(item) });
-    Messenger.sendBroadcastMessage({ name: 'deleteDependentSubpage', item });
+    send('deleteDependentSubpage', { item });
     if (box === document.activeElement) (box.nextElementSibling as HTMLElement | null)?.focus();
     collapse(box, () => (softDelete ? addClass(box, 'slide-deleted') : box.remove()));
     collapse(row, () => {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../core/bus.ts';
+import { post } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { direction, type Gesture, type GestureEvent } from '../../core/input/gestures.ts';
@@ -232,7 +232,7 @@ export class PageSlider {
   /** Owners may put another operation in its place. */
   sendPageChangeNotification(): void {
     const { tag, pageIdx: idx, lastIdx } = this;
-    Messenger.postBroadcastMessage({ name: 'didchangepage', tag, idx, lastIdx });
+    post('didchangepage', { tag, idx, lastIdx });
   }
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -48,7 +48,7 @@ export function doSetPendingFeature(call: CallV2, feature: PendingFeature, type?
   } else {
     showView(CALL_VIEW.MAIN, true, true);
     const banner = CALL_BANNER.CONSULT;
-    Messenger.postBroadcastMessage({ name: 'showPage', pageName: 'contacts', banner });
+    post('showPage', { pageName: 'contacts', banner });
   }
 }
 

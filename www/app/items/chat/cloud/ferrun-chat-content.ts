@@ -5,7 +5,7 @@ import type { CloudMessage, ConversationRecord } from '../../../cloud/conversati
 import { hideConversations, unHideConversation } from '../../../cloud/conversations/visibility.ts';
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { getUserById, nameOfUser } from '../../../cloud/users.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { Locale } from '../../../core/locale.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -78,7 +78,7 @@ export class FerrunChatContent extends CloudContent {
   override participantChangedHandler(participant: Participant): void {
     super.participantChangedHandler(participant);
     if (participant.userId !== ownId()) return;
-    Messenger.sendBroadcastMessage({ name: 'chatNotifRead', convId: this.id });
+    send('chatNotifRead', { convId: this.id });
     const hidden = participant.conversationVisibility === 'HIDDEN';
     if (hidden !== this.hidden) this.updateHidden(hidden);
   }

@@ -3,7 +3,7 @@ import { deleteParticipant } from '../../../cloud/conversations/members.ts';
 import type { ConversationRecord } from '../../../cloud/conversations/records.ts';
 import { broadcast, ownId } from '../../../cloud/state.ts';
 import { nameOfUser } from '../../../cloud/users.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { Locale } from '../../../core/locale.ts';
 import { setContactColor } from '../../../core/utils/names.ts';
@@ -107,7 +107,7 @@ export class FerrunStreamContent extends CloudContent {
   override editItem(): void {
     const msg = { editMode: true, streamId: this.id, currentStreamName: this.name };
     const options = { maintainOriginHighlighting: true };
-    Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createFerrunStream', msg, options });
+    send('showSubPage', { view: 'createFerrunStream', msg, options });
   }
 
   removal(): ContextAction & { label: string } {

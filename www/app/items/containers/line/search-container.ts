@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import type { QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import type { BaseContentInterface } from '../../base.ts';
 import type { SelectInfo } from '../../records.ts';
@@ -36,7 +36,7 @@ export class SearchContainer extends LineContainer {
   }
 
   override getQuicklaunchOpts(): QuickLaunchSettings {
-    const selectHandler = () => Messenger.sendBroadcastMessage({ name: 'endSearch' });
+    const selectHandler = () => send('endSearch');
     return { ...super.getQuicklaunchOpts(), selectHandler };
   }
 }

@@ -2,7 +2,7 @@ import { PHONE } from '../../../calls/dial/phone.ts';
 import { handlePspCallUpdate } from '../../../calls/softphone/updates.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../../calls/sound/dtmf-player.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
 import { slots } from '../../../core/slots.ts';
@@ -128,7 +128,7 @@ const reactions: Partial<Record<number, Reaction>> = {
 function showRinging(call: PSPCall, callingNum: string | undefined): void {
   const callerName = call.properties?.CallPAssertedIdentity || call.properties?.CallRemoteName;
   const msg = { isPSP: true, call, callingNum, callerName, inbound: !call.isOutgoing };
-  Messenger.sendBroadcastMessage({ name: 'showInboundCallPage', msg });
+  send('showInboundCallPage', { msg });
 }
 
 /** The calls are the user's again: a later failure of either must be seen. */

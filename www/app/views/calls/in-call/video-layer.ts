@@ -1,6 +1,6 @@
 import { isDesktopHost } from '../../../core/bridge/shell.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
@@ -76,7 +76,7 @@ export class VideoLayer {
     this.isVisible = kivo.app.state.pspVideoShowing = showing;
     setClass(this.screen, 'video-showing', showing);
     if (!METRICS.STATIC_LAYOUT) setMenuVisiblity(!showing);
-    Messenger.sendBroadcastMessage({ name: 'pspVideoShowing', showing });
+    send('pspVideoShowing', { showing });
   }
 
   /** While the screen is hidden, its last place. */

@@ -3,7 +3,7 @@ import { PHONE_UI } from '../../../calls/dial/phone-ui.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { AllowedCalls } from '../../../calls/ui/new-call.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { pause } from '../../../core/utils/waiting.ts';
@@ -18,7 +18,7 @@ const STEP = 100;
 
 export async function dial(number: string, forcesChoice: boolean): Promise<void> {
   if (!isNativeEmergencyCall(number)) {
-    if (build.ios && PSP.isPSPActive()) Messenger.sendBroadcastMessage({ name: 'ShowConnectionInProgress' });
+    if (build.ios && PSP.isPSPActive()) send('ShowConnectionInProgress');
     await waitForPSP();
   }
   PHONE_UI.makePhoneCall(number, null, forcesChoice);
@@ -43,7 +43,7 @@ export function consult(number: string): void {
     return;
   }
   CALL_UI.doExecutePendingFeature(number);
-  Messenger.sendBroadcastMessage({ name: 'CallTransferReqSent' });
+  send('CallTransferReqSent');
 }
 
 /** The phone that would be used; empty if the user would be asked. */

@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
@@ -64,7 +64,7 @@ export class AnswerButtons implements ButtonSet {
     if (!isEqual(choice(state), choice(before))) this.offerPhones(state);
     if (isTelephonyOnlyMode()) {
       const message = { answerBtnObj: answer, answerDestinations: phones };
-      Messenger.sendBroadcastMessage({ name: 'to-inbound-call-destination', ...message });
+      send('to-inbound-call-destination', { ...message });
     }
   }
 

@@ -1,7 +1,7 @@
 import { startChat } from '../../../chat/open-chat.ts';
 import { Ferrun } from '../../../cloud/index.ts';
 import type { CloudNews } from '../../../cloud/state.ts';
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { send, type Message } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -142,7 +142,7 @@ class ConversationPage {
 
   private close(): void {
     this.show(false);
-    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view, transition: false });
+    send('removeSubPage', { view: this.view, transition: false });
   }
 
   private end(): void {

@@ -2,7 +2,7 @@ import { templates } from '../../../../templates/templates.g.ts';
 import { logFailure } from '../../../cloud/failures.ts';
 import { Ferrun } from '../../../cloud/index.ts';
 import { nameOfUser } from '../../../cloud/users.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
@@ -56,7 +56,7 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
     invite.enable(true);
   });
 
-  const close = () => Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+  const close = () => send('removeSubPage', { view });
   const save = () => {
     confirm.enable(false);
     const name = streamName.value.trim();

@@ -1,7 +1,7 @@
 import { templates } from '../../../../templates/templates.g.ts';
 import { logFailure } from '../../../cloud/failures.ts';
 import { Ferrun } from '../../../cloud/index.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
@@ -20,7 +20,7 @@ export function viewcreateTopic(view: JSView, { defer }: { defer?: Deferred } = 
   frame.name.placeholder = S.EnterTopicName;
   frame.publicLabel.textContent = S.Public;
 
-  const close = () => Messenger.postBroadcastMessage({ name: 'removeSubPage', view });
+  const close = () => post('removeSubPage', { view });
   const submit = async () => {
     frame.name.disabled = true;
     create.enable(false);

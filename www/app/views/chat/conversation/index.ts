@@ -9,7 +9,7 @@ import type { ChatNews } from '../../../chat/state.ts';
 import { chatTypingRecord } from '../../../chat/state.ts';
 import { checkChatAvailable } from '../../../chat/texts.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { send, type Message } from '../../../core/bus.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -57,7 +57,7 @@ const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
 /** One conversation on the company's server. */
 export function viewnewChat(view: JSView, init: ChatPageInit): void {
   kivo.logCheckpoint(alt.checkpoint.ViewChatChannel);
-  Messenger.sendBroadcastMessage({ name: 'removePageByType', view: SubViewName.Chat });
+  send('removePageByType', { view: SubViewName.Chat });
   new ConversationPage(view, init);
 }
 
@@ -165,7 +165,7 @@ class ConversationPage {
       this.showPeople();
       this.load();
       this.setRoom('ready');
-      Messenger.sendBroadcastMessage({ name: 'reloadChats' });
+      send('reloadChats');
     } catch {
       this.setRoom('failed');
     }
@@ -176,7 +176,7 @@ class ConversationPage {
     if (news.type === CHATMODEL.CHAT_REGISTERED_CHANGED) return this.update();
     if (news.type === CHATMODEL.CHATS_READ_CHANGED) return;
     if (!news.convId || news.convId !== this.convId) {
-      if (news.type === CHATMODEL.CHAT_MESSAGE) Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+      if (news.type === CHATMODEL.CHAT_MESSAGE) send('chatNotif');
       const joined = news.type === CHATMODEL.CHAT_PARTICIPANT_UPDATED ? news.message : undefined;
       if (news.convId && joined?.isAdd && joined.roomId === this.invitedTo) this.follow(news.convId);
       return;
@@ -350,7 +350,7 @@ class ConversationPage {
   }
 
   private close(): void {
-    Messenger.sendBroadcastMessage({ name: 'removeSubPage', view: this.view });
+    send('removeSubPage', { view: this.view });
   }
 
   private onMessage(message: Message): void {

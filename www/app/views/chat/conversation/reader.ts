@@ -1,7 +1,7 @@
 import { countsAsUnread } from '../../../chat/history.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
-import { Messenger, on } from '../../../core/bus.ts';
+import { on, send } from '../../../core/bus.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import type { View } from '../../../core/view/view.ts';
@@ -42,7 +42,7 @@ export class Reader {
     this.unread = [...this.unread, ...messages.filter(({ _read }) => !_read)];
     const { isSeen } = this;
     if (isSeen) void this.mark();
-    else Messenger.sendBroadcastMessage({ name: 'chatNotif' });
+    else send('chatNotif');
     return !isSeen && !wasBehind && messages.some(countsAsUnread);
   }
 

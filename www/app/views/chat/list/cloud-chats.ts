@@ -1,7 +1,7 @@
 import { Ferrun } from '../../../cloud/index.ts';
 import { showNotice } from '../../../cloud/notice.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
@@ -70,7 +70,7 @@ export const cloudStreams: ChatSource = {
     (text) =>
     ({ name }) =>
       searchFilter(name, text),
-  begin: () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'createFerrunStream' }),
+  begin: () => send('showSubPage', { view: 'createFerrunStream' }),
   removal: leaveAction,
   confirm: () => confirmLeave(Locale.S.WantToLeaveStreamsQuestion),
   remove: (streams) =>

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
@@ -118,7 +118,7 @@ export class ConversationList extends RowList<ConversationContent> {
   markOpen(): void {
     const element = this.chooser.elements[this.openPlace];
     if (!element || element === kivo.app.pages.originEl) return;
-    Messenger.sendBroadcastMessage({ name: 'setOriginElement', element });
+    send('setOriginElement', { element });
     this.chooser.multiselect((index) => this.chooser.elements[index] === element);
   }
 

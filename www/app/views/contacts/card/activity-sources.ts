@@ -3,7 +3,7 @@ import { VOICEMAIL } from '../../../calls/voicemail/index.ts';
 import { constants } from '../../../chat/constants.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
 import { startChat } from '../../../chat/open-chat.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { durationString, timeString } from '../../../core/text/times.ts';
@@ -50,7 +50,7 @@ const voicemails: Source = (whose) => {
       title: CONTACTS.obfuscatedNumber(callerID),
       text: fax ? Locale.S.Fax : `(${durationString(Number(length) || 0)})`,
       time: Date.parse(receivedDate),
-      open: () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'voicemailfaxcontainer', msg }),
+      open: () => send('showSubPage', { view: 'voicemailfaxcontainer', msg }),
     };
   });
 };

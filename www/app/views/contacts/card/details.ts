@@ -1,5 +1,5 @@
 import { html } from 'lit/html.js';
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -70,7 +70,7 @@ export function viewcontactDetails(view: JSView, init: CardInit): void {
   handleEvent(root, 'vorlpresence', (event) => {
     if ((event as PresenceEvent).vorlpresence.id !== contact?.login) return;
     redraw();
-    Messenger.postBroadcastMessage({ name: 'menuItemsRefresh' });
+    post('menuItemsRefresh');
   });
   view.handleMessage((message) => {
     switch (message.name) {

@@ -1,6 +1,6 @@
 import { templates } from '../../../../templates/templates.g.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger, on } from '../../../core/bus.ts';
+import { on, send } from '../../../core/bus.ts';
 import { addClass, removeClass } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -27,7 +27,7 @@ export interface CardInit {
 /** Who somebody is, how free they are, where they can be reached, and what the user had to do with them. */
 export function viewcontactedit(view: JSView, { contact, call }: CardInit): void {
   LOG.d('App', 'User navigated to Contact details view');
-  Messenger.sendBroadcastMessage({ name: 'removePageByType', view: 'contactedit' });
+  send('removePageByType', { view: 'contactedit' });
   const { container } = stdHeader(view, { title: titleOf({ contact, call }) });
   const frame = ViewUtils.initElement(container, templates.contactedit);
 
@@ -60,14 +60,14 @@ export function viewcontactedit(view: JSView, { contact, call }: CardInit): void
   on(CONTACTS.CHANGE_MESSAGE, onDirectory, view.signal);
 
   const onHistory = ({ msg }: { name: string; msg?: { action?: string } }) => {
-    if (msg?.action === 'callLogDelete') Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+    if (msg?.action === 'callLogDelete') send('removeSubPage', { view });
   };
   on('callLogsUpdated', onHistory, view.signal);
   // There nothing can be selected below that class.
   if (build.ios) removeClass(ViewUtils.mainDiv, 'unselectabletext');
   view.signal.addEventListener('abort', () => {
     if (build.ios) addClass(ViewUtils.mainDiv, 'unselectabletext');
-    Messenger.sendBroadcastMessage({ name: 'contactclosed', contact, call });
+    send('contactclosed', { contact, call });
   });
 }
 

@@ -3,7 +3,7 @@ import { CALL_BANNER, CALL_VIEW, type CallBanner } from '../../../calls/ui/const
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { returnFocus } from '../../../core/input/focus.ts';
@@ -49,7 +49,7 @@ export class CallPages {
     this.inCall = kivo.app.inCall = main.loadSubView(name, {}, inCall);
     this.inCall.toggleMinimise(true, true);
     this.inCall.onMinimiseView = () => onKeyboardShowing();
-    this.inCall.onShowView = () => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    this.inCall.onShowView = () => send('nativeUiChange');
     this.ringingArea = new RingingArea(inboundCall);
     handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
   }
@@ -105,7 +105,7 @@ export class CallPages {
     this.ringing = this.main.loadSubView('inboundCall', event, element);
     tell();
     // This closes the search. Sent any sooner, Answer would take the focus from somebody who is typing there.
-    Messenger.sendBroadcastMessage({ name: 'showInboundCallPage' });
+    send('showInboundCallPage');
     setClass(this.main.container, 'main-inbound-call', true);
     if (slides && isSplit() && !element.matches(':modal')) animateScreen(element, true);
     this.announceRinging();
@@ -172,8 +172,8 @@ export class CallPages {
     if (layout === this.layout) return;
     this.layout = layout;
     this.keepListInSight(METRICS.isSplitScreenWithCall() && this.isScreenInFront);
-    Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
-    Messenger.sendBroadcastMessage({ name: 'resize', fromBanner: true });
+    send('nativeUiChange');
+    send('resize', { fromBanner: true });
     this.moveFocus();
   }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import type { MainPage } from './pages.ts';
 
 /** The way from one settings or group page to the next; their headers lead back along it. */
@@ -18,5 +18,5 @@ export function goToPreviousPage(): void {
   screenStack.pop();
   // Of the pages that need a record none is a step of the way.
   const page = { pageName: screenStack.at(-1) ?? 'notifications' } as MainPage;
-  Messenger.postBroadcastMessage({ name: 'showPage', ...page });
+  post('showPage', page);
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Deferred } from '../../../core/deferred.ts';
 import { addClass, hasClass, removeClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -43,5 +43,5 @@ export function markRowOf(contact: { id?: string } | null | undefined, isStillSh
     else removeActivePageHighlight();
   };
   defer.promise.then(mark, () => mark());
-  Messenger.sendBroadcastMessage({ name: 'findElement', type: 'contact', contact, defer });
+  send('findElement', { type: 'contact', contact, defer });
 }

@@ -2,7 +2,7 @@ import { endFrameListener } from '../frame-listener.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { templates } from '../../../../templates/templates.g.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post, send } from '../../../core/bus.ts';
 import { Deferred } from '../../../core/deferred.ts';
 import { createDiv, setClass } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -121,7 +121,7 @@ export abstract class PageHost extends View {
     if (shown?.page.matches('.behind-call')) {
       shown.page.classList.remove('behind-call');
       this.cover();
-      Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+      send('nativeUiChange');
     }
     if (shown && shown === this.activePage()) {
       if (origin) setOriginElement(origin);
@@ -150,7 +150,7 @@ export abstract class PageHost extends View {
     } catch (error) {
       page.remove();
       reportException(error);
-      Messenger.sendBroadcastMessage({ name: 'showSubPageComplete' });
+      send('showSubPageComplete');
       return {};
     }
     subView.clearStackBtn = this.offersClearing(name);
@@ -240,7 +240,7 @@ export abstract class PageHost extends View {
       this.removeSubView(subView);
       page.remove();
       returnFocus();
-      Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+      send('nativeUiChange');
       if (below && below === this.activePage()) below.subView.sendMessage({ name: 'topOfPageStack' });
     };
     if (slidesOut) this.takeOut(page, finish);
@@ -284,7 +284,7 @@ export abstract class PageHost extends View {
     this.steps = this.pageStack.filter(({ removePending }) => !removePending).length;
     // A page keeps no password for the next one. Who left by a press too many would have to log in again, without their call.
     if (build.browser) kivo.app.history.preventBack = true;
-    Messenger.postBroadcastMessage({ name: 'setBackButton' });
+    post('setBackButton');
   }
 
   goBack(): void {
@@ -293,7 +293,7 @@ export abstract class PageHost extends View {
     if (!METRICS.STATIC_LAYOUT && activeElement instanceof HTMLElement) activeElement.blur();
     const isLastOnHome = this.steps === 1 || (this.steps === 0 && activeOverlays.stream);
     if (this.currentPage === 'notifications' && METRICS.isSplitScreen() && isLastOnHome) {
-      Messenger.sendBroadcastMessage({ name: 'clearPageStack' });
+      send('clearPageStack');
     } else {
       const top = this.activePage();
       if (top) this.removePage({ view: top.subView });
@@ -363,5 +363,5 @@ export abstract class PageHost extends View {
 
 /** Whoever asked for a page goes on. */
 export function tellPageShown(): void {
-  Messenger.sendBroadcastMessage({ name: 'showPageComplete' });
+  send('showPageComplete');
 }

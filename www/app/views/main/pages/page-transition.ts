@@ -1,5 +1,5 @@
 import { enableUserInput } from '../../../core/input/user-input.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post, send } from '../../../core/bus.ts';
 import { Deferred } from '../../../core/deferred.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { easeIntoPlaceX } from '../../../core/dom/transitions.ts';
@@ -89,10 +89,10 @@ export class PageTransition {
     this.release();
     if (this.isOut) return;
     Object.assign(this.page.style, { transition: '', transform: '' });
-    Messenger.postBroadcastMessage({ name: 'setBackButton' });
+    post('setBackButton');
     this.view?.sendMessage({ name: 'add' });
-    Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
-    Messenger.sendBroadcastMessage({ name: 'showSubPageComplete' });
+    send('nativeUiChange');
+    send('showSubPageComplete');
   }
 
   private tellEnd(onEnd: (settled: Deferred) => void): void {

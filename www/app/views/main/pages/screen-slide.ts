@@ -1,5 +1,5 @@
 import { ANIMATION_TIME } from '../../../calls/ui/constants.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post, send } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { runTransitionWithTimeout } from '../../../core/dom/transitions.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -22,13 +22,12 @@ export function animateScreen(screen: HTMLElement, show: boolean, done?: () => v
     screen.inert = false;
     done?.();
     screen.classList.remove('animate-screen', 'show');
-    Messenger.postBroadcastMessage({ name: 'screenTransitionComplete' });
+    post('screenTransitionComplete');
   };
   slides.set(screen, end);
-  Messenger.sendBroadcastMessage({ name: 'screenTransitionStarting' });
+  send('screenTransitionStarting');
   // A page may want to open something in the room that gets free.
-  if (!show && IS_DESKTOP_CLIENT)
-    Messenger.sendBroadcastMessage({ name: 'modeChanged', type: 'screenClosed' });
+  if (!show && IS_DESKTOP_CLIENT) send('modeChanged', { type: 'screenClosed' });
 
   screen.inert = !show;
   screen.classList.add('animate-screen');
@@ -36,5 +35,5 @@ export function animateScreen(screen: HTMLElement, show: boolean, done?: () => v
   // Asking for the width also makes the browser take note of where the slide begins.
   const newShortCutWidth = screen.offsetWidth;
   runTransitionWithTimeout(screen, () => setClass(screen, 'show', show), end, ANIMATION_TIME);
-  Messenger.sendBroadcastMessage({ name: 'callScreenTransitioning', newShortCutWidth });
+  send('callScreenTransitioning', { newShortCutWidth });
 }

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import type { MessageOf } from '../../../core/messages/index.ts';
 import type { ChannelNews } from '../../../meet/channels/state.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -48,7 +48,7 @@ export class StreamPage {
   private createStreamView(channel?: ChannelRecord): StreamView {
     const request = channel ? DAVAVA.getPageRequestInitMsg(channel, false) : {};
     const view = this.main.loadSubView('davavajssdk', request, this.area);
-    view.onShowView = () => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+    view.onShowView = () => send('nativeUiChange');
     return (kivo.app.streamView = view);
   }
 
@@ -68,7 +68,7 @@ export class StreamPage {
       this.slide.run();
     }
     this.main.cover();
-    Messenger.sendBroadcastMessage({ name: 'streamViewShowing' });
+    send('streamViewShowing');
     if (el) setOriginElement(el);
   }
 
@@ -79,7 +79,7 @@ export class StreamPage {
     const finish = () => {
       this.slide = undefined;
       this.area.style.transition = this.area.style.transform = '';
-      Messenger.sendBroadcastMessage({ name: DAVAVA.CLOSE_CHANNEL });
+      send(DAVAVA.CLOSE_CHANNEL);
       this.setOpen(false);
       this.main.cover();
       then?.();
@@ -88,7 +88,7 @@ export class StreamPage {
     this.slide = new PageTransition(this.area, undefined, finish, true);
     this.main.cover();
     this.slide.run();
-    Messenger.sendBroadcastMessage({ name: 'clearSelectedItem' });
+    send('clearSelectedItem');
   }
 
   removeStreamPage(): void {

@@ -1,5 +1,5 @@
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import type { MessageOf } from '../../../core/messages/index.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -73,6 +73,6 @@ export function tellUpdated(): void {
 export function showCrashDialog(): void {
   const { CrashDataDetectedTitle, CrashDataDetectedMsg } = Locale.S;
   new InfoDialog(CrashDataDetectedTitle, CrashDataDetectedMsg, (isWanted) => {
-    if (isWanted) Messenger.postBroadcastMessage({ name: 'showSubPage', view: 'sendDiagSettings' });
+    if (isWanted) post('showSubPage', { view: 'sendDiagSettings' });
   });
 }

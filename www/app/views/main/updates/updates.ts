@@ -1,5 +1,5 @@
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import { LOG } from '../../../core/log.ts';
 import { slots } from '../../../core/slots.ts';
 import { compareVersionNumbers } from '../../../core/utils/versions.ts';
@@ -75,12 +75,7 @@ function offer(newVersion: string, file: string | undefined, server: string): vo
     return;
   }
   LOG.i('app', `Client update from ${currentVersion()} to ${newVersion}`);
-  Messenger.postBroadcastMessage({
-    name: 'clientUpdateAvailable',
-    currentVersion: currentVersion(),
-    newVersion,
-    fileUrl,
-  });
+  post('clientUpdateAvailable', { currentVersion: currentVersion(), newVersion, fileUrl });
 }
 
 /** What is installed comes from the server itself, whatever its text says, and only over TLS. */

@@ -2,7 +2,7 @@ import { PHONE } from '../../../calls/dial/phone.ts';
 import { CALL_STATE } from '../../../calls/model/constants.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
@@ -86,7 +86,7 @@ export class MeetAudio {
     if (call && call.state !== CALL_STATE.TERMINATING) unattended(CALL_UI.doEndCall(call));
     this.giveUp();
     MEET_MODEL.cancelCaptureNextCall(true);
-    Messenger.sendBroadcastMessage({ name: 'clearNotifications' });
+    send('clearNotifications');
     this.owner.refresh();
   }
 }

@@ -1,5 +1,5 @@
 import { CALL_UI } from '../../../calls/ui/index.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { JSView } from '../../../core/view/view.ts';
 
@@ -10,7 +10,7 @@ export function onBarPressed(screen: JSView): void {
   if (screen.minimised && CALL_UI.showCallViews())
     CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN, false, false, true);
   else screen.toggleMinimise(undefined, true);
-  Messenger.sendBroadcastMessage({ name: 'meetVisibilityChanged', isVisible: true });
+  send('meetVisibilityChanged', { isVisible: true });
 }
 
 export function labelBar(

@@ -2,7 +2,7 @@ import { PHONE } from '../../../calls/dial/phone.ts';
 import { CALLS } from '../../../calls/index.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { STATUS } from '../../../presence/status/index.ts';
@@ -51,7 +51,7 @@ export function openKeypad(anchor: HTMLElement): void {
 export function handOff(): void {
   const call = MEET_MODEL.getCallSession();
   if (call) CALL_UI.doHandOff(call, call.getFirstSession());
-  else Messenger.sendBroadcastMessage({ name: 'handoffBtnClick', msg: { isEnable: true } });
+  else send('handoffBtnClick', { msg: { isEnable: true } });
 }
 
 /** The device's own line has taken the microphone from the meet's call. */

@@ -1,6 +1,6 @@
 import type { MainPage } from '../../main/pages/pages.ts';
 import { CALLS } from '../../../calls/index.ts';
-import { dispatch, Messenger, type Handlers } from '../../../core/bus.ts';
+import { dispatch, post, send, type Handlers } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -161,7 +161,7 @@ class ConferencingPage {
     if (!open && !this.joinedAt) return;
     const isInFront = open && !minimised;
     if (!METRICS.STATIC_LAYOUT) kivo.allowDirections(true, isInFront);
-    Messenger.sendBroadcastMessage({ name: 'setProximityDisallowed', view: name, state: isInFront });
+    send('setProximityDisallowed', { view: name, state: isInFront });
     this.refresh();
   }
 
@@ -179,7 +179,5 @@ function addWayBack(container: HTMLElement): void {
   const page: MainPage = METRICS.STATIC_LAYOUT
     ? { pageName: 'davavahome' }
     : { pageName: 'quillo', initMsg: { showTab: 'davavahome' } };
-  new button(Locale.S.Back, 'back', container, () =>
-    Messenger.postBroadcastMessage({ name: 'showPage', ...page }),
-  );
+  new button(Locale.S.Back, 'back', container, () => post('showPage', page));
 }

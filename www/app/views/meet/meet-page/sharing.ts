@@ -1,5 +1,5 @@
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -116,7 +116,7 @@ export class MeetSharing {
 
   private hear({ data, source, origin }: MessageEvent): void {
     if (data?.message === 'chatStarted' && origin === location.origin) {
-      return Messenger.postBroadcastMessage({ name: 'davavaChatStarted' });
+      return post('davavaChatStarted');
     }
     if (!this.frame || source !== this.frame.contentWindow || typeof data !== 'string') return;
     const said = readJson(data);

@@ -1,4 +1,4 @@
-import { Messenger, type Message } from '../../../core/bus.ts';
+import { send, type Message } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { slots } from '../../../core/slots.ts';
@@ -12,7 +12,7 @@ import { ServiceRoom } from './room.ts';
 
 const VIEW = 'davavaMeet';
 
-const tellChange = () => Messenger.sendBroadcastMessage({ name: 'nativeUiChange' });
+const tellChange = () => send('nativeUiChange');
 
 /** The room in the native SDK's view, which shows through the stage. */
 export class NativeRoom extends ServiceRoom {
@@ -44,7 +44,7 @@ export class NativeRoom extends ServiceRoom {
     DAVAVASERVICE.addDavavaPlugin(VIEW, DAVAVA.getOpenChannels().size);
     this.screen.isNativeUiShowing = true;
     // Below the meeting lies the channel, not the form that has started it.
-    Messenger.sendBroadcastMessage({ name: 'removePageByType', view: 'davavazebmeet', delay: false });
+    send('removePageByType', { view: 'davavazebmeet', delay: false });
     this.followScreen();
   }
 

@@ -1,6 +1,6 @@
 import { PHONE } from '../../../calls/dial/phone.ts';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { format, nullFunc } from '../../../core/namespace.ts';
@@ -120,7 +120,7 @@ function addPhoneOptions(page: SettingsPage): void {
   const { UseDeviceRingtone, EnableCTI } = Locale.S;
   addPlainToggle(page, UseDeviceRingtone, 'useDeviceRingtone', (on) => PSP_PLUGIN.setUseDeviceRingtone(on));
   addPlainToggle(page, EnableCTI, 'fullCTIEnabled', (fullCTIEnabled) =>
-    Messenger.postBroadcastMessage({ name: SETTINGS.SETTINGS_CHANGED, params: { fullCTIEnabled } }),
+    post(SETTINGS.SETTINGS_CHANGED, { params: { fullCTIEnabled } }),
   );
 }
 

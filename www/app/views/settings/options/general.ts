@@ -1,5 +1,5 @@
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -96,7 +96,7 @@ function addTimeFormat(page: SettingsPage): void {
     // From now on, configurations leave it alone.
     SETTINGS.set('time_format_flag', true);
     SETTINGS.set(key, format);
-    if (IS_DESKTOP_CLIENT) Messenger.sendBroadcastMessage({ name: 'calendarSettingsChanged' });
+    if (IS_DESKTOP_CLIENT) send('calendarSettingsChanged');
   });
 }
 

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { Locale } from '../../../core/locale.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import type { DropdownLink } from '../../../widgets/menus/dropdown.ts';
@@ -19,5 +19,5 @@ export function firstListed(choices: readonly Choice<number>[], ...ids: unknown[
 
 export const manageStatusLink = (): DropdownLink => ({
   title: Locale.S.ManageStatus,
-  callBack: () => Messenger.sendBroadcastMessage({ name: 'showSubPage', view: 'statuses' }),
+  callBack: () => send('showSubPage', { view: 'statuses' }),
 });

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit/html.js';
 import { build } from '../../../core/build.ts';
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
@@ -49,7 +49,7 @@ export function viewaboutSettings(view: JSView): void {
   function onTap(): void {
     if (lock !== 'locked' || ++taps !== TAPS_TO_UNLOCK) return;
     SETTINGS.setFerrunSettingsHidden(false);
-    Messenger.sendBroadcastMessage({ name: 'showWZChatOptions' });
+    send('showWZChatOptions');
     slots.PLATFORM_PLUGIN?.enableDebug?.();
     askForCode(passcode, () => setLock('unlocked'));
   }
@@ -106,7 +106,7 @@ function guide(): string {
 function openExtendedSettings(view: JSView): void {
   closePage(view);
   settings.settingsUnlocked = true;
-  Messenger.sendBroadcastMessage({ name: 'rebuildMenu' });
+  send('rebuildMenu');
 }
 
 function askForCode(container: HTMLElement, onUnlocked: () => void): void {

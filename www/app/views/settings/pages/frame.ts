@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { send } from '../../../core/bus.ts';
 import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -13,7 +13,7 @@ export function pageBody(view: View, title: string): HTMLElement {
 }
 
 export function closePage(view: View): void {
-  if (!view.viewRemoved) Messenger.sendBroadcastMessage({ name: 'removeSubPage', view });
+  if (!view.viewRemoved) send('removeSubPage', { view });
 }
 
 interface FormOptions {

@@ -1,4 +1,4 @@
-import { Messenger } from '../../../core/bus.ts';
+import { post } from '../../../core/bus.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -57,5 +57,5 @@ function chooseLine(index: number): void {
   // The softphone gathers its credentials by this.
   storePlain('selectedSipIndex', index);
   DEPLOYU.selfDeployBrowser().catch((failure) => LOG.e('App', `The line was not deployed: ${failure}`));
-  Messenger.postBroadcastMessage({ name: 'webRTC_SipUserChanged' });
+  post('webRTC_SipUserChanged');
 }

@@ -1,6 +1,6 @@
 import { Ferrun } from '../../../../cloud/index.ts';
 import { build } from '../../../../core/build.ts';
-import { Messenger } from '../../../../core/bus.ts';
+import { send } from '../../../../core/bus.ts';
 import { kivo } from '../../../../core/kivo.ts';
 import { Locale } from '../../../../core/locale.ts';
 import { LOG } from '../../../../core/log.ts';
@@ -39,7 +39,7 @@ export function chatHandlers(host: Host): Handlers {
     onAvatarContextMenu: ({ detail }) => showContextMenu(detail),
     onConversationLoadEnd() {
       host.markRead();
-      Messenger.sendBroadcastMessage({ name: 'loadedItem' });
+      send('loadedItem');
     },
     onConversationLoadError: () => LOG.w(TAG, `${host.conversation?.id ?? 'unknown'} was not loaded`),
     onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
@@ -81,7 +81,7 @@ const infoActions: Record<string, (conversation: CloudContent) => unknown> = {
   addShortcut: (conversation) => conversation.addToHome(),
   removeShortcut: (conversation) => conversation.removeFromHome(),
   hideConversation: async ({ id }) => (await confirmHide()) && Ferrun.hideConversation(id),
-  addParticipants: () => Messenger.sendBroadcastMessage({ name: 'onAddParticipantsClicked', view: TAG }),
+  addParticipants: () => send('onAddParticipantsClicked', { view: TAG }),
 };
 
 function pressHeaderButton(host: Host, id: unknown): void {
