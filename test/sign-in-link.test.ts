@@ -85,8 +85,10 @@ test('a second tab waits until the first is closed', async () => {
   await second.getByText('you have another Dravix tab open').waitFor();
 
   await first.close();
+  await second.keyboard.press('Enter');
+  // Side by side, the second one was seen all the time.
   const reload = second.waitForNavigation();
-  await second.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`);
+  await nameField(second).press('Enter');
   await reload;
   await nameField(second).press('Enter');
   await second.getByLabel('Password').waitFor();

@@ -15,6 +15,14 @@ export const WindowStateManager = {
   claimMainWindow: (): Promise<boolean> => (lastClaim = claimMainWindow()),
   /** How the latest claim ends. Until then, what looks like another tab may be this one's former page. */
   whenClaimed: (): Promise<boolean> => lastClaim,
+  /** Whether the other tab has been closed since the claim. Then this one takes its place. */
+  async inheritMainWindow(): Promise<boolean> {
+    if (await lastClaim) return false;
+    lastClaim = hold({ ifAvailable: true });
+    isMain = await lastClaim;
+    isElsewhere = !isMain;
+    return isMain;
+  },
 };
 
 /** Makes this tab the one until it is closed, unless another is. Answers whether it is. */

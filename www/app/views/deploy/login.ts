@@ -2,7 +2,6 @@ import { on } from '../../core/bus.ts';
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { format, reportException } from '../../core/namespace.ts';
 import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
@@ -16,7 +15,7 @@ import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { GuestResetForm } from './login/guest-reset.ts';
 import { addressWithoutSecrets, readLoginLink, type LoginLink } from './login/link.ts';
 import { changePasswordView } from '../settings/password/form.ts';
-import { SignInForm, tellOtherTab, type DoLogin } from './login/sign-in.ts';
+import { SignInForm, takeOver, tellOtherTab, type DoLogin } from './login/sign-in.ts';
 import { useDevelopmentTenant } from './login/tenant.ts';
 
 interface LoginInit {
@@ -77,7 +76,9 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
     if (usesToken || WZAUTHMODEL.isSigningIn()) signIn.setWaiting(true);
   };
   void WindowStateManager.claimMainWindow().then(goOnAlone);
+  // Of two windows side by side, both are seen all the time.
   handleEvent(document, 'visibilitychange', () => void takeOver(), { signal });
+  handleEvent(window, 'focus', () => void takeOver(), { signal });
   // Back from the cloud's page, some browsers show this one as it was left.
   window.addEventListener('pageshow', ({ persisted }) => persisted && signIn.stopWaiting(), { signal });
 }
@@ -102,10 +103,4 @@ function fillIn(signIn: SignInForm): void {
 /** Who was sent to the cloud's page, and has come back without a code, wants to do something else. */
 function canUseToken(): boolean {
   return WZAUTHMODEL.didTokenRefreshFail() !== -1 && getPersistState('authFlow') !== 'started';
-}
-
-/** The other tab may be closed by now. What this one has read from the common store is old. */
-async function takeOver(): Promise<void> {
-  if (document.hidden || WindowStateManager.isMainWindow()) return;
-  if (await WindowStateManager.claimMainWindow()) kivo.nativeFunc('loadapp');
 }

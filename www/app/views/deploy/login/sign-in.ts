@@ -116,9 +116,15 @@ export class SignInForm extends LoginForm {
   }
 
   private async submitOnceClaimed(): Promise<void> {
-    await WindowStateManager.whenClaimed();
-    if (WindowStateManager.isMainWindow()) this.submit();
-    else tellOtherTab();
+    const asSubmitted = this.entries;
+    const isOurs = await WindowStateManager.whenClaimed();
+    if (!isOurs) return void ((await takeOver()) || tellOtherTab());
+    // Who has gone on typing presses Enter again. The form takes only one of two.
+    if (this.entries === asSubmitted) this.element.requestSubmit();
+  }
+
+  private get entries(): string {
+    return JSON.stringify([this.typed, this.password.getValue()]);
   }
 
   private get typed(): string {
@@ -182,6 +188,13 @@ export class SignInForm extends LoginForm {
     SETTINGS.setAuthProvider(WZAUTHMODEL.PROVIDER_WZ_AUTH);
     void signInToCloud(email, loginid);
   }
+}
+
+/** The other tab may be closed by now. What this one has read from the common store is old. */
+export async function takeOver(): Promise<boolean> {
+  if (document.hidden || !(await WindowStateManager.inheritMainWindow())) return false;
+  kivo.nativeFunc('loadapp');
+  return true;
 }
 
 export function tellOtherTab(): void {
