@@ -187,7 +187,7 @@ test('a text that the store refuses is not sent', async () => {
   expect(sentOf('chatMessage')).toEqual([]);
 });
 
-test('what others write while the disk is full is there to be read, and not twice', async () => {
+test('what others write while the disk is full is there to be read, not twice, and is stored once there is room', async () => {
   const full = () => Promise.reject(new DOMException('There is no room', 'QuotaExceededError'));
   for (const write of [
     'addChatConversation',
@@ -203,6 +203,12 @@ test('what others write while the disk is full is there to be read, and not twic
   const [id] = Object.keys(await CHATMODEL.getConversationsSummary());
   await CHATMODEL.markChatsAsRead(await CHATMODEL.getChatMessages(Number(id)));
   expect(CHATMODEL.getUnreadChatCount()).toBe(0);
+
+  vi.restoreAllMocks();
+  await hear(text('1', 'bob', 'later'));
+  await CHATMODEL.onStart();
+  expect(await histories()).toEqual(['bob: hello | again | later']);
+  expect(CHATMODEL.getUnreadChatCount()).toBe(1);
 });
 
 test('a deleted conversation leaves all its rooms, and nothing to the next one of its id', async () => {

@@ -1,9 +1,10 @@
 import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
 import { roof } from '../core/roof.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
-import { conversationOf } from './conversations.ts';
+import { conversationOf, saveConversation } from './conversations.ts';
 import { ownLogin } from './participants.ts';
 import { forgetUnread } from './reading.ts';
 import type { NewMessage, ServerChatMessage } from './records.ts';
@@ -19,6 +20,16 @@ export async function getChatMessages(convId?: number | null): Promise<ServerCha
 
 function unstoredIn(convId?: number | null): ServerChatMessage[] {
   return [...chat.unstored.values()].filter((message) => message.convId === convId);
+}
+
+/** The disk may have room again, also for the conversation itself. */
+async function storeLate(convId: number, participants: string[]): Promise<void> {
+  const late = unstoredIn(convId);
+  for (const message of late) {
+    await DATASTORE.addChatMessage(message, participants);
+    chat.unstored.delete(message._id);
+  }
+  if (late.length) await saveConversation(conversationOf(convId));
 }
 
 /**
@@ -54,6 +65,8 @@ export async function addToHistory(
     return undefined;
   }
   const message: ServerChatMessage = { ...fresh, _id: place._id, convId, _read: from === ownLogin() };
+  // The store keeps the order in which it gets them.
+  await storeLate(convId, participants).catch(nullFunc);
   await stored(DATASTORE.addChatMessage(message, participants)).catch((error) => {
     // The user's own text is still there to be sent again.
     if (message._read) throw error;
