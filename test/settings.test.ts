@@ -41,6 +41,12 @@ test('options act at once, and what needs the server turns grey and back', async
     await expect.poll(() => phones.isDisabled()).toBe(reason === 'browserDisconnected');
   }
 
+  // The file takes no more.
+  await page.evaluate(`kivo.saveTextFile = (name, text, done) => done(false)`);
+  await settings.choose('Call Using', 'Prompt');
+  await page.getByText('Your settings could not be saved').waitFor();
+  await page.keyboard.press('Enter');
+
   await press(page.getByRole('menuitem', { name: 'Phone' }));
   await expect.poll(() => settings.list.innerText()).toMatch(/\d\d:\d\d/);
   expect(await settings.list.innerText()).not.toMatch(/\d\s?[AP]M/i);

@@ -1943,6 +1943,8 @@ export const texts = translation({
     StatusNotSet: 'Din status kunne ikke ændres til "{0}". Prøv igen.',
     StatusRemovalFailed: '{0} kunne ikke slettes. Prøv igen.',
     MessageNotSet: 'Din personlige besked kunne ikke gemmes. Prøv igen.',
+    SettingsNotSaved:
+      'Dine indstillinger kunne ikke gemmes og går tabt, når appen genstarter. Kontrollér den ledige plads på denne enhed.',
     PictureNotSet: 'Dit billede kunne ikke ændres. Prøv igen.',
     MarkAvailable: 'Ledig',
     MarkAway: 'Ikke til stede',

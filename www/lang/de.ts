@@ -2069,6 +2069,8 @@ export const texts = translation({
     StatusRemovalFailed: '{0} konnte nicht gelöscht werden. Bitte versuchen Sie es erneut.',
     MessageNotSet:
       'Ihre persönliche Nachricht konnte nicht gespeichert werden. Bitte versuchen Sie es erneut.',
+    SettingsNotSaved:
+      'Ihre Einstellungen konnten nicht gespeichert werden und gehen beim Neustart der App verloren. Bitte prüfen Sie den freien Speicherplatz auf diesem Gerät.',
     PictureNotSet: 'Ihr Bild konnte nicht geändert werden. Bitte versuchen Sie es erneut.',
     MarkAvailable: 'Verfügbar',
     MarkAway: 'Abwesend',

@@ -35,6 +35,8 @@ const further = {
   StatusNotSet: 'Your status could not be changed to "{0}". Please try again.',
   StatusRemovalFailed: '{0} could not be deleted. Please try again.',
   MessageNotSet: 'Your personal message could not be saved. Please try again.',
+  SettingsNotSaved:
+    'Your settings could not be saved and will be lost when the app restarts. Please check the free space on this device.',
   PictureNotSet: 'Your picture could not be changed. Please try again.',
   MarkAvailable: 'Available',
   MarkAway: 'Away',

@@ -1975,6 +1975,8 @@ export const texts = translation({
     StatusNotSet: 'No se pudo cambiar su estado a "{0}". Intente de nuevo.',
     StatusRemovalFailed: 'No se pudo eliminar {0}. Intente de nuevo.',
     MessageNotSet: 'No se pudo guardar su mensaje personal. Intente de nuevo.',
+    SettingsNotSaved:
+      'No se pudo guardar su configuración y se perderá cuando la aplicación se reinicie. Revise el espacio libre en este dispositivo.',
     PictureNotSet: 'No se pudo cambiar su imagen. Intente de nuevo.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Ausente',

@@ -1995,6 +1995,8 @@ export const texts = translation({
     StatusNotSet: 'No se ha podido cambiar su estado a "{0}". Inténtelo de nuevo.',
     StatusRemovalFailed: 'No se ha podido eliminar {0}. Inténtelo de nuevo.',
     MessageNotSet: 'No se ha podido guardar su mensaje personal. Inténtelo de nuevo.',
+    SettingsNotSaved:
+      'No se ha podido guardar su configuración y se perderá cuando se reinicie la aplicación. Compruebe el espacio libre en este dispositivo.',
     PictureNotSet: 'No se ha podido cambiar su imagen. Inténtelo de nuevo.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Ausente',

@@ -1967,6 +1967,8 @@ export const texts = translation({
     StatusNotSet: 'Tilaksesi ei voitu vaihtaa "{0}". Yritä uudelleen.',
     StatusRemovalFailed: 'Tilaa {0} ei voitu poistaa. Yritä uudelleen.',
     MessageNotSet: 'Tilaviestiäsi ei voitu tallentaa. Yritä uudelleen.',
+    SettingsNotSaved:
+      'Asetuksiasi ei voitu tallentaa, ja ne häviävät, kun sovellus käynnistyy uudelleen. Tarkista tämän laitteen vapaa tila.',
     PictureNotSet: 'Kuvaasi ei voitu vaihtaa. Yritä uudelleen.',
     MarkAvailable: 'Tavoitettavissa',
     MarkAway: 'Poissa',

@@ -2023,6 +2023,8 @@ export const texts = translation({
     StatusNotSet: 'Votre statut n’a pas pu être changé pour "{0}". Veuillez réessayer.',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
     MessageNotSet: 'Votre message personnel n’a pas pu être enregistré. Veuillez réessayer.',
+    SettingsNotSaved:
+      'Vos paramètres n’ont pas pu être enregistrés et seront perdus au redémarrage de l’application. Veuillez vérifier l’espace libre sur cet appareil.',
     PictureNotSet: 'Votre image n’a pas pu être changée. Veuillez réessayer.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Absent',

@@ -2019,6 +2019,8 @@ export const texts = translation({
     StatusNotSet: 'Impossible de passer au statut "{0}". Veuillez réessayer.',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
     MessageNotSet: "Impossible d'enregistrer votre message personnel. Veuillez réessayer.",
+    SettingsNotSaved:
+      "Impossible d'enregistrer vos paramètres : ils seront perdus au redémarrage de l'application. Veuillez vérifier l'espace libre sur cet appareil.",
     PictureNotSet: 'Impossible de modifier votre image. Veuillez réessayer.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Absent',

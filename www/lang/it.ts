@@ -1974,6 +1974,8 @@ export const texts = translation({
     StatusNotSet: 'Impossibile impostare lo stato su "{0}". Riprova.',
     StatusRemovalFailed: 'Impossibile eliminare {0}. Riprova.',
     MessageNotSet: 'Impossibile salvare il messaggio personale. Riprova.',
+    SettingsNotSaved:
+      "Impossibile salvare le impostazioni: andranno perse al riavvio dell'app. Controlla lo spazio libero su questo dispositivo.",
     PictureNotSet: "Impossibile cambiare l'immagine. Riprova.",
     MarkAvailable: 'Disponibile',
     MarkAway: 'Assente',

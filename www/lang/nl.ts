@@ -1984,6 +1984,8 @@ export const texts = translation({
     StatusNotSet: 'Uw status kon niet worden gewijzigd in “{0}”. Probeer het opnieuw.',
     StatusRemovalFailed: '{0} kon niet worden verwijderd. Probeer het opnieuw.',
     MessageNotSet: 'Uw persoonlijke bericht kon niet worden opgeslagen. Probeer het opnieuw.',
+    SettingsNotSaved:
+      'Uw instellingen konden niet worden opgeslagen en gaan verloren wanneer de app opnieuw start. Controleer de vrije ruimte op dit apparaat.',
     PictureNotSet: 'Uw afbeelding kon niet worden gewijzigd. Probeer het opnieuw.',
     MarkAvailable: 'Beschikbaar',
     MarkAway: 'Afwezig',

@@ -1930,6 +1930,8 @@ export const texts = translation({
     StatusNotSet: 'Kunne ikke endre statusen din til «{0}». Prøv igjen.',
     StatusRemovalFailed: 'Kunne ikke slette {0}. Prøv igjen.',
     MessageNotSet: 'Kunne ikke lagre den personlige meldingen. Prøv igjen.',
+    SettingsNotSaved:
+      'Innstillingene dine kunne ikke lagres og går tapt når appen starter på nytt. Kontroller ledig plass på denne enheten.',
     PictureNotSet: 'Kunne ikke endre bildet ditt. Prøv igjen.',
     MarkAvailable: 'Tilgjengelig',
     MarkAway: 'Borte',

@@ -1954,6 +1954,8 @@ export const texts = translation({
     StatusNotSet: 'Nie udało się zmienić statusu na „{0}”. Spróbuj ponownie.',
     StatusRemovalFailed: 'Nie udało się usunąć: {0}. Spróbuj ponownie.',
     MessageNotSet: 'Nie udało się zapisać wiadomości osobistej. Spróbuj ponownie.',
+    SettingsNotSaved:
+      'Nie udało się zapisać ustawień i zostaną one utracone po ponownym uruchomieniu aplikacji. Sprawdź wolne miejsce na tym urządzeniu.',
     PictureNotSet: 'Nie udało się zmienić zdjęcia. Spróbuj ponownie.',
     MarkAvailable: 'Dostępny',
     MarkAway: 'Zaraz wracam',

@@ -1977,6 +1977,8 @@ export const texts = translation({
     StatusNotSet: 'Não foi possível mudar seu status para "{0}". Tente novamente.',
     StatusRemovalFailed: 'Não foi possível excluir {0}. Tente novamente.',
     MessageNotSet: 'Não foi possível salvar sua mensagem pessoal. Tente novamente.',
+    SettingsNotSaved:
+      'Não foi possível salvar suas configurações, e elas serão perdidas quando o aplicativo reiniciar. Verifique o espaço livre neste dispositivo.',
     PictureNotSet: 'Não foi possível alterar sua imagem. Tente novamente.',
     MarkAvailable: 'Disponível',
     MarkAway: 'Ausente',

@@ -1976,6 +1976,8 @@ export const texts = translation({
     StatusNotSet: 'Não foi possível mudar o estado para "{0}". Tente novamente.',
     StatusRemovalFailed: 'Não foi possível eliminar {0}. Tente novamente.',
     MessageNotSet: 'Não foi possível guardar a mensagem pessoal. Tente novamente.',
+    SettingsNotSaved:
+      'Não foi possível guardar as suas definições, que se perderão quando a aplicação reiniciar. Verifique o espaço livre neste dispositivo.',
     PictureNotSet: 'Não foi possível alterar a imagem. Tente novamente.',
     MarkAvailable: 'Disponível',
     MarkAway: 'Ausente',

@@ -1940,6 +1940,8 @@ export const texts = translation({
     StatusNotSet: 'Din status kunde inte ändras till ”{0}”. Försök igen.',
     StatusRemovalFailed: '{0} kunde inte tas bort. Försök igen.',
     MessageNotSet: 'Ditt personliga meddelande kunde inte sparas. Försök igen.',
+    SettingsNotSaved:
+      'Dina inställningar kunde inte sparas och går förlorade när appen startas om. Kontrollera det lediga utrymmet på den här enheten.',
     PictureNotSet: 'Din bild kunde inte ändras. Försök igen.',
     MarkAvailable: 'Tillgänglig',
     MarkAway: 'Borta',

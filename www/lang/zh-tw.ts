@@ -1843,6 +1843,7 @@ export const texts = translation({
     StatusNotSet: '無法將您的狀態變更為「{0}」，請再試一次。',
     StatusRemovalFailed: '無法刪除 {0}，請再試一次。',
     MessageNotSet: '無法儲存您的個人訊息，請再試一次。',
+    SettingsNotSaved: '無法儲存您的設定，應用程式重新啟動後將會遺失。請檢查此裝置的可用空間。',
     PictureNotSet: '無法變更您的相片，請再試一次。',
     MarkAvailable: '有空',
     MarkAway: '離開',

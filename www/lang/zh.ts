@@ -1823,6 +1823,7 @@ export const texts = translation({
     StatusNotSet: '无法将您的状态更改为“{0}”，请重试。',
     StatusRemovalFailed: '无法删除 {0}，请重试。',
     MessageNotSet: '无法保存您的个人签名，请重试。',
+    SettingsNotSaved: '无法保存您的设置，应用重新启动后将会丢失。请检查此设备的可用空间。',
     PictureNotSet: '无法更改您的头像，请重试。',
     MarkAvailable: '有空',
     MarkAway: '离开',

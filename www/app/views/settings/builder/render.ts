@@ -1,12 +1,15 @@
 import { createDiv } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { reportException, tryCall } from '../../../core/namespace.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { Page } from '../../../application/screens.ts';
 import type { JSView, View } from '../../../core/view/view.ts';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import type { SubPageWishes } from '../../main/pages/page-stack.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import type { SettingsPage } from './page.ts';
@@ -29,6 +32,14 @@ interface SettingsPageRecord {
   openSetting?: string;
 }
 
+let hasToldLoss = false;
+
+/** On a full disk, a change lasts as long as the page. */
+function tellLoss(): void {
+  if (!hasToldLoss) DialogUtils.showToast(Locale.S.SettingsNotSaved, Locale.S.Error);
+  hasToldLoss = true;
+}
+
 /** One page of rows. */
 export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): void {
   const { source, path, openSetting } = record;
@@ -43,6 +54,8 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
     const result = action();
     source.refresh();
     if (result instanceof Promise) void result.catch(reportException).then(() => source.refresh());
+    // It shares the write of what has just changed.
+    SETTINGS.save().catch(tellLoss);
   };
   const follow = (link: Link, el?: HTMLElement, autoOpen = false) => {
     const below: Page = { view: 'settingsgeneral', msg: { source, path: [...path, link.label] } };
