@@ -139,6 +139,9 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await page.locator('.text-area:focus').waitFor();
   await keyboard.type('s');
   expect(await field.textContent()).toBe('Nexst');
+  await field.fill('');
+  await assign(page, { hostOffline: true });
+  await expect.poll(() => field.getAttribute('data-placeholder')).toMatch(/offline/);
 });
 
 test('a mention goes as one word, and the line that it began stays', async () => {

@@ -28,6 +28,12 @@ class VxAvatar extends BaseElement {
   /** The address that failed to load. */
   declare private broken?: string;
 
+  /** Until the network is back: it may be what has failed. */
+  #showInitials(imgSrc?: string): void {
+    this.broken = imgSrc;
+    window.addEventListener('online', () => (this.broken = undefined), { once: true });
+  }
+
   protected override render() {
     const { imgSrc, initialsPixelFontSize: size, ucPresence } = this;
     const picture = () =>
@@ -36,7 +42,7 @@ class VxAvatar extends BaseElement {
         loading="lazy"
         referrerpolicy="no-referrer"
         src=${imgSrc!}
-        @error=${() => (this.broken = imgSrc)}
+        @error=${() => this.#showInitials(imgSrc)}
       />`;
     return html`<span
       class="${getAvatarClassById(endOf(this.userId), true)} ${this.useCxPresence ? 'presence-cx' : ''}"

@@ -58,10 +58,16 @@ export class Field {
       spellcheck: !this.#view.config?.disableSpellcheck,
       'aria-disabled': !isEditable,
       'aria-label': t('wz_chat.typeAMessageNew'),
-      'data-placeholder': isEditable && isEmpty ? t('wz_chat.typeAMessageNew') : '',
+      'data-placeholder': isEmpty ? this.#hint(isEditable) : '',
     };
     for (const [name, value] of Object.entries(attributes))
       if (this.element.getAttribute(name) !== String(value)) this.element.setAttribute(name, String(value));
+  }
+
+  /** Without a network, nothing else would say why one can't write. */
+  #hint(isEditable: boolean): string {
+    if (isEditable) return t('wz_chat.typeAMessageNew');
+    return this.#view.id && this.#view.isOffline ? t('wz_chat.deviceOfflineFunctionalityLimited') : '';
   }
 
   /** Whether the text fits in the selection's place. When it doesn't, the user is told. */
