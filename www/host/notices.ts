@@ -21,7 +21,7 @@ export const notices = {
     const options = JSON.parse(optionsText) as NoticeOptions;
     if (!('Notification' in window)) return;
     askForNotices();
-    // Who has the page before him sees there what has come.
+    // Who has the page before them sees there what has come.
     if (Notification.permission !== 'granted' || (document.hasFocus() && !options.allowForeground)) return;
 
     const notice = show(`${type} ${id}`, title || text, {

@@ -12,7 +12,7 @@ const PHOTO = 'photo.jpg';
 export async function takePhoto(source: string, size: number, square: 'true' | 'false'): Promise<void> {
   try {
     const file = await pickPicture(source === 'c');
-    // The text would be shown as an error, and the user knows that he cancelled.
+    // The text would be shown as an error, and the user knows that they cancelled.
     if (!file) return tell(false, '');
     const dataUrl = await upright(file, size, square === 'true');
     files.set(PHOTO, new Blob([convertDataURIToBinary(dataUrl)], { type: 'image/jpeg' }));

@@ -9,7 +9,7 @@ const roles: Role[] = ['GLOBAL_ADMIN', 'PARTNER_ADMIN', 'ACCOUNT_ADMIN', 'USER',
 const refused = (message: string) => new Refusal(401, 'InvalidCredentials', message);
 const forbidden = (message: string) => new Refusal(403, 'Forbidden', message);
 
-/** Who may come in, and what shows that he was let in. */
+/** Who may come in, and what shows that they were let in. */
 export function authenticationRoutes(platform: Platform): Routes {
   const { tokens, people } = platform;
 

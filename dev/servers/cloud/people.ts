@@ -13,7 +13,7 @@ export interface Person {
   phone?: string;
   extension?: string;
   role?: Role;
-  /** Refused everywhere but where an administrator lets him in again. */
+  /** Refused everywhere but where an administrator lets them in again. */
   isLocked?: boolean;
 }
 

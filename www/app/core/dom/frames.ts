@@ -1,18 +1,14 @@
-import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
 import { removeClass } from './elements.ts';
 import { Locale, type TextKey } from '../locale.ts';
 import type { Markup } from '../markup.ts';
+import { trustedTexts } from '../trusted-types.ts';
 import { initSpinners } from './spinners.ts';
 
-/** The page's content policy knows it by name. Made once, by the first screen. */
-let policy: Pick<TrustedTypePolicy, 'createHTML'> | undefined;
+const trustedMarkup = trustedTexts('createHTML', 'dravix');
 
 /** Fills the container with a screen's frame and returns its named parts. The only place that takes markup. */
 export function initElement<Parts>(container: Element, markup: Markup<Parts>): Parts {
-  policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix', {
-    createHTML: (text) => text,
-  });
-  container.innerHTML = (policy?.createHTML(markup) ?? markup) as string;
+  container.innerHTML = trustedMarkup(markup);
   initSpinners(container);
   localiseElements(container);
   return mapElements(container) as Parts;

@@ -61,15 +61,20 @@ test('a rejection that nobody handles is still reported, and only such a one', a
 
 test('a promise is listed as late until it settles', async () => {
   const late = () =>
-    lines.filter((line) => /^promise \d+ from .*promise-trace\.page\.test/.test(line)).length;
+    lines.flatMap((line) => /^promise (\d+) from .*promise-trace\.page\.test/.exec(line)?.[1] ?? []);
+  /** Waits by promises that are not traced themselves. */
+  const untilLate = async () => {
+    while (late().length === 0) await new native((resolve) => setTimeout(resolve, 10));
+  };
   let settle = () => {};
   const slow = new Promise<void>((resolve) => (settle = resolve));
-  await new native((resolve) => setTimeout(resolve, 150));
+  await untilLate();
   expect(lines).toContain('Promises > 40ms old:');
-  expect(late()).toBeGreaterThan(1);
+  const [id] = late();
   settle();
   await slow;
   lines.length = 0;
-  await new native((resolve) => setTimeout(resolve, 100));
-  expect(late()).toBe(0);
+  void new Promise(() => {});
+  await untilLate();
+  expect(late()).not.toContain(id);
 });

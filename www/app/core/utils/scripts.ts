@@ -1,9 +1,6 @@
-import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
 import { build } from '../build.ts';
 import { LOG } from '../log.ts';
-
-/** The page's content policy knows it by name. Made once, with the first script. */
-let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
+import { trustedTexts } from '../trusted-types.ts';
 
 /** Loads one of the app's own scripts into the page. */
 export function loadScript(address: string): Promise<void> {
@@ -30,12 +27,7 @@ export function loadScript(address: string): Promise<void> {
 }
 
 /** The address of one of the app's own scripts, in the form that the content policy lets run. */
-export function scriptAddress(address: string): string {
-  policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix-scripts', {
-    createScriptURL: ownScript,
-  });
-  return (policy ?? { createScriptURL: ownScript }).createScriptURL(address) as string;
-}
+export const scriptAddress = trustedTexts('createScriptURL', 'dravix-scripts', ownScript);
 
 function ownScript(address: string): string {
   const { href } = new URL(address, document.baseURI);

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { platformWith } from '../platform.fixture.ts';
 import { slots } from '../slots.ts';
 import { executePromiseList, makeTimeLoggingFunc, type Step } from './steps.ts';
@@ -85,9 +85,13 @@ test('a timed operation answers as before, and tells how long it took until its 
       return this.name + question;
     },
   };
+  vi.useFakeTimers();
   const ask = makeTimeLoggingFunc(server.ask, 'ask()', { longerThan: 10 });
-  expect(await ask.call(server, '?')).toBe('a?');
+  const answer = ask.call(server, '?');
+  await vi.advanceTimersByTimeAsync(30);
+  expect(await answer).toBe('a?');
   makeTimeLoggingFunc(() => 1, 'quick()', { longerThan: 10 })();
+  vi.useRealTimers();
   slots.PLATFORM_PLUGIN = null;
-  expect(lines).toEqual([expect.stringMatching(/^ask\(\) completed after \d+ms$/)]);
+  expect(lines).toEqual(['ask() completed after 30ms']);
 });

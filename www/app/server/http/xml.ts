@@ -1,14 +1,11 @@
-import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+import { trustedTexts } from '../../core/trusted-types.ts';
 
-/** The page's content policy knows it by name. The documents that it lets through are read and never shown. */
-let policy: Pick<TrustedTypePolicy, 'createHTML'> | undefined;
+/** The documents are read and never shown. */
+const trustedXml = trustedTexts('createHTML', 'dravix');
 
 /** A parser reports a broken document inside of what it could read. */
 export function parseXml(text: string): Document {
-  policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix', {
-    createHTML: (xml) => xml,
-  });
-  const document = new DOMParser().parseFromString((policy?.createHTML(text) ?? text) as string, 'text/xml');
+  const document = new DOMParser().parseFromString(trustedXml(text), 'text/xml');
   const [error] = document.getElementsByTagNameNS('*', 'parsererror');
   if (error) throw new Error(`Not XML: ${error.textContent}`);
   return document;

@@ -42,7 +42,7 @@ function mergeSection<Name extends string>(tree: Sections<Name>, config: Section
   }
 }
 
-/** The user's change stands while he may make it, and where the configuration says the same. */
+/** The user's change stands while they may make it, and where the configuration says the same. */
 function keepsUsersValue(current: SettingRecord, next: SettingRecord): boolean {
   if (!current.userChanged) return false;
   const [before, after] = [Number(current.access), Number(next.access)];

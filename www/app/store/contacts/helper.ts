@@ -167,7 +167,7 @@ function entriesOf(contact: ContactLite | ExternalContact, wanted: string): Cont
   return contact._searchList.filter(([, , kind]) => kind === wanted);
 }
 
-/** What a screen shows of a number. Whoever is given decides alone which of his numbers are hidden. */
+/** What a screen shows of a number. Whoever is given decides alone which of their numbers are hidden. */
 export function obfuscatedNumber(number: string, contact?: Partial<ContactLite> | null): string {
   const own = contact?.unpublishedNumbers;
   const isHidden = own

@@ -13,12 +13,12 @@ export interface Card<Contact extends Listed = Listed> {
   readonly isNamed: boolean;
   /** The single words of the names; made when a search first asks. */
   words?: readonly string[];
-  /** All else that he is found by, but for the numbers: they may become private at any time. */
+  /** All else that they are found by, but for the numbers, which may become private at any time. */
   readonly others: string;
   readonly phones: readonly string[];
   /** By this, lists are sorted. */
   readonly sortName: string;
-  /** Where the search index has him; -1 while it doesn't. */
+  /** Where the search index has them; -1 while it doesn't. */
   slot: number;
 }
 

@@ -21,7 +21,7 @@ const extKeysAdditionalInfo = [
   'info2',
 ] as const;
 
-/** Of a colleague's attributes, those by which he is found. */
+/** Of a colleague's attributes, those by which they are found. */
 const attributeKinds = new Set<string>(extKeysAdditionalInfo.filter((kind) => kind !== 'businessFax'));
 
 type ExternalField =
@@ -84,7 +84,7 @@ class Entries {
   }
 }
 
-/** Gives a colleague's made record his names and all that he is found by. */
+/** Gives a colleague's made record their names and all that they are found by. */
 export function addSearchEntries(source: ContactFull, target: ContactLite, prefix = ''): void {
   const entries = new Entries();
   const unpublishedNumbers: string[] = [];

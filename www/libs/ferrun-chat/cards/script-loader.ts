@@ -1,4 +1,4 @@
-import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+import { trustedTexts } from '../../../app/core/trusted-types.ts';
 
 interface Script {
   name: string;
@@ -8,8 +8,8 @@ interface Script {
 }
 
 const loads = new Map<string, Promise<void>>();
-/** The page's content policy knows it by name, and says from where scripts may come. */
-let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
+/** The page's content policy says from where scripts may come. */
+const trustedAddress = trustedTexts('createScriptURL', 'dravix-scripts');
 
 /** Runs a script once, however many ask for it. After a failure the next one who asks tries again. */
 export function load(script: Script): Promise<void> {
@@ -32,10 +32,7 @@ function insert({ name, src, integrity }: Script): Promise<void> {
     // Browsers can't check a file on the device, and it is the app's own.
     if (new URL(src, document.baseURI).protocol !== 'file:')
       Object.assign(element, { integrity, crossOrigin: 'anonymous' });
-    policy ??= (window as unknown as TrustedTypesWindow).trustedTypes?.createPolicy('dravix-scripts', {
-      createScriptURL: (address) => address,
-    });
-    element.src = (policy?.createScriptURL(src) ?? src) as string;
+    element.src = trustedAddress(src);
     document.head.append(element);
   });
 }

@@ -23,7 +23,7 @@ export class HttpService {
     this.request({ method: 'DELETE', url, headers, body });
 
   async request(request: HttpRequest): Promise<HttpResponse> {
-    // A caller with a token of his own gets no other.
+    // A caller with a token of its own gets no other.
     if (request.headers?.authorization) return this.http.request(request);
     const sent = await this.tokenStore.getToken();
     authorize(request, sent);

@@ -1,4 +1,4 @@
-import type { TrustedTypePolicy, TrustedTypesWindow } from 'trusted-types/lib/index.js';
+import { trustedTexts } from '../../../app/core/trusted-types.ts';
 import type { NetworkDetails } from '../helper/network.ts';
 import { NetworkType } from '../model/constants.ts';
 import { countryCode, joined, type KnownLocation } from '../model/records.ts';
@@ -58,13 +58,11 @@ export function readHeldAnswer(text: string): KnownLocation | undefined {
   };
 }
 
-/** The page's content policy knows it by name. What it lets through is only read, and never joins the page. */
-let policy: Pick<TrustedTypePolicy, 'createHTML'> | undefined;
+/** What it lets through is only read, and never joins the page. */
+const trustedXml = trustedTexts('createHTML', 'raybaum-held');
 
 function parseXml(text: string): Document {
-  const { trustedTypes } = window as unknown as TrustedTypesWindow;
-  policy ??= trustedTypes?.createPolicy('raybaum-held', { createHTML: (xml) => xml });
-  return new DOMParser().parseFromString((policy?.createHTML(text) ?? text) as string, 'text/xml');
+  return new DOMParser().parseFromString(trustedXml(text), 'text/xml');
 }
 
 /** By its name alone: civic elements come with a prefix. */

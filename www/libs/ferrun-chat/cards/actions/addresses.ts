@@ -26,7 +26,7 @@ export interface Platform {
 export interface WebhookTarget {
   url: URL;
   getsToken: boolean;
-  /** With the token, a request there acts as the reader: on her conversations, her account, her recordings. */
+  /** With the token, a request there acts as the reader: on their conversations, their account, their recordings. */
   needsConsent: boolean;
 }
 
