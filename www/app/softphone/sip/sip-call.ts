@@ -2,6 +2,7 @@ import { delay } from 'es-toolkit';
 import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
+import { Hold } from './hold.ts';
 import { limitGathering, preferCodecs, untilKeysAreOut } from './media.ts';
 import { stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
@@ -29,17 +30,9 @@ export interface Line {
 /** The front hangs up an id that it knows as ended, so none returns in a page's life. */
 let lastId = 0;
 
-/** In ms: until it is tried again while another offer is under way, and the time of a key with its gap. */
-const NEXT_OFFER = 50;
-/** In ms, at the most, until a side that can't be reached over a new socket is tried again; each time so much longer. */
-const NEXT_GREETING = 3000;
+/** In ms: between two looks whether the sound is there, and the time of a key with its gap. */
+const NEXT_LOOK = 50;
 const KEY_TIME = { duration: 120, interToneGap: 80 };
-
-/** What is the session's own. */
-interface Library {
-  onTransportError(): void;
-  _sendReinvite(options?: { eventHandlers?: { succeeded?(): void; failed?(): void } }): void;
-}
 
 const refusals: Partial<Record<number, EndName>> = {
   486: 'Busy',
@@ -71,13 +64,15 @@ export class SipCall {
   private isEstablished = false;
   private isAnswering = false;
   private hasUnheardKeys = false;
-  /** What the user wants, and what the other side has agreed to. */
-  private hold = { wanted: false, agreed: false };
-  private holdChange: Promise<void> | undefined;
-  private giveUpOffer = (): void => {};
-  /** "new": the other side still sends its messages to the one before. */
-  private socket: 'known' | 'lost' | 'new' = 'known';
-  private greetings = 0;
+  private readonly hold = new Hold({
+    isOver: () => this.isOver,
+    session: () => this.session!,
+    prepare: (isHeld) => (isHeld ? this.leaveMix() : this.holdOthers()),
+    onChange: () => {
+      this.tellHold();
+      this.announceSound();
+    },
+  });
   /** The page itself joins it with another call. */
   private mix: Mix | undefined;
   private stopRingback: (() => void) | undefined;
@@ -119,7 +114,7 @@ export class SipCall {
   async answer(): Promise<void> {
     if (this.callState.name !== 'Ringing' || this.isAnswering) return;
     this.isAnswering = true;
-    this.hold.wanted = false;
+    this.hold.isWanted = false;
     try {
       const mediaStream = await this.takeVoice();
       if (mediaStream) this.session!.answer({ mediaStream });
@@ -144,16 +139,12 @@ export class SipCall {
   /** The voice takes another road: a call that stands goes on. Nobody can answer any other. */
   loseSocket(): void {
     if (!this.isEstablished) return this.fail();
-    this.socket = 'lost';
-    this.giveUpOffer();
+    this.hold.loseSocket();
   }
 
   /** Tells the other side where this phone is now, and whether it holds. */
   renewSocket(): void {
-    if (this.socket !== 'lost') return;
-    this.socket = 'new';
-    this.greetings = 0;
-    void this.setHeld(this.hold.wanted);
+    if (this.hold.renewSocket()) void this.setHeld(this.hold.isWanted);
   }
 
   /** A call that still rings is sent on. Rejects when the call server won't, and the call stays. */
@@ -185,7 +176,7 @@ export class SipCall {
 
   async conference(otherId: number): Promise<void> {
     const other = this.partner(otherId);
-    const [live, held] = this.hold.wanted ? [other, this] : [this, other];
+    const [live, held] = this.hold.isWanted ? [other, this] : [this, other];
     const { conference } = this.line.config;
     if (!conference) return this.mixWith(other);
     if (conference.mode === 'refer') {
@@ -198,7 +189,7 @@ export class SipCall {
   }
 
   toggleHold(): void {
-    void this.setHeld(!this.hold.wanted);
+    void this.setHeld(!this.hold.isWanted);
   }
 
   toggleMute(): void {
@@ -223,7 +214,7 @@ export class SipCall {
   /** Settles when the last key has gone out. A comma is a pause of two seconds. */
   async sendDtmf(digits: string): Promise<void> {
     const keys = this.session?.connection?.getSenders().find(({ dtmf }) => dtmf)?.dtmf;
-    if (!keys || this.isOver || this.hold.wanted) throw new Error('The call has no sound');
+    if (!keys || this.isOver || this.hold.isWanted) throw new Error('The call has no sound');
     // The library's own complaint would quote the digits.
     if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
     await this.untilMediaIsUp();
@@ -241,7 +232,7 @@ export class SipCall {
   /** The answer comes a moment before the sound. */
   private async untilMediaIsUp(): Promise<void> {
     while (['new', 'connecting'].includes(this.session!.connection.connectionState) && this.isEstablished) {
-      await delay(NEXT_OFFER, { signal: this.life.signal });
+      await delay(NEXT_LOOK, { signal: this.life.signal });
     }
   }
 
@@ -296,73 +287,15 @@ export class SipCall {
 
   /** A call that is not answered yet is held when it is. */
   private setHeld(wanted: boolean): Promise<void> {
-    this.hold.wanted = wanted;
+    this.hold.isWanted = wanted;
     if (wanted) this.stopRingback?.();
     if (!this.isEstablished) return Promise.resolve();
-    this.holdChange ??= this.agreeOnHold().finally(() => (this.holdChange = undefined));
+    const agreement = this.hold.agree();
     this.tellHold();
-    if (this.socket === 'known') return this.holdChange;
+    if (this.hold.isInTouch) return agreement;
     // Nobody waits for a side that may not be back for a while.
     if (wanted && !this.mix) switchTracks(this.voice!, false);
     return Promise.resolve();
-  }
-
-  /** One offer at a time, until the other side knows what the user wanted last. */
-  private async agreeOnHold(): Promise<void> {
-    while (!this.isOver && this.hasNews()) {
-      const { wanted, agreed } = this.hold;
-      await (wanted ? this.leaveMix() : this.holdOthers());
-      if (this.isOver) return;
-      const isAgreed = await this.offer(wanted);
-      // On this side it holds already. The other one learns it over the next socket.
-      if (this.socket === 'lost' && this.isHeldHere() === wanted) return;
-      if (!isAgreed) continue;
-      this.socket = 'known';
-      this.hold.agreed = wanted;
-      if (agreed === wanted) continue;
-      this.tellHold();
-      this.announceSound();
-    }
-  }
-
-  private hasNews(): boolean {
-    const { wanted, agreed } = this.hold;
-    return agreed !== wanted || this.isHeldHere() !== wanted || this.socket === 'new';
-  }
-
-  private isHeldHere(): boolean {
-    return this.session!.isOnHold().local;
-  }
-
-  /** False when it was not the moment for an offer. One that is refused ends the call. */
-  private offer(hold: boolean): Promise<boolean> {
-    const session = this.session!;
-    return new Promise((resolve) => {
-      this.giveUpOffer = () => resolve(false);
-      const done = () => resolve(true);
-      // With the socket, the sound's own road may have gone.
-      const iceRestart = session.connection.connectionState !== 'connected';
-      const isSent =
-        this.isHeldHere() === hold
-          ? session.renegotiate({ rtcOfferConstraints: { iceRestart } }, done)
-          : session[hold ? 'hold' : 'unhold']({}, done);
-      if (!isSent) setTimeout(this.giveUpOffer, NEXT_OFFER);
-      else if (this.socket === 'lost') this.giveUpOffer();
-    });
-  }
-
-  /** The library would end the call with a request that goes down with a socket, or that finds nobody behind the next. */
-  private outliveSocket(session: RTCSession): void {
-    const library = session as unknown as Library;
-    const send = library._sendReinvite.bind(session);
-    library.onTransportError = () => {};
-    library._sendReinvite = ({ eventHandlers, ...options } = {}) => {
-      const failed = () => {
-        if (this.socket === 'known') eventHandlers?.failed?.();
-        else setTimeout(this.giveUpOffer, Math.random() * NEXT_GREETING * ++this.greetings);
-      };
-      send({ ...options, eventHandlers: { ...eventHandlers, failed } });
-    };
   }
 
   private refer(address: string, replaces?: RTCSession): Promise<void> {
@@ -410,7 +343,7 @@ export class SipCall {
     if (this.successor || this.mix) return reject();
     // A copy: the old session switches its own off while the other side holds it.
     const voice = this.voice!.clone();
-    switchTracks(voice, !this.line.isMuted && !this.hold.wanted);
+    switchTracks(voice, !this.line.isMuted && !this.hold.isWanted);
     this.life.signal.addEventListener('abort', () => stopTracks(voice));
     const options = { mediaStream: voice };
     const isCalled = request.method === 'INVITE';
@@ -432,7 +365,7 @@ export class SipCall {
   private succeed(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
     const old = this.session!;
     this.successor = undefined;
-    this.outliveSocket(next);
+    this.hold.outliveSocket(next);
     this.carry(next);
     if (!old.isEnded()) old.terminate();
     stopTracks(this.voice);
@@ -442,8 +375,8 @@ export class SipCall {
     if (invite) this.readIdentity(invite);
     this.applyMute();
     // The new party knows nothing of a hold.
-    this.hold.agreed = false;
-    void this.setHeld(this.hold.wanted);
+    this.hold.isAgreed = false;
+    void this.setHeld(this.hold.isWanted);
     this.tell(this.callState.name);
     this.announceSound();
   }
@@ -484,15 +417,15 @@ export class SipCall {
 
   private onConfirmed(): void {
     this.isEstablished = true;
-    this.outliveSocket(this.session!);
+    this.hold.outliveSocket(this.session!);
     const timer = setInterval(() => void this.report(), this.line.config.mediaStatsInterval);
     this.life.signal.addEventListener('abort', () => clearInterval(timer));
-    void this.setHeld(this.hold.wanted);
+    void this.setHeld(this.hold.isWanted);
     this.announceSound();
   }
 
   private announceSound(): void {
-    if (this.hold.wanted || this.isOver) return;
+    if (this.hold.isWanted || this.isOver) return;
     this.remoteMediaStream = this.mix?.heard ?? soundOf(this.session!.connection);
     this.line.listeners.mediaEvent?.({ name: 'RemoteTrackAdded' }, { callId: this.callId });
   }
@@ -530,7 +463,7 @@ export class SipCall {
   private end(name: EndName, farewell: Parameters<RTCSession['terminate']>[0] = {}): void {
     if (this.isOver) return;
     this.life.abort();
-    this.giveUpOffer();
+    this.hold.giveUpOffer();
     void this.leaveMix();
     if (this.session) this.leave(this.session, farewell);
     if (this.successor) this.leave(this.successor);
@@ -548,11 +481,11 @@ export class SipCall {
   }
 
   private tellHold(): void {
-    const { wanted, agreed } = this.hold;
+    const { isWanted, isAgreed } = this.hold;
     if (!this.isEstablished) return;
     let name: CallStateName = this.session!.isOnHold().remote ? 'RemoteHold' : 'Connected';
-    if (wanted) name = agreed ? 'OnHold' : 'Holding';
-    else if (agreed) name = 'Resuming';
+    if (isWanted) name = isAgreed ? 'OnHold' : 'Holding';
+    else if (isAgreed) name = 'Resuming';
     if (name !== this.callState.name) this.tell(name);
   }
 
@@ -562,7 +495,7 @@ export class SipCall {
 
   private announce(name: CallStateName): void {
     if (name !== 'Calling') this.stopRingback?.();
-    else if (!this.hold.wanted) this.stopRingback ??= play(this.line.config, SoundTypes.Ringback, true);
+    else if (!this.hold.isWanted) this.stopRingback ??= play(this.line.config, SoundTypes.Ringback, true);
     this.callState = { name };
     this.line.listeners.callStateChanged?.({ callId: this.callId, state: this.callState });
   }

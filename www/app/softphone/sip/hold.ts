@@ -1,0 +1,124 @@
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+
+/** In ms: until it is tried again while another offer is under way. */
+const NEXT_OFFER = 50;
+/** In ms, at the most, until a side that can't be reached over a new socket is tried again; each time so much longer. */
+const NEXT_GREETING = 3000;
+
+/** What a hold needs of its call. */
+interface HeldCall {
+  isOver(): boolean;
+  /** The present one: a transfer puts another in its place. */
+  session(): RTCSession;
+  /** Before each offer: the other calls make room for this one, or this one for them. */
+  prepare(isHeld: boolean): Promise<unknown>;
+  /** The other side has agreed to something new. */
+  onChange(): void;
+}
+
+/** What is the session's own. */
+interface Library {
+  onTransportError(): void;
+  _sendReinvite(options?: { eventHandlers?: { succeeded?(): void; failed?(): void } }): void;
+}
+
+/**
+ * Whether the user holds the call, and what the other side knows of that. After a lost SIP socket the same offers
+ * tell it where this phone is now.
+ */
+export class Hold {
+  isWanted = false;
+  isAgreed = false;
+  /** Lets go of the offer that is under way. */
+  giveUpOffer = (): void => {};
+
+  private readonly call: HeldCall;
+  private change: Promise<void> | undefined;
+  /** "new": the other side still sends its messages to the one before. */
+  private socket: 'known' | 'lost' | 'new' = 'known';
+  private greetings = 0;
+
+  constructor(call: HeldCall) {
+    this.call = call;
+  }
+
+  /** False while the other side can't answer, which may take a while. */
+  get isInTouch(): boolean {
+    return this.socket === 'known';
+  }
+
+  loseSocket(): void {
+    this.socket = 'lost';
+    this.giveUpOffer();
+  }
+
+  /** False when none was lost. */
+  renewSocket(): boolean {
+    if (this.socket !== 'lost') return false;
+    this.socket = 'new';
+    this.greetings = 0;
+    return true;
+  }
+
+  /** Settles when the other side knows what the user wanted last. */
+  agree(): Promise<void> {
+    return (this.change ??= this.offerUntilAgreed().finally(() => (this.change = undefined)));
+  }
+
+  /** One offer at a time. */
+  private async offerUntilAgreed(): Promise<void> {
+    const { call } = this;
+    while (!call.isOver() && this.hasNews()) {
+      const { isWanted, isAgreed } = this;
+      await call.prepare(isWanted);
+      if (call.isOver()) return;
+      const isAnswered = await this.offer(isWanted);
+      // On this side it holds already. The other one learns it over the next socket.
+      if (this.socket === 'lost' && this.isHeldHere() === isWanted) return;
+      if (!isAnswered) continue;
+      this.socket = 'known';
+      this.isAgreed = isWanted;
+      if (isAgreed !== isWanted) call.onChange();
+    }
+  }
+
+  private hasNews(): boolean {
+    const { isWanted, isAgreed } = this;
+    return isAgreed !== isWanted || this.isHeldHere() !== isWanted || this.socket === 'new';
+  }
+
+  private isHeldHere(): boolean {
+    return this.call.session().isOnHold().local;
+  }
+
+  /** False when it was not the moment for an offer. One that is refused ends the call. */
+  private offer(hold: boolean): Promise<boolean> {
+    const session = this.call.session();
+    return new Promise((resolve) => {
+      this.giveUpOffer = () => resolve(false);
+      const done = () => resolve(true);
+      // With the socket, the sound's own road may have gone.
+      const iceRestart = session.connection.connectionState !== 'connected';
+      const isSent =
+        this.isHeldHere() === hold
+          ? session.renegotiate({ rtcOfferConstraints: { iceRestart } }, done)
+          : session[hold ? 'hold' : 'unhold']({}, done);
+      if (!isSent) setTimeout(this.giveUpOffer, NEXT_OFFER);
+      else if (this.socket === 'lost') this.giveUpOffer();
+    });
+  }
+
+  /** The library would end the call with a request that goes down with a socket, or that finds nobody behind the next. */
+  outliveSocket(session: RTCSession): void {
+    const library = session as unknown as Library;
+    const send = library._sendReinvite.bind(session);
+    library.onTransportError = () => {};
+    library._sendReinvite = ({ eventHandlers, ...options } = {}) => {
+      const failed = () => {
+        if (this.socket === 'known') eventHandlers?.failed?.();
+        else setTimeout(this.giveUpOffer, Math.random() * NEXT_GREETING * ++this.greetings);
+      };
+      send({ ...options, eventHandlers: { ...eventHandlers, failed } });
+    };
+  }
+}
