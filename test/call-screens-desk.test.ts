@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
-import { callScreens } from './call-screens.ts';
+import { callScreens, pressTwice } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
 
@@ -75,7 +75,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await ann.screen.getByRole('button', { name: 'Hold', pressed: true }).waitFor();
   await press(ann.row('Dev'));
   await ann.screen.getByRole('button', { name: 'Hold', pressed: false }).waitFor();
-  await ann.use(ann.button('End Call'));
+  await pressTwice(ann.button('End Call'));
   await expect.poll(() => [states('dev'), states('ann')]).toEqual([[], ['held']]);
   await ann.use(ann.button('Hold'));
   await expect.poll(() => states('ann')).toEqual(['talking']);

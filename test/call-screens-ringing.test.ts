@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
-import { callScreens } from './call-screens.ts';
+import { callScreens, pressTwice } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs } from './visit.ts';
 import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
@@ -34,6 +34,15 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   await sounds('ringit.wav');
   actions.hangUp({ person: 'elin' });
   await sounds();
+
+  actions.call({ from: 'elin', to: 'ann' });
+  await ann.ringing.getByText('Elin Strand').first().waitFor();
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.ringing.getByText('Dev Patel').first().waitFor();
+  const decline = ann.ringing.getByRole('button', { name: 'End Call' });
+  await pressTwice(decline);
+  await ann.use(decline);
+  await ann.gone();
 
   actions.call({ from: 'bob', to: 'ann' });
   await sounds('ringit.wav');

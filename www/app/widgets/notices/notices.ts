@@ -9,6 +9,7 @@ interface Notice extends Overlay {
   element: HTMLElement;
   /** Short ones leave together. */
   isShort: boolean;
+  close?(): void;
 }
 
 /** The notices on the screen, the oldest first, and the column that holds them. */
@@ -40,6 +41,9 @@ function remove(leaving: readonly Notice[]): void {
 /** Says something short that needs no answer. The result takes it off early. */
 export function autoDismissToast(message: string, time = 2000): () => void {
   LOG.i('Utils', `autoDismissToast() message: ${message}`);
+  // Both calls of a transfer tell that it is complete.
+  const same = notices.find(({ isShort, element }) => isShort && element.textContent === message);
+  if (same?.close) return same.close;
   const notice = show(true, (box) => {
     createDiv(box, 'toast-title', message);
     handleClick(box, () => close());

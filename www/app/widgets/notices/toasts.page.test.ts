@@ -81,12 +81,13 @@ test("a desk phone's busy tone comes every second on Windows", () => {
   Object.assign(build, { browser: true, win10: false });
 });
 
-test('short notices leave together with the first; a tap takes them off', async () => {
+test('short notices stand there once and leave together with the first; a tap takes them off', async () => {
   vi.useFakeTimers();
   for (const text of ['a', 'b', 'c']) {
     autoDismissToast(text);
     vi.advanceTimersByTime(500);
   }
+  autoDismissToast('c');
   expect(notices()).toEqual(['a', 'b', 'c']);
   expect(activeOverlays.toast).toHaveLength(3);
   vi.advanceTimersByTime(500);

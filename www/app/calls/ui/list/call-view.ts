@@ -1,7 +1,6 @@
-import { CALL_STATE } from '../../model/constants.ts';
 import { CALL_BANNER, CALL_VIEW, type CallBanner, type CallView } from '../constants.ts';
 import type { Features } from './features.ts';
-import { isDialling, isRinging } from './primary.ts';
+import { hasEnded, isDialling, isRinging } from './primary.ts';
 
 /** What the user sees, and what the calls asked for last: the user may leave a running call's screen. */
 export interface Views {
@@ -35,8 +34,7 @@ export function viewFor(
 ): CallView | undefined {
   if (isDialling(primary)) return isTalking ? ACTIVE : OUTGOING;
   if (isRinging(primary)) return isTalking && isDesktop ? ACTIVE : INCOMING;
-  const gone: number[] = [CALL_STATE.IDLE, CALL_STATE.TERMINATING, CALL_STATE.FAILED];
-  return gone.includes(primary.state) ? undefined : ACTIVE;
+  return hasEnded(primary) ? undefined : ACTIVE;
 }
 
 export interface Bannered extends Partial<Features> {

@@ -11,6 +11,12 @@ export function isDialling({ state }: { state: number }): boolean {
   return state === CALL_STATE.CALLING || state === CALL_STATE.CONNECTING;
 }
 
+/** Or is about to: nothing more can be done with it. */
+export function hasEnded({ state }: { state: number }): boolean {
+  const { IDLE, TERMINATING, FAILED } = CALL_STATE;
+  return ([IDLE, TERMINATING, FAILED] as number[]).includes(state);
+}
+
 const isAlerting = (call: { state: number }) => isRinging(call) || isDialling(call);
 
 /** The call in front stays there until a younger one has a better claim. Older ones have had their turn. */

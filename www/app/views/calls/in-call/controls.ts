@@ -13,6 +13,7 @@ import type { Destination } from '../../../server/user/numbers/destination-recor
 import { AudioPaths } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { answerItem } from '../parts/device-line.ts';
+import { LATE_PRESS } from '../parts/late-press.ts';
 import { tellAnswerRefused } from '../parts/refusal.ts';
 import { isNativeMeeting } from './banner.ts';
 import type { ButtonPlan, ButtonsMode } from './button-sets.ts';
@@ -92,6 +93,11 @@ export class InCallControls {
       locked.delete(name);
       this.update();
     };
+  }
+
+  /** Another call has come to the front, and the user may still mean the one that has ended. */
+  holdBackEnd(call: CallV2): void {
+    setTimeout(this.lock(call, 'end'), LATE_PRESS);
   }
 
   answer(phone?: Destination): void {

@@ -19,6 +19,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { CallRows } from '../parts/call-rows.ts';
 import { DeviceLine } from '../parts/device-line.ts';
+import { isNextAfter } from '../parts/late-press.ts';
 import { Proximity } from '../parts/proximity.ts';
 import { InCallBanner } from './banner.ts';
 import type { ButtonPlan } from './button-sets.ts';
@@ -106,11 +107,13 @@ export class InCallScreen {
   private draw(calls: readonly CallUiEntry[], primary: CallUiEntry, isActive: boolean): void {
     // The digits on the keypad are those of the call that it was opened for.
     if (primary.callV2 !== this.call) this.keypad.close();
+    const takesOver = isNextAfter(this.call, primary.callV2);
     if (!this.primary && kivo.backgrounded) floater()?.backgrounded(true);
     this.primary = primary;
     this.rows.show(calls, primary);
     this.device.show(primary.callV2);
     this.controls.update();
+    if (takesOver) this.controls.holdBackEnd(primary.callV2);
     this.kind.onDraw?.(primary, calls);
     if (isActive) tellFloater(primary);
     this.video.refresh();

@@ -54,6 +54,7 @@ export class AnswerButtons implements ButtonSet {
     decline.primaryDescription!.textContent = isACD && isSoftphone ? Locale.S.Mute : Locale.S.Decline;
     decline.wrapper.parentElement!.hidden = isACD && !isSoftphone;
     answer.wrapper.parentElement!.hidden = !canAnswer;
+    decline.enable(!state.isDeclineBlocked);
     answer.enable(canAnswer && !state.isAnswerBlocked);
     if (state.isAnswering || before?.isAnswering) answer.pressed(state.isAnswering);
     answer.showSecondaryDescription(this.mayHint && state.isSoftphoneUnavailable);

@@ -12,6 +12,7 @@ export interface RingingState {
   /** The phone's own call is in the way, or an answer is on its way. */
   isAnswerBlocked: boolean;
   isAnswering: boolean;
+  isDeclineBlocked: boolean;
   /** The user calls with the softphone, and that doesn't ring. */
   isSoftphoneUnavailable: boolean;
   isSoftphone: boolean;

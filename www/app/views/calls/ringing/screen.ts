@@ -27,6 +27,7 @@ import { PRESENCE } from '../../../presence/index.ts';
 import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { floater } from '../in-call/floater.ts';
+import { isNextAfter, LATE_PRESS } from '../parts/late-press.ts';
 import { refreshMissedCalls } from '../parts/missed-calls.ts';
 import { mayUse } from '../parts/permission.ts';
 import { isAudible, monitorProximity } from '../parts/proximity.ts';
@@ -59,6 +60,8 @@ export class RingingScreen implements RingingActions {
   private buttons: { kind: keyof typeof buttonSets; set: ButtonSet } | undefined;
   private isPhoneInUse = PHONE.phoneIsInUse();
   private mayChat = false;
+  /** Runs while a press may be meant for the caller before. */
+  private changing: ReturnType<typeof setTimeout> | undefined;
   /** Runs while an answer is on its way. */
   private answering: ReturnType<typeof setTimeout> | undefined;
 
@@ -90,6 +93,7 @@ export class RingingScreen implements RingingActions {
     const caller = callerOf(call);
     this.shown = { entry, caller, isIncoming };
     if (call !== before?.entry.callV2) this.endAnswering();
+    if (isNextAfter(before?.entry.callV2, call)) this.holdBackDecline();
     if (isIncoming && caller.presenceContact !== before?.caller.presenceContact) this.watch(caller);
     setClass(this.frame.inboundOuter, 'incoming', isIncoming);
     this.area.show(call, caller, headingOf(call, isIncoming));
@@ -137,6 +141,7 @@ export class RingingScreen implements RingingActions {
       canAnswer: phones.length > 0 || Boolean(pspCall),
       isAnswerBlocked: this.isPhoneInUse || Boolean(this.answering),
       isAnswering: Boolean(this.answering),
+      isDeclineBlocked: Boolean(this.changing),
       isSoftphoneUnavailable: settings.callUsingType === 'SoftPhone' && !phones.some(isCalledWith),
       isSoftphone: Boolean(pspCall),
       isACD: isACDCall,
@@ -182,6 +187,14 @@ export class RingingScreen implements RingingActions {
     if (!CALL_UI.doAnswerCall(call, phone, onRefused)) onRefused();
   }
 
+  private holdBackDecline(): void {
+    clearTimeout(this.changing);
+    this.changing = setTimeout(() => {
+      this.changing = undefined;
+      this.drawButtons();
+    }, LATE_PRESS);
+  }
+
   private endAnswering(): void {
     clearTimeout(this.answering);
     this.answering = undefined;
@@ -221,6 +234,7 @@ export class RingingScreen implements RingingActions {
 
   end(): void {
     this.endAnswering();
+    clearTimeout(this.changing);
     this.buttons?.set.end?.();
     this.silence();
     PRESENCE.releasePresences(OBSERVER).catch(() => {});

@@ -1,4 +1,4 @@
-import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { hasEnded } from '../../../calls/ui/list/primary.ts';
 import { CALL_BANNER, CALL_VIEW, type CallBanner } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
@@ -23,8 +23,6 @@ import type { MainView } from '../main-view.ts';
 import { RingingArea } from '../ringing-area.ts';
 import { focusCoveringPage } from './focus.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
-
-const ENDED: readonly number[] = [CALL_STATE.TERMINATING, CALL_STATE.FAILED, CALL_STATE.IDLE];
 
 const isSplit = () => !isTelephonyOnlyMode() && (METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall());
 
@@ -66,7 +64,7 @@ export class CallPages {
       meetingScreen.comeBack();
     } else if (event.view === CALL_VIEW.MAIN) {
       this.hideRinging();
-      if (ENDED.includes(call.state)) this.hideInCall();
+      if (hasEnded(call)) this.hideInCall();
       else
         this.showInCall(
           !METRICS.isSplitScreenWithCall() || Boolean(event.wasBanner) || meetingScreen.isInFront,
