@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { whoIsIn } from '../dev/servers/company/meets.ts';
 import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { listsOf } from './lists.ts';
 import { meetsOn } from './meets.ts';
@@ -167,4 +168,23 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await bob.screen.waitFor({ state: 'hidden' });
   expect(meetNamed('Sales')).toBeUndefined();
   expect(await bob.page.evaluate('STORAGE.getActiveMeet()')).toBeFalsy();
+});
+
+test('a conference from a call has its people, and leaves the voice to the call', async () => {
+  const ann = await open('ann');
+  const call = callScreens(ann.page);
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await call.answer();
+  const dialog = ann.page.getByRole('dialog', { name: 'New Ad-hoc Meeting' });
+  await call.use(call.button('Ad-hoc'));
+  await press(dialog.getByRole('button', { name: 'Cancel' }));
+  await call.use(call.button('Ad-hoc'));
+  await dialog.getByText('Bob Hale').waitFor();
+  expect(await dialog.getByLabel('Audio').isDisabled()).toBe(true);
+  await press(dialog.getByRole('button', { name: 'Start Meeting' }));
+  await dialog.waitFor({ state: 'detached' });
+  await expect
+    .poll(() => meetNamed('Ann - meeting')?.attendees.map(({ person }) => person?.login))
+    .toEqual(['ann', 'bob']);
+  await ann.page.close();
 });

@@ -6,7 +6,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { format } from '../../core/namespace.ts';
+import { format, nullFunc } from '../../core/namespace.ts';
 import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { getUserLogin } from '../../server/user/login.ts';
 import { user } from '../../server/user/state.ts';
@@ -81,11 +81,15 @@ export function startAdhocMeeting({ person }: ContactRelatedContent): void {
 }
 
 /** For a new conference, unless `more` says otherwise. */
-export function openAdhocDialog(contacts: readonly Person[], more?: Partial<ConferenceDialogInit>): void {
+export function openAdhocDialog(
+  contacts: readonly Person[],
+  more?: Partial<ConferenceDialogInit>,
+  onDismiss = nullFunc,
+): void {
   const { mainView } = kivo.app;
   if (!mainView) return;
   const { NewAdhocMeet } = Locale.S;
-  const dialog = new dialogBase(`${NewAdhocMeet} 1`, 2, '', null, { closeOnClick: true });
+  const dialog = new dialogBase(`${NewAdhocMeet} 1`, 2, '', null, { closeOnClick: true, onDismiss });
   const usual = { dialogName: NewAdhocMeet, launchDialogObj: dialog, contacts, isNewAdhocMeeting: true };
   dialog.addView({ pageName: 'adhocConferenceDialog', initMsg: { ...usual, ...more } }, mainView);
 }

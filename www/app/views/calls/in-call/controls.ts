@@ -55,7 +55,7 @@ export class InCallControls {
       addCall: addParty,
       audiosettings: null,
       collapse: null,
-      adhoc: (call) => offerAdhocMeeting(screen.view, call, this.lock(call, 'adhoc')),
+      adhoc: (call) => offerAdhocMeeting(call, this.lock(call, 'adhoc')),
       meetApp: (call) => {
         this.lock(call, 'meetApp');
         shareScreen(call);

@@ -1,11 +1,9 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
-import type { View } from '../../../core/view/view.ts';
+import { openAdhocDialog } from '../../../items/person/person-actions.ts';
 import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { USER } from '../../../server/user/index.ts';
 import { getPrimEmail } from '../../../store/contacts/helper.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
-import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
-import { Locale } from '../../../core/locale.ts';
 
 /** The others in the call; those whom nobody knows are empty. */
 function partiesOf(call: CallV2): (ContactLite | null | undefined)[] {
@@ -13,17 +11,9 @@ function partiesOf(call: CallV2): (ContactLite | null | undefined)[] {
 }
 
 /** Has the user set up a meeting with those in the call. */
-export function offerAdhocMeeting(view: View, call: CallV2, onDismiss: () => void): void {
-  const dialog = new dialogBase('New Ad-hoc Meeting 1', 2, '', null, { closeOnClick: true, onDismiss });
-  const initMsg = {
-    dialogName: Locale.S.NewAdhocMeet,
-    launchDialogObj: dialog,
-    contacts: partiesOf(call).filter((contact) => contact != null),
-    isNewAdhocMeeting: true,
-    inCallMeeting: true,
-    adhocCheckpoint: 'AdhocStartedFromCall',
-  } as const;
-  dialog.addView({ pageName: 'adhocConferenceDialog', initMsg }, view);
+export function offerAdhocMeeting(call: CallV2, onDismiss: () => void): void {
+  const contacts = partiesOf(call).filter((contact) => contact != null);
+  openAdhocDialog(contacts, { inCallMeeting: true, adhocCheckpoint: 'AdhocStartedFromCall' }, onDismiss);
 }
 
 /** The meeting app invites those whom it can reach, and asks for the others. */
