@@ -44,6 +44,18 @@ test('the Preferences window has a stack of its own, and leaves the app’s alon
   expect(titles(main)).toEqual([]);
 });
 
+test('Escape in a field of a page in the window keeps the page and what was typed', async () => {
+  push('in the window', atOnce);
+  const field = document.createElement('input');
+  root().pageStack[0]!.subView.container.append(field);
+  field.focus();
+  await userEvent.keyboard('Half a name{Escape}');
+  expect([titles(root()), field.value]).toEqual([['in the window'], 'Half a name']);
+  field.blur();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => titles(root())).toEqual([]);
+});
+
 test('a page that others ask for meanwhile opens in the app', async () => {
   send({ name: 'showPage', pageName: 'contacts' });
   await moments();

@@ -1,7 +1,9 @@
 import type { Message } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
+import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { isInputFocused } from '../../../core/utils/page.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import type { View } from '../../../core/view/view.ts';
@@ -22,7 +24,13 @@ export class ViewRoot extends PageHost {
     const dialog = container.closest('dialog');
     if (dialog) nameBy(dialog, this.header.titleElem);
     leaveByEscape(this, container);
+    handleEvent(container, 'keydown', (event) => this.keepForm(event), { signal: this.signal });
     this.onSize();
+  }
+
+  /** In a field further in, Escape isn't for the dialog either: what was typed would go with it. */
+  private keepForm(event: KeyboardEvent): void {
+    if (event.key === 'Escape' && this.pageStack.length > 0 && isInputFocused(true)) event.preventDefault();
   }
 
   override onMessage(message: Message): void {
