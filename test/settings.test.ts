@@ -108,6 +108,7 @@ test('a number is added, published and removed, and the server has the last word
     .toEqual([{ label: '<b>Home</b>', number: '0305551234' }]);
 
   await settings.field('Publish').waitFor({ state: 'detached' });
+  await expect.poll(() => page.evaluate('document.activeElement.role')).toBe('option');
   await settings.fromPaneMenu('Delete');
   for (const name of ['Mobile', 'Home']) await settings.mark(pane, name);
   await settings.done(pane);
