@@ -33,6 +33,7 @@ describe('in the browser', () => {
     await press(button(ann, 'Edit').last());
     await ann.keyboard.type('Back at 3');
     await ann.keyboard.press('Enter');
+    expect(await ann.evaluate('document.activeElement.ariaLabel')).toBe('Edit');
     await choose(ann, 'Availability', 'On the road');
     await ann.locator('.own-user', { hasText: /On the road.*Back at 3/ }).waitFor();
     await bob

@@ -71,12 +71,14 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
       if (event.isComposing) return;
       event.preventDefault();
       field.readOnly = true;
-      return fill();
+      fill();
+      return pencil.focus();
     }
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
+    // A field that kept the focus would look as if it could still be written in.
     if (field.readOnly) begin();
-    else end();
+    else pencil.focus();
   });
   on('refreshStatus', fill, signal);
   // A field that goes with its pop-up doesn't say that it was left.
