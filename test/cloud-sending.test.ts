@@ -75,6 +75,16 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']);
 });
 
+test('a chat that couldn’t start begins once the service is back', async () => {
+  const room = newStream();
+  const endOutage = company.servers.troubles.make({ at: 'authentication GET /token', cut: true });
+  const page = await open('ann', room);
+  await page.getByText('Chat couldn’t start').waitFor();
+  endOutage();
+  cloud().publisher.cut();
+  await inTime(page, ['Hello']);
+});
+
 test('while the lists lag, a miss is no reason to send again; nor is another member’s copy of the tag one not to', async () => {
   const room = newStream();
   const page = await opened('ann', room);

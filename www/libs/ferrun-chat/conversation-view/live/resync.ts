@@ -37,7 +37,7 @@ export function followConnection(view: View): void {
 }
 
 function followSocket(view: View): void {
-  const { hub } = view.services;
+  const { hub, session } = view.services;
   let wasLost = hub.isDisconnected;
   let waiting: ReturnType<View['later']>;
   view.follow(hub.socket$, 'socket', (state) => {
@@ -47,6 +47,8 @@ function followSocket(view: View): void {
     wasLost ||= state === 'disconnected';
     if (state === 'disconnected') return;
     waiting = view.later(reconnectWait(), async () => {
+      // The network may have been there all the time, and the service not.
+      if (session.revive()) return void loadConversation(view, 'FromOffline');
       // After a loss the newest message proves nothing: the user's own still pass, by their answers.
       const isNeeded = wasLost;
       wasLost = false;
