@@ -95,7 +95,7 @@ const tour: ((page: Page) => Promise<unknown>)[] = [
   (page) => openCloudChat(page, 'bob', 'Bob'),
   async (page) => {
     await page.evaluate(`CHATMODEL.startChatFromBackground('bob@uc.test')`);
-    await page.locator('.chat-message').first().waitFor();
+    await page.locator('.message-row').first().waitFor();
   },
 ];
 

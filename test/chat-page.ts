@@ -14,7 +14,7 @@ export function chatsOn(page: Page) {
     titles: () => page.locator('.chat-list .line-name:visible').allInnerTexts(),
     texts: async () =>
       (await log.locator('.bubble-text, .chat-note').allInnerTexts()).map((text) => text.trim()),
-    bubble: (text: string) => log.locator('.chat-message', { hasText: text }),
+    bubble: (text: string) => log.locator('.message-row', { hasText: text }),
 
     async write(text: string): Promise<void> {
       await field.fill(text);

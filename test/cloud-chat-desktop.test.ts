@@ -15,6 +15,11 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   await page.evaluate(`SETTINGS.set('general.time_format', '24h')`);
   await press(ann.menuItem);
   await ann.message('No hurry').waitFor();
+  const bubble = ann.message('No hurry').locator('.chat-message');
+  const colour = () => bubble.evaluate((element) => getComputedStyle(element).backgroundColor);
+  const untouched = await colour();
+  await bubble.hover();
+  expect(await colour()).toBe(untouched);
   // The user's clock, not that of the language.
   await expect.poll(() => ann.element.locator('time').last().textContent()).toMatch(/^\d\d:\d\d$/);
   await expect.poll(() => ann.isUnread('No hurry')).toBe(false);

@@ -51,7 +51,7 @@ export class ChatMessageContainer {
 
   createUI(element: HTMLElement): void {
     this.cont = element;
-    addClass(element, `chat-message ${this.incoming ? 'incoming vorlpresence' : 'outgoing'}`);
+    addClass(element, `message-row ${this.incoming ? 'incoming vorlpresence' : 'outgoing'}`);
     this.appendChatMessage();
     this.draw();
     this.picture = new imageBlock(element.querySelector('.bubble-picture')!);

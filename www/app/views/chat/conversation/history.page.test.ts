@@ -12,7 +12,7 @@ const message = (from: string, time: number, text: string, isRead = true) =>
 
 /** A line for each row: "+" goes on with the one above it, "-" separates. */
 const rows = (area: HTMLElement) =>
-  [...area.querySelectorAll<HTMLElement>('.chat-line, .chat-message')].map((row) => {
+  [...area.querySelectorAll<HTMLElement>('.chat-line, .message-row')].map((row) => {
     const isLine = row.matches('.chat-line');
     const words = row.querySelector(isLine ? 'b' : '.bubble-text')?.textContent?.trim() ?? '';
     return `${isLine ? '-' : row.matches('.goes-on') ? '+' : ''}${words}`;

@@ -213,7 +213,7 @@ export class History {
     if (!text.trim() || this.seen.has(key)) return undefined;
     this.seen.add(key);
     if (notes.includes(type)) {
-      const element = createDiv(null, 'chat-message');
+      const element = createDiv(null, 'message-row');
       draw(
         element,
         html`<div class="bubble-picture"><span class=${icon('system')}></span></div>
