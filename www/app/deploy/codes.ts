@@ -11,6 +11,7 @@ import { checkDeployUrl, type DeployLink } from './links.ts';
 import { gotConfig } from './login/login.ts';
 import { checkNetworkThen } from './network.ts';
 import type { Failure } from './login/outcome.ts';
+import { offerWayBack } from './login/way-back.ts';
 import { DeploymentFailure, RedirectFailure, RedirectResults, ResultCode } from './results.ts';
 import { getConfigUrl } from './self/config-url.ts';
 import { askView, viewState } from './view-state.ts';
@@ -45,6 +46,7 @@ async function run(submission: AbortController, config: Promise<DeploymentConfig
     askView({ message: 'showErrorPage', errorMessage: Locale.S.CommsFailed });
   }, TIMEOUT_MS);
   const { signal } = submission;
+  const endOffer = offerWayBack();
   try {
     const record = await config;
     if (!signal.aborted) gotConfig(record);
@@ -52,6 +54,7 @@ async function run(submission: AbortController, config: Promise<DeploymentConfig
     if (!signal.aborted) whatNext(failure instanceof DeploymentFailure ? failure : unexpected(failure));
   } finally {
     clearTimeout(timer);
+    endOffer();
   }
 }
 

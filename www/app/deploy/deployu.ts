@@ -2,7 +2,7 @@ import { checkUserAuthorization } from './login/auth-status.ts';
 import { startOffline } from './login/automatic-login.ts';
 import { applyAuthCode, applyPinCode, qrBtnClick, submitAuthCode } from './codes.ts';
 import { checkUpdate, handleNotification } from './config/update.ts';
-import { cancelButtonClick, start } from './entry.ts';
+import { cancelButtonClick, start, stopWaiting } from './entry.ts';
 import { configError, lastError, onSendBtnClick } from './error-dialog.ts';
 import { ERROR } from './import/failure.ts';
 import { importUser } from './import/import-user.ts';
@@ -32,6 +32,7 @@ export const DEPLOYU = {
   qrBtnClick,
   start,
   cancelButtonClick,
+  stopWaiting,
   gotConfig,
   applyPassword,
   doLogin,

@@ -6,7 +6,7 @@ import { logInAlone } from './login/automatic-login.ts';
 import { signInToCloud } from './login/cloud-login.ts';
 import { endSubmission, submitAuthCode } from './codes.ts';
 import { abortImport } from './import/run.ts';
-import { endLogin } from './login/login-attempt.ts';
+import { cancelLogin, endLogin } from './login/login-attempt.ts';
 import { enableFullManualLogin } from './login/manual-login.ts';
 import { getConfig } from './config/refresh.ts';
 import { askView, viewState } from './view-state.ts';
@@ -34,6 +34,14 @@ export function start(): void {
     if (!changeCredentials) kivo.app.closeOverlay('dialog');
     whatNext(changeCredentials ? 'changeCredentials' : null, true);
   }
+}
+
+/** The user won't wait any longer, and begins again. */
+export function stopWaiting(): void {
+  if (abortImport(true)) return;
+  endSubmission();
+  cancelLogin();
+  whatNext(null, true);
 }
 
 /** Leaves the present page: to the first one, or with `restart` to a login with what is stored. */

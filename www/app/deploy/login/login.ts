@@ -22,6 +22,7 @@ import { attemptLogin } from './login-attempt.ts';
 import type { Failure } from './outcome.ts';
 import { RedirectResults, ResultCode } from '../results.ts';
 import { NoNetwork } from './verify-login.ts';
+import { offerWayBack } from './way-back.ts';
 import { askView } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -88,7 +89,7 @@ export function doLogin(server?: string | null, user?: string | null, password?:
   const isOtherUser = textIn(account, 'user_name') !== SETTINGS.zamUser();
   const left = isOtherUser ? PUSH_HANDLER.unregisterPush(false) : undefined;
   const userStays = () => void left?.then(PUSH_HANDLER.registerAgain);
-  void attemptLogin(credentials, {
+  const login = attemptLogin(credentials, {
     goOn: () => apply(config),
     onRefused() {
       userStays();
@@ -103,6 +104,7 @@ export function doLogin(server?: string | null, user?: string | null, password?:
       whatNext();
     },
   });
+  void login.finally(offerWayBack());
 }
 
 /** Whoever logs in by hand wants no configuration. */

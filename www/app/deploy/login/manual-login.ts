@@ -11,6 +11,7 @@ import { deployByLogin } from '../import/typed-login.ts';
 import { completeLogin } from './complete-login.ts';
 import { dropConfig } from './login.ts';
 import { attemptLogin, endLogin } from './login-attempt.ts';
+import { offerWayBack } from './way-back.ts';
 import type { Credentials } from './verify-login.ts';
 import { viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
@@ -72,10 +73,11 @@ export function applyManualLogin(server: string, user: string, password: string)
   const { LoginFailed, CommsFailed, LoginError } = Locale.S;
   const texts = { wpassword: LoginFailed, connectfail: CommsFailed };
   const back = () => whatNext('changeCredentials');
-  doManualLogin(host, username, password, (reason) => {
+  const login = doManualLogin(host, username, password, (reason) => {
     if (reason === 'error') whatNext('error');
     else DialogUtils.showToast(texts[reason], LoginError, null, back);
   });
+  void login.finally(offerWayBack());
 }
 
 /** Logs in with what was typed, and with nothing else. */
@@ -84,11 +86,11 @@ export function doManualLogin(
   user: string,
   password: string,
   onFailure: (reason: ManualLoginFailure) => void,
-): void {
+): Promise<void> {
   // One that was refused may have been mistyped, or be right by now.
   SETTINGS.validatePassword(password, 3, user);
   dropConfig();
-  void attemptLogin(
+  return attemptLogin(
     { server: hostIn(server), user, password },
     {
       goOn: confirmAndComplete,

@@ -3,6 +3,7 @@ import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
 import type { Message } from '../../core/bus.ts';
 import { handleClick } from '../../core/dom/events.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -19,6 +20,7 @@ import {
   type DeployuInit,
   type ViewRequest,
 } from '../../deploy/view-state.ts';
+import { closeTopLayer } from '../main/pages/back.ts';
 import { makePages } from './pages/index.ts';
 import type { deployuPage } from './pages/page.ts';
 import { Pager } from './pager.ts';
@@ -88,6 +90,9 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
     // The soft keyboard has taken half of the window: the field and the buttons are at the end.
     else if (message.name === 'resize') frame.loginContent.scrollTop = frame.loginContent.scrollHeight;
   });
+
+  // In the settings, it leads to the page before. Once there are pages, they have it.
+  if (!init.changeCredentials) kivo.app.onBack = () => void (closeTopLayer() || pager.current.goBack());
 
   view.signal.addEventListener('abort', endSubmission);
   view.signal.addEventListener('abort', dropImport);

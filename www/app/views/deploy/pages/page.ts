@@ -38,6 +38,11 @@ export class deployuPage {
     this.changeCredentials = changeCredentials;
   }
 
+  /** A phone's back key does what the page offers for it. */
+  goBack(): void {
+    this.kivoCancelBtn?.onClick();
+  }
+
   /** The page stands, and may take the focus. */
   onShown(): void {}
 

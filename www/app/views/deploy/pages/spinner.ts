@@ -14,7 +14,11 @@ export class deployuSpinner extends deployuPage {
     addSpinner(this.container);
     this.text = ce('p', 'gate-hint', Locale.S.Connecting, this.container);
     this.text.tabIndex = -1;
-    this.addOptionalButton('spinnerCancel', Locale.S.Cancel, () => DEPLOYU.abortImport(true));
+    this.addOptionalButton('spinnerCancel', Locale.S.Cancel, DEPLOYU.stopWaiting);
+  }
+
+  override goBack(): void {
+    if (!this.optional.get('spinnerCancel')!.hidden) DEPLOYU.stopWaiting();
   }
 
   override onShown(): void {
