@@ -135,6 +135,23 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await shows('2002');
 });
 
+test('the way back leads from a call to its page, and leaves none that a call hides', async () => {
+  const back = () => page.evaluate('_onBack()');
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' })`);
+  const pad = page.locator('.subpage .keypad');
+  await pad.waitFor();
+  await page.evaluate(softphoneRings);
+  await ann.ringing.waitFor();
+  await back();
+  await page.evaluate('call.answer()');
+  await ann.row('Bob Hale').waitFor();
+  await back();
+  await ann.button('End Call').waitFor({ state: 'hidden' });
+  await press(pad.getByRole('button', { name: '5', exact: true }));
+  await back();
+  await pad.waitFor({ state: 'hidden' });
+});
+
 test('the phone’s own dialler takes a number on demand, and 112 even without a microphone', async () => {
   const dialler = page.getByRole('status', { name: 'The phone’s dialler' });
   await page.evaluate(

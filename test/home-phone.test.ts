@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -22,6 +22,11 @@ async function swipe(page: Page, from: Point, ...points: Point[]): Promise<void>
 test('a newcomer swipes through the tour, drags a tile with a finger, and searches', async () => {
   const page = await openAs(company, browser, 'ann', { keepsTour: true });
   const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const leaveByBackKey = async (what: Locator) => {
+    await what.waitFor();
+    await page.evaluate('_onBack()');
+    await what.waitFor({ state: 'hidden' });
+  };
   await button('Next').waitFor();
   expect(await button('Skip').count()).toBe(0);
   for (const number of [2, 3, 4, 5]) {
@@ -32,9 +37,14 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
 
   await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
   await press(tile(page, 'Bob'));
-  await page.locator('.ql-shortcut').waitFor();
-  await press(button('More Button'));
-  await press(page.getByRole('menuitem', { name: 'Edit' }));
+  await leaveByBackKey(page.locator('.ql-shortcut'));
+  const edit = async () => {
+    await press(button('More Button'));
+    await press(page.getByRole('menuitem', { name: 'Edit' }));
+  };
+  await edit();
+  await leaveByBackKey(button('Done'));
+  await edit();
   await button('Done').waitFor();
   const [from, to] = [await pointOn(page, 'Bob', 0.5), await pointOn(page, 'Elin', 0.9)];
   await swipe(page, from, { x: from.x, y: from.y + 30 }, to);
@@ -46,6 +56,5 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await page.getByText('No search history').waitFor();
   await page.keyboard.type('carla');
   await page.getByRole('search').getByRole('option', { name: 'Carla Mendes' }).first().waitFor();
-  await press(button('Cancel'));
-  await page.getByRole('search').waitFor({ state: 'hidden' });
+  await leaveByBackKey(page.getByRole('search'));
 });

@@ -19,7 +19,7 @@ import { MAINMENU } from '../menu/index.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { AppMenu } from './app-menu.ts';
-import { closeTopLayer, leaveByEscape } from './pages/back.ts';
+import { closeAside, closeTopLayer, leaveByEscape } from './pages/back.ts';
 import { CallPages } from './pages/call-pages.ts';
 import { ConnectionBanner } from './connection-banner.ts';
 import { firstViewInit } from './first-view.ts';
@@ -269,7 +269,7 @@ export class MainView extends PageHost {
   override goBack(): void {
     const root = this.pageRoot;
     if (root && root.pageStack.length > 0) root.goBack();
-    else if (!closeTopLayer()) this.leavePage();
+    else if (!closeTopLayer() && !this.callPages.goBack() && !closeAside()) this.leavePage();
   }
 
   private leavePage(): void {

@@ -1,24 +1,58 @@
+import { send } from '../../../core/bus.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { isInputFocused } from '../../../core/utils/page.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
+import { activeOverlays, closeOverlay } from '../../../core/view/overlays.ts';
 import type { PageHost } from './page-host.ts';
 
 /** What takes all input while it is open. */
 const layers = 'dialog:modal, .fullscreenblocker, .contextmenu-blocker';
 /** What stands in the place of its page's content. */
 const panels = 'ferrun-chat-info:not([hidden])';
+/** What a finger opens beside the rest of the page: a message's menu, a list below a field, a message that is edited. */
+const asides = ':popover-open, .edit-text-area';
+/** Lists and tiles that are edited. */
+const edited = '.editmode, .sc-editmode';
+
+/** The page hears the key as well: it leads back only if nobody takes it. */
+let isAsking = false;
+
+function takesEscape(layer: Element): boolean {
+  isAsking = true;
+  const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+  const isTaken = !layer.dispatchEvent(escape);
+  isAsking = false;
+  return isTaken;
+}
 
 /** The way back leads out of the newest layer first, as the Escape key does. Tells whether there is one. */
 export function closeTopLayer(): boolean {
-  const layer = [...document.querySelectorAll(layers)].at(-1) ?? document.querySelector(panels);
-  layer?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
-  return layer !== null;
+  const layer = [...document.querySelectorAll(layers)].at(-1);
+  if (layer) takesEscape(layer);
+  return layer !== undefined;
+}
+
+/** What the page itself has opened goes before the page. Tells whether there was something. */
+export function closeAside(): boolean {
+  const panel = document.querySelector(panels);
+  if (panel) takesEscape(panel);
+  if (panel) return true;
+  // A mouse opens them by passing, and means the page.
+  if (METRICS.STATIC_LAYOUT) return false;
+  if ([...document.querySelectorAll(asides)].toReversed().some(takesEscape)) return true;
+  if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
+  else if (activeOverlays.searchAll) send('hideMobileSearch');
+  else if ([...document.querySelectorAll(edited)].some((list) => !list.closest('[inert]')))
+    send('quitEditMode');
+  else return false;
+  return true;
 }
 
 /** The Escape key leads back as the arrow does. In a field, it means the field. */
 export function leaveByEscape(host: PageHost, area: EventTarget): void {
   const leave = (event: KeyboardEvent) => {
-    const isForHost = event.key === 'Escape' && !event.defaultPrevented && !isInputFocused(true);
+    const isForHost = event.key === 'Escape' && !event.defaultPrevented && !isAsking && !isInputFocused(true);
     if (!isForHost || !kivo.app.userInputEnabled || host.pageStack.length === 0) return;
     event.preventDefault();
     host.goBack();

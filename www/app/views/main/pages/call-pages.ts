@@ -210,10 +210,22 @@ export class CallPages {
     setClass(ViewUtils.mainDiv, 'behind-phone-call', this.isScreenInFront && isTelephonyOnlyMode());
   }
 
+  /**
+   * A screen over the pages hides what the way back would do there. It leads from a call to them; one that rings stays
+   * until it is answered or over. Tells whether there is such a screen.
+   */
+  goBack(): boolean {
+    if (isTelephonyOnlyMode() || isSplit() || !this.isCallInFront) return false;
+    if (!this.showsRinging) CALL_UI.showView(CALL_VIEW.MAIN, false, false, true);
+    return true;
+  }
+
+  private get isCallInFront(): boolean {
+    return this.showsRinging || (this.showsInCall && !this.inCall.minimised);
+  }
+
   /** A call's, or a meeting's. */
   private get isScreenInFront(): boolean {
-    return (
-      this.showsRinging || (this.showsInCall && !this.inCall.minimised) || this.main.meetingScreen.isInFront
-    );
+    return this.isCallInFront || this.main.meetingScreen.isInFront;
   }
 }
