@@ -3,7 +3,6 @@ import type { Claims, Token } from '../../libs/ferrun-sdk.bundle/runtime/authent
 import { post, send } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { kivo } from '../core/kivo.ts';
-import { nullFunc } from '../core/namespace.ts';
 import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 import { user } from '../server/user/state.ts';
 import type { FerrunNotificationService } from './channel/notification-service.ts';
@@ -11,13 +10,6 @@ import { constants } from './constants.ts';
 import type { CloudMessage } from './conversations/records.ts';
 
 type ChatService = InstanceType<Sdk['ChatService']>;
-
-/** A gate may be shut for good while nobody waits at it. */
-function newGate(): Deferred {
-  const gate = new Deferred();
-  gate.promise.catch(nullFunc);
-  return gate;
-}
 
 export const cloud = {
   /** Where the switch stands. */
@@ -36,9 +28,9 @@ export const cloud = {
   notificationService: undefined as FerrunNotificationService | undefined,
 
   /** Opens when the token is known to be the user's. */
-  authGate: newGate(),
+  authGate: Deferred.unheard(),
   /** Opens once, when the two services exist. */
-  servicesGate: newGate(),
+  servicesGate: Deferred.unheard(),
 
   /** The conversations whose pages are open, the visible one last. */
   activeConversations: [] as string[],
@@ -50,7 +42,7 @@ export const cloud = {
 
 /** Who waits at the old gate goes on waiting at the new one. */
 export function renewAuthGate(): Deferred {
-  const [old, gate] = [cloud.authGate, newGate()];
+  const [old, gate] = [cloud.authGate, Deferred.unheard()];
   gate.promise.then(
     () => old.resolve(),
     (reason: unknown) => old.reject(reason),

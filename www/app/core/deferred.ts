@@ -14,6 +14,13 @@ export class Deferred<T = void> {
     });
   }
 
+  /** One whose failure nobody has to hear of. The page reports any other that fails with nobody waiting. */
+  static unheard<T = void>(): Deferred<T> {
+    const made = new Deferred<T>();
+    made.promise.catch(() => {});
+    return made;
+  }
+
   get settled(): boolean {
     return this.state !== 'pending';
   }

@@ -8,12 +8,12 @@ export const NO_STORAGE = 'FFPrivateWindow';
 export function startsInTurn(
   begin: (clean: boolean) => Promise<void>,
 ): Pick<StoreLifecycle, 'onStart' | 'getInitPromise'> {
-  let ready = newWait();
+  let ready = Deferred.unheard();
   let start: Promise<void> = Promise.resolve();
   return {
     getInitPromise: () => ready.promise,
     onStart(clean = false) {
-      if (ready.settled) ready = newWait();
+      if (ready.settled) ready = Deferred.unheard();
       const begun = start.then(
         () => begin(clean),
         () => begin(clean),
@@ -26,11 +26,4 @@ export function startsInTurn(
       return begun;
     },
   };
-}
-
-/** Whoever began the work hears of a failure; the others may. */
-export function newWait(): Deferred {
-  const wait = new Deferred();
-  wait.promise.catch(() => {});
-  return wait;
 }

@@ -77,7 +77,7 @@ export class Connection {
       return this.login!.promise;
     }
     this.state = 'connecting';
-    const login = (this.login = newLogin());
+    const login = (this.login = Deferred.unheard());
     try {
       const socket: RavOroSocket = new RavOroSocket(
         parameters.location,
@@ -275,7 +275,7 @@ export class Connection {
   private failLogin(reason: string): void {
     const login = this.login!;
     if (login.settled) return;
-    this.login = newLogin();
+    this.login = Deferred.unheard();
     login.reject(reason);
   }
 
@@ -321,11 +321,4 @@ function isSameLogin(before: SessionParameters, now: SessionParameters): boolean
 /** The cloud platform's chat takes the place of the server's, unless both are wanted. */
 function hasServerChat(): boolean {
   return !Ferrun.getIsEnabled() || isDualModeChat();
-}
-
-function newLogin(): Deferred {
-  const login = new Deferred();
-  // Not everybody waits for it.
-  login.promise.catch(nullFunc);
-  return login;
 }

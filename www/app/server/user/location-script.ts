@@ -10,12 +10,13 @@ import { PSP } from '../../softphone/index.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
 
-let script = pending();
+/** Most accounts go without the component. */
+let script = Deferred.unheard();
 
 /** Loads the component for emergency locations, for accounts that have the service and may use the softphone. */
 export function loadRaybaumScript(): Deferred {
   if (PSP.supported() && isPspEnabled() && hasEmergencyLocationService()) {
-    if (script.state === 'rejected') script = pending();
+    if (script.state === 'rejected') script = Deferred.unheard();
     void load(script);
   } else if (isMinServer('9.4') && (build.win10 || isWalkthroughShownForBasicUser())) {
     script.reject();
@@ -38,11 +39,4 @@ async function load(waiting: Deferred): Promise<void> {
   LOG.d('USER', 'rayBaum script loaded successfully');
   waiting.resolve();
   if (build.win10 || build.osx) RAYBAUM.launchNetworkHelper();
-}
-
-function pending(): Deferred {
-  const deferred = new Deferred();
-  // Most accounts go without the component; that is no failure that anybody has to handle.
-  deferred.promise.catch(() => {});
-  return deferred;
 }

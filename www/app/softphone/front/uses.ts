@@ -36,17 +36,11 @@ const records = new Map<number, PspUseRecord>();
 /** Each stop lets the oldest of them go on. */
 const pendingStarts: { flag: number; answer: Deferred<unknown>; replay(): void }[] = [];
 
-/** Most callers only give the order: the stack's state shows what came of it. */
-function newAnswer(): Deferred<unknown> {
-  const answer = new Deferred<unknown>();
-  answer.promise.catch(nullFunc);
-  return answer;
-}
-
 /** Starts or stops the softphone for calls. A forced start takes the line from the user's other devices. */
 export function enablePSPStack(enable = true, forceClaim = false): Promise<unknown> {
   LOG.i('PSP', `enablePSPStack(${enable}, ${forceClaim})`);
-  const answer = newAnswer();
+  // Most callers only give the order: the stack's state shows what came of it.
+  const answer = Deferred.unheard<unknown>();
   if (enable) startForCalls(forceClaim, answer);
   else stopForCalls(forceClaim, answer);
   return answer.promise;
@@ -183,7 +177,11 @@ export function continueParsingDirectory(): void {
 const isOldServer = (): boolean => /^7\.[01]\./.test(SETTINGS.getServerVersion() ?? '');
 
 /** A purpose besides calls joins a running stack, or has one started for itself. */
-function use<Result>(flag: number, request: (engine: Engine) => void, answer = newAnswer()): Promise<Result> {
+function use<Result>(
+  flag: number,
+  request: (engine: Engine) => void,
+  answer = Deferred.unheard<unknown>(),
+): Promise<Result> {
   if (isUsedFor(flag)) {
     LOG.i('PSP', `PSP already started for purpose ${flag}`);
     answer.resolve(undefined);
