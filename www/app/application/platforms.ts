@@ -6,6 +6,7 @@ import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
 import type { StartCall } from './start.ts';
+import { fromJson } from '../core/utils/records.ts';
 
 /** Operations that only the macOS and iOS shells have. */
 interface AppleShell {
@@ -22,11 +23,7 @@ export function beforeSettings({ staticData }: StartCall): void {
 }
 
 function windowsVersion(staticData: string): unknown {
-  try {
-    return JSON.parse(staticData)?.winVersion;
-  } catch {
-    return undefined;
-  }
+  return Object(fromJson(staticData)).winVersion;
 }
 
 /** A phone's call link may ask to dial at once; the softphone then takes the call. */

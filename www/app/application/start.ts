@@ -23,6 +23,7 @@ import { linkForLog } from './requests/open-requests.ts';
 import { watchForUpdate } from './update-check.ts';
 import { showConnecting } from '../views/deploy/connecting.ts';
 import { startNativeEngine } from '../softphone/native/engine.ts';
+import { fromJson } from '../core/utils/records.ts';
 
 /** A server that takes longer, in ms, may take half a minute: the user sees what the app waits for. */
 const SHORT_WAIT = 500;
@@ -236,9 +237,5 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
 
 /** What the notice or push that has started the app is about. */
 function readPayload(loadUrl: string): NotificationAction {
-  try {
-    return { ...JSON.parse(loadUrl) };
-  } catch {
-    return {};
-  }
+  return { ...Object(fromJson(loadUrl)) };
 }

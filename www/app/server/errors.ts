@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { stringifyError } from '../core/utils/records.ts';
+import { fromJson, isObject, stringifyError } from '../core/utils/records.ts';
 
 /** The kinds of failure that models and screens tell apart. */
 export const ERROR_TYPE = {
@@ -68,6 +68,12 @@ export const ObjectNotFoundError = errorClass(ERROR_TYPE.OBJECTNOTFOUND);
 
 export function isServerError(value: unknown): value is ServerError {
   return typeof value === 'object' && value !== null && Object.hasOwn(value, 'errorType');
+}
+
+/** What the server has said to a request that it refused; undefined where that is no record. */
+export function refusalIn(error: unknown): { code?: number; message?: string } | undefined {
+  const said = fromJson((error as ServerError<HttpFailure> | undefined)?.data?.body);
+  return isObject(said) ? said : undefined;
 }
 
 /** Throws a new instance of an error class, or any other value itself. */

@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { isRecord } from '../core/utils/records.ts';
+import { fromJson, isRecord } from '../core/utils/records.ts';
 
 export const TAG = 'ShortcutsModel';
 
@@ -115,7 +115,7 @@ export function nameIsTaken(
 /** An entry as the server, the device or the settings hand it over. What can't be read is left where it is. */
 export function readEntry(received: unknown): ShortcutEntry | undefined {
   if (!isRecord(received)) return undefined;
-  const value = typeof received.value === 'string' ? parse(received.value) : received.value;
+  const value = typeof received.value === 'string' ? fromJson(received.value) : received.value;
   if (isRecord(value)) return { ...received, value } as unknown as ShortcutEntry;
   LOG.w(TAG, `The shortcut ${String(received.key)} can't be read, and is skipped`);
   return undefined;
@@ -133,12 +133,4 @@ export function packedForDevice(entry: ShortcutEntry): ShortcutEntry {
 export function unpacked(entry: ShortcutEntry): ShortcutEntry {
   const { rules, ...value } = entry.value as ShortcutValue & { rules?: Rules };
   return { ...entry, ...rules, value };
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

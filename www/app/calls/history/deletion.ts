@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import type { HttpFailure, ServerError } from '../../server/errors.ts';
+import { refusalIn } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import type { CallListType } from './entry.ts';
@@ -33,12 +33,4 @@ function report(error: unknown, text: string): never {
   LOG.e(TAG, `Deleting call logs failed: ${stringifyError(refusal ?? error)}`);
   autoDismissToast(Number(refusal?.code) === 500 ? Locale.S.CallLogServerError : text);
   throw refusal ?? error;
-}
-
-function refusalIn(error: unknown): { code?: unknown; message?: unknown } | undefined {
-  try {
-    return JSON.parse((error as ServerError<HttpFailure>).data!.body) ?? undefined;
-  } catch {
-    return undefined;
-  }
 }

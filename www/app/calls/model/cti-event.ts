@@ -1,4 +1,4 @@
-import { safeKeys } from '../../core/utils/records.ts';
+import { fromJson, isRecord, safeKeys } from '../../core/utils/records.ts';
 
 type Role = 'CALLING' | 'CALLED' | 'CONNECTED' | 'OTHER' | 'ORIG_DEST' | 'DROPPED';
 
@@ -32,16 +32,11 @@ export type CtiCallEvent = Readonly<Partial<Record<Field, string>>>;
 
 /** None for a text that holds no record. Numbers become texts, and what is neither is left out. */
 export function readCtiEvent(json: string): CtiCallEvent | undefined {
-  let received: unknown;
-  try {
-    received = JSON.parse(json);
-  } catch {
-    return undefined;
-  }
-  if (typeof received !== 'object' || !received || Array.isArray(received)) return undefined;
+  const received = fromJson(json);
+  if (!isRecord(received)) return undefined;
   const event: Record<string, string> = {};
   for (const name of safeKeys(received)) {
-    const value = (received as Record<string, unknown>)[name];
+    const value = received[name];
     if (typeof value === 'string' || typeof value === 'number' || value === true) event[name] = String(value);
   }
   return event;

@@ -1,5 +1,6 @@
 import { kivo } from '../kivo.ts';
 import { isDesktopHost } from './shell.ts';
+import { fromJson } from '../utils/records.ts';
 
 /** The shell's answers as promises. */
 export const qd$ = {
@@ -60,10 +61,7 @@ async function loadTextFile(name: string, json?: boolean): Promise<unknown> {
       );
   if (!json) return text ?? '';
   if (!text) return null;
-  try {
-    return JSON.parse(text);
-  } catch {
-    // The parser's own message quotes the text, which may hold secrets.
-    throw new Error(`${name} is no JSON`);
-  }
+  const value = fromJson(text);
+  if (value === undefined) throw new Error(`${name} is no JSON`);
+  return value;
 }

@@ -1,5 +1,6 @@
 import { LOG } from '../log.ts';
 import { quendar } from './shell.ts';
+import { fromJson } from '../utils/records.ts';
 
 const urlHandlers = new Map<string, (url: string) => void>();
 const messageHandlers = new Map<string, (message: unknown) => void>();
@@ -33,14 +34,9 @@ export const remoteViews = {
   onRemoteMsg(id: string, text: string): void {
     const handler = messageHandlers.get(id);
     if (!handler) return;
-    let message: unknown;
-    try {
-      message = JSON.parse(text);
-    } catch {
-      LOG.w('Plugin', `onRemoteMsg: what ${id} sent is no JSON`);
-      return;
-    }
-    handler(message);
+    const message = fromJson(text);
+    if (message === undefined) LOG.w('Plugin', `onRemoteMsg: what ${id} sent is no JSON`);
+    else handler(message);
   },
   onCallbackUrl(id: string, url: string): void {
     urlHandlers.get(id)?.(url);

@@ -1,3 +1,5 @@
+import { fromJson } from './records.ts';
+
 /** Stored chats keep their participants' logins as one text. */
 export function participantsForDb(participants?: readonly string[] | null): string {
   return participants?.join(',') ?? '';
@@ -36,12 +38,8 @@ export function conversationFromDbRow({ id, participants, corrId, roomIds }: Con
 }
 
 function roomIdsIn(text: string): RoomId[] {
-  try {
-    const ids: unknown = JSON.parse(text);
-    return Array.isArray(ids) ? ids : [];
-  } catch {
-    return [];
-  }
+  const ids = fromJson(text);
+  return Array.isArray(ids) ? ids : [];
 }
 
 interface ChatElement {

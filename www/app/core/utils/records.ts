@@ -18,6 +18,18 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return isObject(value) && !Array.isArray(value);
 }
 
+/**
+ * What a JSON text spells; undefined for any other. The parser's own complaint would quote the text, which may hold
+ * secrets.
+ */
+export function fromJson(text: unknown): unknown {
+  try {
+    return JSON.parse(text as string);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Text from a field that may hold anything. */
 export function asText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';

@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { isObject } from '../../core/utils/records.ts';
+import { fromJson, isObject } from '../../core/utils/records.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -56,11 +56,9 @@ function authorization({ auth, username, password }: ConfigRequest): string | un
 }
 
 function parse(text: string, url: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isObject(value) ? value : null;
-  } catch {
+  const value = fromJson(text);
+  if (value === undefined) {
     LOG.e('deployu', `Unable to parse response: ${text.length} characters from ${hostOf(url)}`);
-    return null;
   }
+  return isObject(value) ? value : null;
 }

@@ -1,5 +1,6 @@
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { isHost } from '../links.ts';
+import { fromJson } from '../../core/utils/records.ts';
 
 /** Who is to be imported: as typed, as stored, or as a former client has left it. */
 export interface ImportCredentials {
@@ -43,12 +44,7 @@ export function renamed(credentials: Login, username: string): Login {
 
 /** What a company has prepared a device with; nothing when it is no JSON or names no server. */
 export function readSimpleDeployment(text: string): ImportCredentials | undefined {
-  let data: Record<string, unknown>;
-  try {
-    data = Object(JSON.parse(text));
-  } catch {
-    return undefined;
-  }
+  const data: Record<string, unknown> = Object(fromJson(text));
   const textAt = (name: string) => (typeof data[name] === 'string' ? data[name] : '');
   const host = textAt('host');
   return host ? { host, username: textAt('username'), password: textAt('password') } : undefined;

@@ -1,5 +1,6 @@
 import type { AnswerSlot } from '../../core/bridge/answers.ts';
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 
 /**
  * The native part of the phone app. It answers at once, or later by calling a member of `kivo` or of the
@@ -103,12 +104,9 @@ export const zamPlugin = (): ZamPlugin => host.zamPlugin;
 export const ask = <Answer>(slot: AnswerSlot<[Answer]>, send: () => void): Promise<Answer> =>
   new Promise((resolve, reject) => slot.request(send, resolve, reject));
 
-/** Malformed text gives no value. The log doesn't quote it, since it may hold secrets. */
+/** Malformed text gives no value. */
 export function parseAnswer(operation: string, text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    LOG.e('JSON parse error', `${operation} gave no JSON`);
-    return undefined;
-  }
+  const answer = fromJson(text);
+  if (answer === undefined) LOG.e('JSON parse error', `${operation} gave no JSON`);
+  return answer;
 }

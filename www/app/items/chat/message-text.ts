@@ -1,6 +1,7 @@
 import { chatMessageText, type ChatMessage } from '../../chat/texts.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
+import { fromJson, isObject } from '../../core/utils/records.ts';
 
 /** A message of the company's server or of the cloud platform, as far as its text goes. */
 export interface WordedMessage extends Omit<ChatMessage, 'message'> {
@@ -87,12 +88,8 @@ function answerIn(text: unknown): string {
 
 /** The record or list that a text spells; nothing for any other. */
 function parsed(text: unknown): { body?: unknown; content?: { body?: unknown } } | undefined {
-  try {
-    const value: unknown = typeof text === 'string' && JSON.parse(text);
-    return typeof value === 'object' && value ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = typeof text === 'string' ? fromJson(text) : undefined;
+  return isObject(value) ? value : undefined;
 }
 
 function unescaped(text: string): string {

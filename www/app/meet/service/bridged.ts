@@ -3,8 +3,8 @@ import { LOG } from '../../core/log.ts';
 import type { HttpFailure, ServerError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
-import { readJson } from './direct.ts';
 import { NOT_OFFERED } from './state.ts';
+import { refusalIn } from '../../server/errors.ts';
 
 // Requests that the client service server answers for the service, on the user's behalf.
 
@@ -52,8 +52,8 @@ export function failureOf(error: unknown): {
   code: number | undefined;
   message: string;
 } {
-  const { status, body } = (error as ServerError<HttpFailure> | undefined)?.data ?? {};
-  const { code, message } = Object(readJson(body));
+  const { status } = (error as ServerError<HttpFailure> | undefined)?.data ?? {};
+  const { code, message } = refusalIn(error) ?? {};
   return { status, code, message: String(message ?? '') };
 }
 

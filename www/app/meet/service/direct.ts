@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { alt, logRequestTime } from '../../core/tracing/usage-metrics.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { service } from './state.ts';
+import { fromJson } from '../../core/utils/records.ts';
 
 // Requests to the service's own API. They reject with the text of the answer.
 
@@ -58,7 +59,7 @@ async function send(
     xhr.onloadend = resolve;
     xhr.send(body);
   });
-  const answer = xhr.status === 200 ? readJson(xhr.responseText) : undefined;
+  const answer = xhr.status === 200 ? fromJson(xhr.responseText) : undefined;
   count(counter, answer !== undefined, Date.now() - sentAt);
   if (answer === undefined) {
     LOG.e(TAG, `${method} ${url} failed with status ${xhr.status}: ${xhr.responseText}`);
@@ -66,15 +67,6 @@ async function send(
   }
   LOG.d(TAG, `Completed REST request to ${method} ${url} ${xhr.status}`);
   return answer;
-}
-
-/** Nothing for what is no JSON text. */
-export function readJson(text: unknown): unknown {
-  try {
-    return JSON.parse(text as string);
-  } catch {
-    return undefined;
-  }
 }
 
 /** Not every request is in the catalogue of usage metrics. */

@@ -2,11 +2,12 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { user } from '../../server/user/state.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { model } from '../channels/state.ts';
-import { post, postDelete, readJson, request, uploadImage } from './direct.ts';
+import { post, postDelete, request, uploadImage } from './direct.ts';
 import { service } from './state.ts';
 import { refreshOauthToken } from './token.ts';
 import { MEET_MODEL } from '../channel-meets/index.ts';
@@ -55,7 +56,7 @@ function send(kind: Kind, path: string, counter: string, body: unknown, token: s
 }
 
 function isInvalidToken(failure: unknown): boolean {
-  const { error, code } = Object(readJson(failure));
+  const { error, code } = Object(fromJson(failure));
   return error === 'invalid_token' || code === 'RESPONSE_ERROR_INVALID_TOKEN';
 }
 

@@ -1,9 +1,10 @@
 import { build, isPlainPage } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { bridgePost, bridgePostDelete, bridgeRequest, offered } from './bridged.ts';
 import { getOrgId } from './deployment.ts';
-import { readJson, request } from './direct.ts';
+import { request } from './direct.ts';
 import { loggedIn } from './login.ts';
 import { path } from './path.ts';
 import { service } from './state.ts';
@@ -107,7 +108,7 @@ export async function getMeetParticipants(id: Id): Promise<unknown> {
       bridgeRequest(path`meets/${id}/users?noredirect=true`, 'QuilloGetMeetParticipants'),
     );
     const text = await askConference(participants.href, personalId, 'QuilloGetMeetParticipantsDirect');
-    const list = readJson(text);
+    const list = fromJson(text);
     if (list === undefined) LOG.e('MEET_MODEL', `Invalid response to participants request: ${text}`);
     return list ?? [];
   } catch (error) {
@@ -119,7 +120,7 @@ export async function getMeetParticipants(id: Id): Promise<unknown> {
 /** Asks the conferencing server at an address that one of its records names. */
 export async function zebRequest(url: string, personalId: Id = ''): Promise<unknown> {
   const fresh = build.browser ? `${url}${url.includes('?') ? '&' : '?'}cacheoverride=${Math.random()}` : url;
-  const answer = readJson(await askConference(fresh, personalId, 'ZEBRequest'));
+  const answer = fromJson(await askConference(fresh, personalId, 'ZEBRequest'));
   if (answer === undefined) LOG.e('davavaservice', `Invalid response from ${url}`);
   return answer ?? {};
 }

@@ -2,6 +2,7 @@ import { numberAndPin } from '../../calls/voicemail/mailbox.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import { USER } from '../user/index.ts';
 import { ErrorResponseError } from '../errors.ts';
 import { openXHR } from './open.ts';
@@ -233,7 +234,8 @@ function decoded({ responseText: text }: XMLHttpRequest): string {
 function readJson(request: XMLHttpRequest, errorLine: string): unknown {
   const text = decoded(request);
   if (!text) return undefined;
-  const reply = JSON.parse(text);
+  const reply = fromJson(text);
+  if (reply === undefined) throw new SyntaxError('The reply is no JSON');
   if (!reportsError(Object(reply))) return reply;
   const line = `${errorLine}:  ${text}`;
   LOG.e('comms', line);

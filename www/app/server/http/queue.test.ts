@@ -118,6 +118,14 @@ test.each<[reply: string, outcome: object]>([
   expect(await settled).toEqual(outcome);
 });
 
+test('a reply that is no JSON stands in no log: it may be a secret', async () => {
+  const reply = post('ask');
+  await turn();
+  request('ask').answer(200, 'qT7-4711');
+  await expect(reply).rejects.toEqual({ errorType: -1, data: 'qT7-4711' });
+  expect(client.device.logged.join()).not.toContain('4711');
+});
+
 test('the account’s credential goes to its own server only', async () => {
   const { COMMS, SERVICES, USER } = client;
   USER.account = { voiceMailbox: '2001', vmPassword: '1234' };

@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { PSP_IDS, PSP_NAMES } from './ids.ts';
+import { fromJson } from '../../core/utils/records.ts';
 
 type PropertyName = keyof typeof PSP_IDS.Properties;
 const structured = ['CallList', 'CallLocalAudioStats', 'CallRemoteAudioStats'] as const;
@@ -49,13 +50,10 @@ export function messageText(messageId: number, properties?: Request | string): s
   return JSON.stringify({ messageId, properties: map(PSP_IDS.Properties, properties) });
 }
 
-/** The parser's complaint would quote the text, which may hold secrets. */
 export function readMessage(message: string | PspMessage): PspMessage {
-  try {
-    return typeof message === 'string' ? JSON.parse(message) : message;
-  } catch {
-    throw new Error('A message of the stack is no JSON');
-  }
+  const read = typeof message === 'string' ? fromJson(message) : message;
+  if (read === undefined) throw new Error('A message of the stack is no JSON');
+  return read as PspMessage;
 }
 
 export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));

@@ -2,6 +2,7 @@ import { cbc } from '@noble/ciphers/aes.js';
 import { unzipSync } from 'fflate';
 import { LOG } from '../../core/log.ts';
 import { convertBase64StringToBinary } from '../../core/text/bytes.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { readContacts } from '../contacts/record.ts';
 import type { ContactFull } from '../contacts/types.ts';
@@ -111,7 +112,9 @@ function unzip(bytes: Uint8Array): unknown {
   try {
     const entry = unzipSync(bytes, { filter: ({ name }) => name === ENTRY })[ENTRY];
     if (!entry) throw new Error(`there is no ${ENTRY}`);
-    return JSON.parse(new TextDecoder().decode(entry));
+    const value = fromJson(new TextDecoder().decode(entry));
+    if (value === undefined) throw new Error('it holds no JSON');
+    return value;
   } catch (error) {
     throw new DirectoryFailure(DirectoryResult.FAILED_ZIP_ERROR, `The archive can't be read: ${error}`);
   }

@@ -1,7 +1,7 @@
-import type { Deferred } from '../../core/deferred.ts';
+import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import type { MigratedStore, StoreName } from '../datastore.ts';
-import { newWait } from '../starts.ts';
 import { result } from './requests.ts';
 import { write } from './run.ts';
 import { valueKey } from './values.ts';
@@ -10,17 +10,18 @@ const TAG = 'IndexedDB';
 
 /** Settled once the rows of an earlier version are in, or cannot be had. */
 export const dbMigrationDeferred: Record<MigratedStore, Deferred> & Partial<Record<StoreName, Deferred>> = {
-  chat_conversations: newWait(),
-  chat_history: newWait(),
-  general_store: newWait(),
+  chat_conversations: Deferred.unheard(),
+  chat_history: Deferred.unheard(),
+  general_store: Deferred.unheard(),
 };
 
 /** Rows of an earlier version's store, as JSON text from the host shell. They already have this version's shape. */
 export async function onMigrationData(text: string, name: StoreName, open: Promise<void>): Promise<void> {
-  if (!dbMigrationDeferred[name] || dbMigrationDeferred[name].settled) dbMigrationDeferred[name] = newWait();
+  if (!dbMigrationDeferred[name] || dbMigrationDeferred[name].settled)
+    dbMigrationDeferred[name] = Deferred.unheard();
   const wait = dbMigrationDeferred[name];
   try {
-    const rows: unknown = JSON.parse(text);
+    const rows = fromJson(text);
     if (!Array.isArray(rows) || !rows.length) throw new Error('no rows');
     LOG.d(TAG, `onMigrationData -> parsedData length: ${rows.length} ${name}`);
     await open;

@@ -5,6 +5,7 @@ import type { KeyedRows } from '../keyed.ts';
 import type { SqlRow, SqlValue } from './platform.ts';
 import { change, read, select, TAG, type Statement } from './run.ts';
 import { tables } from './schema.ts';
+import { fromJson } from '../../core/utils/records.ts';
 
 // The common operations on one table. Only names of the schema go into a statement; all else is a parameter.
 
@@ -82,13 +83,10 @@ export function empty(name: StoreName): Promise<void> {
 /** What a column holds as JSON text, as a list of one. Of none where it is broken: the other rows still load. */
 export function parsed<Value = unknown>(name: StoreName, text: string | null | undefined): Value[] {
   if (!text) return [];
-  try {
-    return [JSON.parse(text)];
-  } catch {
-    // The parser's own message would quote the text.
-    LOG.e(TAG, `A row of ${name} holds no JSON and is left out`);
-    return [];
-  }
+  const value = fromJson(text);
+  if (value !== undefined) return [value as Value];
+  LOG.e(TAG, `A row of ${name} holds no JSON and is left out`);
+  return [];
 }
 
 /** As `parsed`, where anything but a record is broken too. */

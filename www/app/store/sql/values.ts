@@ -4,6 +4,7 @@ import { numbered } from '../rules.ts';
 import type { SqlValue } from './platform.ts';
 import { deletion, one, putAll, replacements, type Row } from './rows.ts';
 import { change, select } from './run.ts';
+import { fromJson } from '../../core/utils/records.ts';
 
 /** Records and lists are kept as JSON text, all else as it is. */
 export function valueRow(id: number, additionalId: number, value: unknown): Row {
@@ -32,13 +33,10 @@ function parseOrNull(text: string): unknown {
   }
 }
 
-/** Fails without the parser's own message, which would quote the text. */
 function parseValue(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new SyntaxError('A stored value is no JSON');
-  }
+  const value = fromJson(text);
+  if (value === undefined) throw new SyntaxError('A stored value is no JSON');
+  return value;
 }
 
 async function replaceValueArray(id: number, items: object): Promise<void> {

@@ -1,3 +1,4 @@
+import { fromJson } from '../../../core/utils/records.ts';
 /** Whom the login page offers to sign in again. */
 interface PreviousSession {
   hostname?: string;
@@ -14,7 +15,7 @@ export function hasPreviousSession(): boolean {
 
 export function previousSession(): PreviousSession | undefined {
   const text = localStorage.getItem(KEY);
-  return text ? parse(text) : undefined;
+  return text ? Object(fromJson(text)) : undefined;
 }
 
 export function storePreviousSession(session: PreviousSession): void {
@@ -24,12 +25,4 @@ export function storePreviousSession(session: PreviousSession): void {
 export function markAuthenticated(): void {
   const previous = previousSession();
   if (previous) storePreviousSession({ ...previous, authenticated: true });
-}
-
-function parse(text: string): PreviousSession {
-  try {
-    return Object(JSON.parse(text));
-  } catch {
-    return {};
-  }
 }

@@ -8,11 +8,11 @@ import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { PROTOCOLCHECK } from '../../../core/utils/protocol-check.ts';
+import { fromJson } from '../../../core/utils/records.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { joinAnswerOf, TAG, type MeetRecord } from '../../../meet/meets/record.ts';
 import { webAddressOf } from '../../../meet/meets/web-address.ts';
-import { readJson } from '../../../meet/service/direct.ts';
 import { COMMS } from '../../../server/http/index.ts';
 import { zamServer } from '../../../server/settings/account.ts';
 import { meetButtonName } from './buttons.ts';
@@ -119,7 +119,7 @@ export class MeetSharing {
       return post('davavaChatStarted');
     }
     if (!this.frame || source !== this.frame.contentWindow || typeof data !== 'string') return;
-    const said = readJson(data);
+    const said = fromJson(data);
     if (said === undefined) return LOG.i(TAG, 'The sharing frame has sent a text that is no JSON');
     const { pid, port } = Object(said);
     if (String(pid) !== new URL(this.frame.src).searchParams.get('pid')) LOG.i(TAG, 'not my frame');

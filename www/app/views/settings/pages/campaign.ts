@@ -5,6 +5,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { reportException } from '../../../core/namespace.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { stdHeader } from '../../header/std-header.ts';
+import { fromJson } from '../../../core/utils/records.ts';
 
 type Texts = Partial<Record<string, string>>;
 
@@ -50,7 +51,7 @@ export function viewcampaign(view: JSView, { campaign: { id, props } }: { campai
   stdHeader(view, { title }).container.append(frame);
 
   const onMessage = ({ source, data }: MessageEvent) => {
-    const { wvname, msg } = source === frame.contentWindow ? recordIn(data) : ({} as Record<string, unknown>);
+    const { wvname, msg } = Object(source === frame.contentWindow && fromJson(data));
     if (wvname !== 'campaign') return;
     if (msg === 'back') kivo.app.onBack();
     else if (msg === 'init') post({ message: 'setLocale', locale });
@@ -63,16 +64,7 @@ export function viewcampaign(view: JSView, { campaign: { id, props } }: { campai
 
 function textsOf(strings: unknown): Texts {
   const { LL, LO } = kivo.platformData ?? {};
-  const all = recordIn(strings);
+  const all: Record<string, unknown> = Object(fromJson(strings));
   const language = Object.keys(all).findLast((key) => key === LL || key === `${LL}.${LO}`) ?? 'en';
   return { ...Object(all[language]) };
-}
-
-/** An empty one for whatever is no JSON text. */
-function recordIn(text: unknown): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(text as string));
-  } catch {
-    return {};
-  }
 }
