@@ -149,6 +149,16 @@ test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   expect(await histories()).toEqual([`bob: a | ${expected}`]);
 });
 
+test('an answer from another device reads the conversation, an auto reply doesn’t', async () => {
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  await hear(['autoReplyChatMessage', text('1', 'me', 'Away')[1]]);
+  expect(CHATMODEL.getUnreadChatCount()).toBe(1);
+  await hear(text('1', 'me', 'b'));
+  expect(CHATMODEL.getUnreadChatCount()).toBe(0);
+  await CHATMODEL.onStart();
+  expect(CHATMODEL.getUnreadChatCount()).toBe(0);
+});
+
 test('sends without a room share one request, and a refusal stores nothing', async () => {
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));
   CHATMODEL.onNewWSPConnection(true);

@@ -6,10 +6,10 @@ import { alt } from '../core/tracing/usage-metrics.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import { constants, TAG } from './constants.ts';
 import { addRoomToConversation, createConversationForRoom, matchConversation } from './conversations.ts';
-import { addToHistory } from './history.ts';
+import { addToHistory, getChatMessages } from './history.ts';
 import { recordParticipantChange } from './membership.ts';
 import { ownLogin, withUser } from './participants.ts';
-import { announce } from './reading.ts';
+import { announce, markChatsAsRead } from './reading.ts';
 import type { ActiveRoom, CorrId, NewMessage, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf } from './rooms.ts';
 import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
@@ -76,10 +76,19 @@ async function file(fresh: NewMessage, room: ActiveRoom): Promise<Filed | undefi
   const message = await addToHistory(inStoredForm(fresh), convId);
   if (!message) return undefined;
   if (!message._read) announce(message);
+  else if (fresh._messageType === 'chatMessage') await readElsewhere(convId);
   const filed = { convId, corrId: room.corrId, roomId: room.roomId, groupChat: room.isGroupChat, message };
   postChange({ type: constants.CHAT_MESSAGE, ...filed });
   kivo.logCheckpoint(alt.checkpoint.ChatReceived);
   return filed;
+}
+
+/** Whoever has answered on another device has read there. */
+async function readElsewhere(convId: number): Promise<void> {
+  if (!chat.summaryCache.get(convId)?.getUnread()) return;
+  await getChatMessages(convId)
+    .then(markChatsAsRead)
+    .catch(logFailure('The conversation was not marked as read'));
 }
 
 /** The same people land in the same history. A new one begins with who has come and gone so far. */
