@@ -22,6 +22,7 @@ export interface PresenceRequest {
 /** Somebody who may see the user's presence, or asks to. */
 export class WhiteListContent extends ContactContent {
   declare item: { contact: Person | null; readFlag?: number; time?: number };
+  private answer: Promise<void> | undefined;
 
   constructor(record: PresenceRequest | Person) {
     const request = 'contactLogin' in record ? record : undefined;
@@ -72,10 +73,15 @@ export class WhiteListContent extends ContactContent {
     return this.isRequest;
   }
   acceptRequest(): Promise<void> {
-    return changeSharing('show', this.item.contact);
+    return this.answerWith('show');
   }
   rejectRequest(): Promise<void> {
-    return changeSharing('reject', this.item.contact);
+    return this.answerWith('reject');
+  }
+  /** The row stays until the server has heard it: a second press meanwhile says nothing new. */
+  private answerWith(change: 'show' | 'reject'): Promise<void> {
+    this.answer ??= changeSharing(change, this.item.contact).finally(() => (this.answer = undefined));
+    return this.answer;
   }
 
   override getCommunicationActionFunctions(): null {
