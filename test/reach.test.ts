@@ -143,7 +143,10 @@ describe('in the browser', () => {
     for (const from of ['dev', 'farid']) actions.askForPresence({ from, to: 'ann' });
     await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(3);
     await show(page, 'notifications');
-    await page.locator('.line', { hasText: 'Bob Hale' }).getByRole('button', { name: /Accept/ }).dblclick();
+    await page
+      .locator('.line', { hasText: 'Bob Hale' })
+      .getByRole('button', { name: /Accept/ })
+      .dblclick();
     await seen(/In office|Busy/).waitFor();
     const additions = company.servers.arrivals.all.filter(({ name }) => name.endsWith('/whitelist/add'));
     expect(additions).toHaveLength(1);

@@ -36,7 +36,26 @@ export function moved<Item>(
   const [start, end] = [from, to].map((place) => loose.indexOf(items[place]!));
   if (start! < 0 || end! < 0) return items;
   loose.splice(end!, 0, ...loose.splice(start!, 1));
-  return items.map((item) => (isFixed(item) ? item : loose.shift()!));
+  return aroundFixed(items, loose, isFixed);
+}
+
+/** The list without one item. Fixed items keep their places here, too: the others close the gap. */
+export function without<Item>(
+  items: readonly Item[],
+  gone: Item,
+  isFixed: (item: Item) => boolean,
+): readonly Item[] {
+  const stays = (item: Item) => item !== gone && isFixed(item);
+  const loose = items.filter((item) => item !== gone && !stays(item));
+  return aroundFixed(items, loose, stays);
+}
+
+function aroundFixed<Item>(
+  places: readonly Item[],
+  loose: Item[],
+  isFixed: (item: Item) => boolean,
+): readonly Item[] {
+  return places.flatMap((item) => (isFixed(item) ? [item] : loose.splice(0, 1)));
 }
 
 /** So much of a tile's width, at each of its sides, makes the dragged one move. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isSame, nameIsTaken, readEntry, type ShortcutEntry, type ShortcutValue } from './entry.ts';
-import { closingGaps, dropTarget, makingRoom, moved } from './order.ts';
+import { closingGaps, dropTarget, makingRoom, moved, without } from './order.ts';
 import { duplicatesIn } from './validate.ts';
 
 const marker: ShortcutEntry = { key: 'local_shortcut', value: { type: 'synced' } };
@@ -36,6 +36,15 @@ test.each([
   ['aXbc', 0, 1, 'aXbc'],
 ])('in %s, moving %i to %i steps over what is fixed: %s', (tiles, from, to, result) => {
   expect(moved([...tiles], from, to, (tile) => tile === 'X').join('')).toBe(result);
+});
+
+test.each([
+  ['aXbc', 'a', 'bXc'],
+  ['abX', 'a', 'bX'],
+  ['aX', 'a', 'X'],
+  ['aXb', 'X', 'ab'],
+])('in %s, what is fixed stays where it is without %s: %s', (tiles, gone, result) => {
+  expect(without([...tiles], gone, (tile) => tile === 'X').join('')).toBe(result);
 });
 
 test.each<[ShortcutValue, ShortcutValue, boolean]>([

@@ -8,7 +8,7 @@ import { UpdateShortcutDialog } from '../../items/shortcut/update-dialog.ts';
 import { tellNameIsTaken } from '../../shortcuts/add.ts';
 import { nameIsTaken, pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
-import { moved } from '../../shortcuts/order.ts';
+import { moved, without } from '../../shortcuts/order.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import type { Grid } from './grid.ts';
 import type { Tile } from './tile.ts';
@@ -69,7 +69,7 @@ export class Editing {
   }
 
   remove(tile: Tile): void {
-    if (!tile.isLocked) this.grid.show(this.grid.tiles.filter((other) => other !== tile));
+    if (!tile.isLocked) this.grid.show(without(this.grid.tiles, tile, ({ isFixed }) => isFixed));
   }
 
   rename(tile: Tile): void {
