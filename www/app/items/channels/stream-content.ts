@@ -1,4 +1,3 @@
-import { delay } from 'es-toolkit';
 import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { enableUserInput } from '../../core/input/user-input.ts';
@@ -9,6 +8,7 @@ import { dateString } from '../../core/text/times.ts';
 import { setContactColor } from '../../core/utils/names.ts';
 import type { Range } from '../../core/utils/search.ts';
 import { METRICS } from '../../core/view/metrics.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { tellFailure } from '../../meet/channels/notices.ts';
 import { isInvitation, isOwnedBy, type Binder, type ChannelRecord } from '../../meet/channels/record.ts';
@@ -184,7 +184,7 @@ export class StreamContent extends BaseContentInterface {
     enableUserInput(false);
     setTimeout(() => enableUserInput(true), INPUT_PAUSE);
     if (!(await this.open(false, origin, true))) return;
-    await delay(slots.PLATFORM_PLUGIN && !METRICS.STATIC_LAYOUT ? NATIVE_PAUSE : 0);
+    await pause(slots.PLATFORM_PLUGIN && !METRICS.STATIC_LAYOUT ? NATIVE_PAUSE : 0);
     DAVAVA.showMeetTab(this.item, origin);
   }
 

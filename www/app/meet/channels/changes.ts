@@ -1,6 +1,6 @@
-import { delay } from 'es-toolkit';
 import { kivo } from '../../core/kivo.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import {
@@ -29,7 +29,7 @@ export type ChannelRef = { binder: { id: string } };
 type Addressed = { unique_id: string };
 
 async function refreshSoon(refresh = refreshChannels): Promise<void> {
-  await delay(LIST_LAG);
+  await pause(LIST_LAG);
   await refresh();
 }
 

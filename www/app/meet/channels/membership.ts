@@ -1,9 +1,9 @@
-import { delay } from 'es-toolkit';
 import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
@@ -82,7 +82,7 @@ export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
   await refreshChannels();
   if (getChannelForID(CID)) return;
   LOG.d('Davava', 'onChannelInvite() - New channel not found, trying again');
-  await delay(LIST_LAG);
+  await pause(LIST_LAG);
   await refreshChannels();
 }
 

@@ -1,10 +1,10 @@
-import { delay } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -136,7 +136,7 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
       return claimId;
     }
     if (!isSettled() && failures > RETRIES) break;
-    if (!isSettled()) await delay(failures * 1000);
+    if (!isSettled()) await pause(failures * 1000);
     if (isSettled()) return claimId;
   }
   throw NO_ANSWER;

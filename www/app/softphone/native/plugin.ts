@@ -1,7 +1,7 @@
-import { delay } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { stackStates } from '../constants.ts';
 import { front, isPSPReady } from '../front/state.ts';
 import { PSP_IDS } from './ids.ts';
@@ -108,6 +108,6 @@ async function waitForPSP({ step, limit }: typeof CALL_WAIT): Promise<void> {
   const isSettled = () =>
     front.state === PSP_Ready || (front.state < 0 && front.state !== PSP_RegistrationLost);
   let waited = 0;
-  for (; waited < limit && !isSettled(); waited += step) await delay(step);
+  for (; waited < limit && !isSettled(); waited += step) await pause(step);
   LOG.d(TAG, ` waitForPSP() - No longer waiting for PSP (waited: ${waited}, wait limit: ${limit})`);
 }

@@ -1,4 +1,3 @@
-import { delay } from 'es-toolkit';
 import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
@@ -10,6 +9,7 @@ import { play, soundOfKey } from './sounds.ts';
 import { readStatistics } from './statistics.ts';
 import { SoundTypes } from './types.ts';
 import type { CallStateName, EndName, Named, PhoneConfig, PhoneListeners } from './types.ts';
+import { pause } from '../../core/utils/waiting.ts';
 
 /** What a call needs of its phone. */
 export interface Line {
@@ -181,7 +181,7 @@ export class SipCall {
     if (!conference) return this.mixWith(other);
     if (conference.mode === 'refer') {
       await live.refer(this.line.addressOf(conference.accessCode));
-      await delay(conference.referResumeDelay * 1000);
+      await pause(conference.referResumeDelay * 1000);
     } else if (conference.mode === 'dtmf') {
       await live.sendDtmf(conference.accessCode);
     }
@@ -232,7 +232,7 @@ export class SipCall {
   /** The answer comes a moment before the sound. */
   private async untilMediaIsUp(): Promise<void> {
     while (['new', 'connecting'].includes(this.session!.connection.connectionState) && this.isEstablished) {
-      await delay(NEXT_LOOK, { signal: this.life.signal });
+      await pause(NEXT_LOOK, this.life.signal);
     }
   }
 

@@ -1,6 +1,7 @@
-import { chunk, delay } from 'es-toolkit';
+import { chunk } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { credentialFor } from '../../server/http/server.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -51,7 +52,7 @@ export async function takeDirectoryFile(
   const answer = await SERVICES.getContactsFile(since || BEGINNING, true);
   const { fileUrl, hasFileUrl, encryptionKey, contacts } = checkHasResult<FileOffer>(answer);
   if (!fileUrl || !hasFileUrl) throw new Error('The server offers no directory file');
-  await delay(build.browser ? HEAD_START.browser : HEAD_START.elsewhere, { signal });
+  await pause(build.browser ? HEAD_START.browser : HEAD_START.elsewhere, signal);
 
   const authorization = credentialFor(fileUrl);
   const ids = build.browser
