@@ -44,6 +44,10 @@ test.each([
   ['cut off {"password":"a', 'cut off {"password":"#a#'],
   ['dravix://edd?deployu=host&token=a', 'dravix://edd?deployu=host&token=#a#'],
   ['app://x//?code=a&state=b', 'app://x//?code=#a#&state=b'],
+  [
+    'https://host/external?searchContact=2800%2C%2C4711',
+    'https://host/external?searchContact=#2800%2C%2C4711#',
+  ],
   ['https://host/authtoken/a', 'https://host/authtoken/#a#'],
   [
     'http://host/?link=dravix%3A%2F%2Fedd%3Fdeployu%3Dhost%26token%3Da',

@@ -23,6 +23,8 @@ const secretNames = [
   'serviceinfo',
   'sessionhandle',
   'dialdigits',
+  // Who types to dial searches the directories too, and the keys after a number may be a PIN.
+  'searchcontact',
   // The login at a conference, and what holds it.
   'personalid',
   'participantid',

@@ -211,13 +211,14 @@ test('a browser has the whole file only after its login, with what changed befor
   expect(app.SETTINGS.get('accounts.name_of_account.pbx.sip_user_name')).toBe('201');
   expect(app.settings.callFloaterEnabled).toBe(true);
   expect(app.settings.contactsToPull).toEqual([['3']]);
-  app.settings.newPassword = 'waits';
+  Object.assign(app.settings, { newPassword: 'waits', corpSearchString: '2800,,4711#' });
   await app.SETTINGS.save();
 
   // The tree has the passwords; the disk has neither them nor the configuration's copy.
   expect(app.SETTINGS.get('accounts.name_of_account.zam.password')).toBe('typed');
   const saved = onDisk(device);
   expect(saved).not.toHaveProperty('newPassword');
+  expect(saved).not.toHaveProperty('corpSearchString');
   expect(saved.accounts.name_of_account.zam.password).toEqual(leaf(''));
   expect(saved.provisioned.accounts.name_of_account.zam.password).toEqual(leaf(''));
   expect(saved.accounts.name_of_account.pbx.sip_user_name.value).toBe('201');

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
+import { platformWith } from '../../core/platform.fixture.ts';
+import { slots } from '../../core/slots.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { getExternalContacts } from './external.ts';
 
@@ -88,6 +90,16 @@ test('too little text finds nobody and takes back a question; so does an answer 
   }
   expect(asked).toEqual(['ann']);
   expect(getExternalContacts('eve')).toEqual([]);
+});
+
+test('what somebody types to dial is searched for as well, and its keys stay out of the log', async () => {
+  const lines: string[] = [];
+  slots.PLATFORM_PLUGIN = platformWith({ log: (_level, _tag, text) => lines.push(text) });
+  search('2800,,4711#', true);
+  await wait(0);
+  slots.PLATFORM_PLUGIN = null;
+  expect(lines.join()).toContain('2800');
+  expect(lines.join()).not.toContain('4711');
 });
 
 test('hits are contacts of their own kind', async () => {

@@ -1,3 +1,4 @@
+import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { post } from '../../core/bus.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { LOG } from '../../core/log.ts';
@@ -52,10 +53,8 @@ const pause = new holdoff(nullFunc);
  * a finished search is told of on the bus.
  */
 export function getExternalContacts(query: string, max = 0, asksServer = false, immediately = false): Found {
-  LOG.d(
-    TAG,
-    `CONTACTS.getExternalContacts(${query}, ${max}) queryServer: ${asksServer}, immediately: ${immediately}`,
-  );
+  const shown = dialStringForLog(query);
+  LOG.d(TAG, `getExternalContacts(${shown}, ${max}) queryServer: ${asksServer}, immediately: ${immediately}`);
   const isShort = query.trim().length < SHORTEST;
   const answer = isShort ? NOBODY : (lookUp(query) ?? narrow(query));
   if (answer) {
@@ -106,7 +105,7 @@ function narrow(query: string): Answer | undefined {
 }
 
 async function search(query: string): Promise<void> {
-  LOG.d(TAG, `CONTACTS.queryExternalContacts(${query}) exec`);
+  LOG.d(TAG, `queryExternalContacts(${dialStringForLog(query)}) exec`);
   running.add(query);
   const answer = await ask(query);
   running.delete(query);
@@ -126,14 +125,14 @@ async function ask(query: string): Promise<Answer> {
       Record<string, unknown>
     >;
     const hits = Array.isArray(contacts) ? contacts.filter((hit) => hit && typeof hit === 'object') : [];
-    LOG.d(TAG, `CONTACTS.queryExternalContacts(${query}) - contacts found: ${hits.length}`);
+    LOG.d(TAG, `queryExternalContacts(${dialStringForLog(query)}) - contacts found: ${hits.length}`);
     if (mapping && typeof mapping === 'object') {
       const found = hits.map((hit, index) => contactOf(hit, mapping, `${query}_#${index}`));
       return { ...NOBODY, contacts: found, isCut: Boolean(sizeLimitExceeded), ends: Date.now() + EXPIRATION };
     }
-    LOG.d(TAG, `CONTACTS.queryExternalContacts(${query}) - mapping is missing`);
+    LOG.d(TAG, `queryExternalContacts(${dialStringForLog(query)}) - mapping is missing`);
   } catch (error) {
-    LOG.e(TAG, `CONTACTS.queryExternalContacts(${query}) failed: ${stringifyError(error)}`);
+    LOG.e(TAG, `queryExternalContacts(${dialStringForLog(query)}) failed: ${stringifyError(error)}`);
   }
   return { ...NOBODY, contacts: null, ends: Date.now() + FAILURE_EXPIRATION };
 }

@@ -1,3 +1,4 @@
+import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { on } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -20,7 +21,7 @@ export function viewcorpcontacts(view: JSView, init: TabInit): void {
     changes: CONTACTS.CHANGE_MESSAGE,
     observer: 'mainList',
     find(text) {
-      LOG.d('contacts', `Get contacts list with search string: ${text}`);
+      LOG.d('contacts', `Get contacts list with search string: ${dialStringForLog(text)}`);
       settings.corpSearchString = text;
       return { people: CONTACTS.getContacts(text), reason: text && Locale.S.NoResults };
     },

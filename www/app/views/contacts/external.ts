@@ -1,3 +1,4 @@
+import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -19,7 +20,7 @@ export function viewexternalcontacts(view: JSView, init: TabInit): void {
 }
 
 function find(text: string): Found {
-  LOG.d('contacts', `Get external contacts list with search string: ${text}`);
+  LOG.d('contacts', `Get external contacts list with search string: ${dialStringForLog(text)}`);
   const { RequestQuery, LoadingDeviceContacts, SearchError, SearchLimitExceeded, NoResults } = Locale.S;
   // Closed tabs look for nobody, so this is always the open one.
   const found = CONTACTS.getExternalContacts(text, 0, true);

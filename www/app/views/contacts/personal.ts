@@ -1,3 +1,4 @@
+import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -18,7 +19,7 @@ export function viewdevicecontacts(view: JSView, init: TabInit): void {
 }
 
 async function find(text: string): Promise<Found> {
-  LOG.d('contacts', `Get device contacts list with search string: ${text}`);
+  LOG.d('contacts', `Get device contacts list with search string: ${dialStringForLog(text)}`);
   const { ContactsPermissionsError, NoResults, NoPersonalContacts } = Locale.S;
   if (!(await CONTACTS.hasDeviceContactsPermission()))
     return { people: [], reason: ContactsPermissionsError, icon: 'error' };

@@ -22,7 +22,9 @@ export async function readSettingsFile(): Promise<SettingsTree> {
 
 export async function writeSettingsFile(tree: SettingsTree): Promise<void> {
   if (unread) await keepUnread();
-  const json = JSON.stringify(build.browser ? withoutPasswords(tree) : tree);
+  // Who types to dial searches too, and what follows the number may be a PIN.
+  const lasting = omit(tree, ['corpSearchString']);
+  const json = JSON.stringify(build.browser ? withoutPasswords(lasting) : lasting);
   await qd$.saveTextFile(FILE, ENCRYPTED + (await encryptText(json, build.settings.settingsPassphrase)));
 }
 
