@@ -2,7 +2,8 @@ import '../../styles/app.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../lang/en.ts';
-import { handleEvent } from '../core/dom/events.ts';
+import { ce } from '../core/dom/elements.ts';
+import { handleEnter, handleEvent } from '../core/dom/events.ts';
 import { Locale } from '../core/locale.ts';
 import { Input } from './input.ts';
 import { SearchBox } from './search-box.ts';
@@ -53,6 +54,25 @@ test('Enter leaves the search unless it has something to do; Escape clears it be
   search.onEnter = () => heard('search');
   await userEvent.type(search.input, '{Enter}');
   expect([heardAll()[0], document.activeElement]).toEqual([['search'], search.input]);
+});
+
+test.each([
+  ['while it is open', { isComposing: true }],
+  ['as Safari tells of it', { keyCode: 229 }],
+])('the Enter key of an input method chooses a word and does no more, %s', (_, composing) => {
+  const field = new Input(document.body);
+  const search = new SearchBox(document.body);
+  const plain = ce('input', '', '', document.body);
+  field.onReturn = search.onEnter = heard;
+  handleEnter(plain, heard);
+  const press = (how: object) => {
+    for (const input of [field.input, search.input, plain])
+      input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ...how }));
+  };
+  press(composing);
+  expect(heard).not.toHaveBeenCalled();
+  press({});
+  expect(heard).toHaveBeenCalledTimes(3);
 });
 
 test('there is a way to clear the search while there is something to clear, or always', async () => {

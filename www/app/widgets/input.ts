@@ -1,5 +1,6 @@
 import { ce, setClass } from '../core/dom/elements.ts';
 import { handleEvent } from '../core/dom/events.ts';
+import { isComposing } from '../core/input/composing.ts';
 
 /** A field for one line of text. Its label stands in the empty field and moves above the text. */
 export class Input {
@@ -21,7 +22,7 @@ export class Input {
       this.showEmpty();
     }
     handleEvent(this.input, 'keydown', (event) => {
-      if (event.key !== 'Enter' || event.isComposing || !this.onReturn) return;
+      if (event.key !== 'Enter' || isComposing(event) || !this.onReturn) return;
       // A dialog's default button would be pressed as well.
       event.preventDefault();
       this.onReturn();

@@ -1,5 +1,6 @@
 import { ce, createDiv, toggleClasses } from '../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../core/dom/events.ts';
+import { isComposing } from '../core/input/composing.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { icon } from './icon.ts';
@@ -61,7 +62,8 @@ export class SearchBox {
   }
 
   private onKey(event: KeyboardEvent): void {
-    if (event.key === 'Enter' && !event.isComposing) {
+    if (isComposing(event)) return;
+    if (event.key === 'Enter') {
       event.preventDefault();
       if (this.onEnter) this.onEnter();
       else this.input.blur();

@@ -3,6 +3,7 @@ import { hearPresses, type GestureEventMap } from '../input/gestures.ts';
 import { LOG } from '../log.ts';
 import { METRICS } from '../view/metrics.ts';
 import { ViewUtils } from '../view/view-utils.ts';
+import { isComposing } from '../input/composing.ts';
 
 type EventMap = GestureEventMap & Omit<GlobalEventHandlersEventMap, keyof GestureEventMap>;
 type EventOf<Name extends string> = Name extends keyof EventMap
@@ -60,6 +61,13 @@ export function handleClick(
   options?: AddEventListenerOptions | boolean,
 ): GuardedHandler | null {
   return handleEvent(target, 'tap', handler, options);
+}
+
+/** The Enter key in a field for one line. */
+export function handleEnter(field: EventTarget, handler: () => void): void {
+  handleEvent(field, 'keydown', (event) => {
+    if (event.key === 'Enter' && !isComposing(event)) handler();
+  });
 }
 
 /** Forms and lists of choices are targets that can be walked as well: they count as one. */

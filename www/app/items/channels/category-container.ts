@@ -4,6 +4,7 @@ import { draw } from '../../core/draw.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import type { ChannelRecord } from '../../meet/channels/record.ts';
 import { pictureAddress } from '../../meet/service/picture-address.ts';
@@ -99,7 +100,7 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
       this.report('renameCategoryButDontCommit');
     };
     const finish = (event: KeyboardEvent) => {
-      if (!['Enter', 'Escape'].includes(event.key) || event.isComposing) return;
+      if (!['Enter', 'Escape'].includes(event.key) || isComposing(event)) return;
       event.preventDefault();
       this.cont.querySelector('button')!.focus();
     };

@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
-import { handleEvent } from '../../core/dom/events.ts';
+import { handleEnter, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -69,11 +69,7 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     await DAVAVA.getCategoryList(true).then(begin, close);
   });
   handleEvent(frame.name, 'input', showState);
-  handleEvent(
-    frame.name,
-    'keydown',
-    ({ key, isComposing }) => key === 'Enter' && !isComposing && add.onClick(),
-  );
+  handleEnter(frame.name, () => add.onClick());
 
   view.handleMessage((message) => {
     switch (message.name) {

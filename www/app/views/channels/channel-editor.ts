@@ -3,7 +3,7 @@ import { build } from '../../core/build.ts';
 import { send, type Message } from '../../core/bus.ts';
 import type { ChannelNews } from '../../meet/channels/state.ts';
 import { setClass } from '../../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { handleClick, handleEnter, handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -114,11 +114,7 @@ class ChannelEditor {
       disabled: !isOwner,
     });
     handleEvent(name, 'input', follow);
-    handleEvent(
-      name,
-      'keydown',
-      ({ key, isComposing }) => key === 'Enter' && !isComposing && this.buttons.main.onClick(),
-    );
+    handleEnter(name, () => this.buttons.main.onClick());
     follow();
     setClass(wrapper, 'channel-owner', isOwner);
     if (!isOwner) return;

@@ -1,7 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { post } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
-import { handleEvent } from '../../core/dom/events.ts';
+import { handleEnter, handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -78,11 +78,7 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   buttons.addButton(S.Cancel, null, close);
   const create = buttons.addButton(S.DavavaChannelsNew, null, submit, undefined, true);
   handleEvent(frame.name, 'input', showState);
-  handleEvent(
-    frame.name,
-    'keydown',
-    ({ key, isComposing }) => key === 'Enter' && !isComposing && create.onClick(),
-  );
+  handleEnter(frame.name, () => create.onClick());
   showState();
   choose([]);
 

@@ -2,7 +2,8 @@ import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
 import { on, send } from '../../core/bus.ts';
 import { ce, px, setClass } from '../../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { handleClick, handleEnter, handleEvent } from '../../core/dom/events.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -93,9 +94,9 @@ class MapPage {
     predictions.selectHandler = (index) => this.choose(predictions.list[index]);
     handleEvent(field, 'input', () => this.search());
     handleEvent(field, 'focus', () => field.select());
+    handleEnter(field, () => this.choose(predictions.list[0]));
     handleEvent(field, 'keydown', (event) => {
-      if (event.key === 'Enter') this.choose(predictions.list[0]);
-      if (event.key !== 'ArrowDown') return;
+      if (event.key !== 'ArrowDown' || isComposing(event)) return;
       event.preventDefault();
       predictions.elements[0]?.focus();
     });

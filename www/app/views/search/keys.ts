@@ -1,4 +1,5 @@
 import { handleEvent } from '../../core/dom/events.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import type { HotkeyHandler } from '../../core/input/hotkeys.ts';
 import { slots } from '../../core/slots.ts';
 
@@ -34,7 +35,7 @@ export function hearKeys(
     const command = keys[event.key];
     // A menu or a dialog over the search has keys of its own.
     const isCovered = (event.target as Element).closest('dialog, [popover]');
-    if (isCovered || event.isComposing || !wants(event) || !command) return;
+    if (isCovered || isComposing(event) || !wants(event) || !command) return;
     event.preventDefault();
     event.stopPropagation();
     commands[command]();

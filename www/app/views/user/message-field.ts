@@ -1,6 +1,7 @@
 import { on } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
@@ -68,13 +69,13 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
       // Takes back what was typed; only the next one closes the pop-up.
       event.stopPropagation();
       // It was for the keyboard's suggestions.
-      if (event.isComposing) return;
+      if (isComposing(event)) return;
       event.preventDefault();
       field.readOnly = true;
       fill();
       return pencil.focus();
     }
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key !== 'Enter' || isComposing(event)) return;
     event.preventDefault();
     // A field that kept the focus would look as if it could still be written in.
     if (field.readOnly) begin();

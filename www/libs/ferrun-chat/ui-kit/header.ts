@@ -5,6 +5,7 @@ import { BaseElement, define } from '../../elements/base.ts';
 import type { HeaderButton } from '../records/config.ts';
 import { t } from '../services/texts.ts';
 import { icon, rem } from './svg.ts';
+import { isComposing } from '../../../app/core/input/composing.ts';
 
 const searchDelay = 1000;
 
@@ -86,7 +87,7 @@ class VxHeader extends BaseElement {
         placeholder=${label}
         .value=${live(this.search ?? '')}
         @input=${this.#typed}
-        @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && !event.isComposing && this.#searchNow()}
+        @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && !isComposing(event) && this.#searchNow()}
       />
     </label>`;
   }

@@ -3,7 +3,7 @@ import { logFailure } from '../../../cloud/failures.ts';
 import { Ferrun } from '../../../cloud/index.ts';
 import { nameOfUser } from '../../../cloud/users.ts';
 import { send } from '../../../core/bus.ts';
-import { handleEvent } from '../../../core/dom/events.ts';
+import { handleEnter, handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
@@ -70,11 +70,7 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
   const confirm = buttons.addButton(streamId ? S.Done : S.DavavaChannelsNew, null, save, undefined, true);
   const showState = () => confirm.enable(streamName.value.trim() !== '');
   handleEvent(streamName, 'input', showState);
-  handleEvent(
-    streamName,
-    'keydown',
-    ({ key, isComposing }) => key === 'Enter' && !isComposing && confirm.onClick(),
-  );
+  handleEnter(streamName, () => confirm.onClick());
   showState();
   take([]);
 

@@ -3,7 +3,7 @@ import { logFailure } from '../../../cloud/failures.ts';
 import { Ferrun } from '../../../cloud/index.ts';
 import { post } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
-import { handleEvent } from '../../../core/dom/events.ts';
+import { handleEnter, handleEvent } from '../../../core/dom/events.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
 import { Locale } from '../../../core/locale.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
@@ -36,10 +36,6 @@ export function viewcreateTopic(view: JSView, { defer }: { defer?: Deferred } = 
   const create = buttons.addButton(S.DavavaChannelsNew, null, submit, undefined, true);
   create.enable(false);
   handleEvent(frame.name, 'input', () => create.enable(frame.name.value.trim() !== ''));
-  handleEvent(
-    frame.name,
-    'keydown',
-    ({ key, isComposing }) => key === 'Enter' && !isComposing && create.onClick(),
-  );
+  handleEnter(frame.name, () => create.onClick());
   view.signal.addEventListener('abort', () => defer?.reject());
 }

@@ -2,6 +2,7 @@ import type { templates } from '../../../../templates/templates.g.ts';
 import { constants } from '../../../chat/constants.ts';
 import { px, setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
+import { isComposing } from '../../../core/input/composing.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { PartsOf } from '../../../core/markup.ts';
 import { holdoff } from '../../../core/utils/holdoff.ts';
@@ -47,9 +48,8 @@ export class Composer {
 
     handleEvent(field, 'input', () => this.onInput());
     handleEvent(field, 'keydown', (event) => {
-      // An input method's Enter chooses a word; Safari says so by the key's number only.
-      const isComposing = event.isComposing || event.keyCode === 229;
-      if (event.key === 'Enter' && !event.shiftKey && !isComposing && METRICS.STATIC_LAYOUT) this.send(event);
+      const isSend = event.key === 'Enter' && !event.shiftKey && !isComposing(event);
+      if (isSend && METRICS.STATIC_LAYOUT) this.send(event);
     });
     handleEvent(chatForm, 'submit', (event) => this.send(event));
     // The field keeps the focus, and a phone its keyboard.

@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import { isComposing } from '../../../../app/core/input/composing.ts';
 import { getQuotedBodyLength } from '../../helpers/texts.ts';
 import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
@@ -17,7 +18,7 @@ import { restoreTextInput, saveTextInput, type Draft } from './drafts.ts';
 import { Field, hasEmojiPictures } from './field.ts';
 import { footer } from './footer.ts';
 import { IosKeyboard } from './ios-keyboard.ts';
-import { isComposing, sendOnEnter } from './keys.ts';
+import { sendOnEnter } from './keys.ts';
 import { collect } from './left-behind.ts';
 import { replyLimit } from './limits.ts';
 

@@ -1,9 +1,7 @@
 import { isMobile } from '../../helpers/device.ts';
 import { editLastOwnMessage } from '../sending/edit-last.ts';
 import type { View } from '../state.ts';
-
-/** Safari ends a composition before its Enter, which only the code tells apart. */
-export const isComposing = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229;
+import { isComposing } from '../../../../app/core/input/composing.ts';
 
 const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
 

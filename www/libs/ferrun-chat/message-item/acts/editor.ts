@@ -13,6 +13,7 @@ import { richText } from '../content/rich-text.ts';
 import type { ItemView } from '../view.ts';
 import { attachEditTools, type EditTools } from './edit-tools.ts';
 import { editableText, editedBody, limitOf } from './edited-body.ts';
+import { isComposing } from '../../../../app/core/input/composing.ts';
 
 /** A view has one open editor at most. */
 const openEditors = new WeakMap<ItemView, Editor>();
@@ -148,8 +149,7 @@ export class Editor {
   }
 
   #press = (event: KeyboardEvent): void => {
-    // Safari ends a composition before its Enter, which only the code tells apart.
-    if (event.isComposing || event.keyCode === 229 || this.#session?.tools.takesKey(event)) return;
+    if (isComposing(event) || this.#session?.tools.takesKey(event)) return;
     const isPlainEnter =
       event.key === 'Enter' && !(event.shiftKey || event.ctrlKey || event.altKey || event.metaKey);
     const isSave = isPlainEnter && event.target === this.#session?.box;
