@@ -110,6 +110,20 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await bob.message('Bob Hale has left').waitFor();
   await bob.write('Here again');
   await ann.message('Here again').waitFor();
+
+  // Who is removed while they write doesn't go on in the stream that opens instead.
+  const harbour = platform().rooms.stream('Harbour', 'PRIVATE', by);
+  platform().rooms.post(harbour, by, { body: 'Ahoy' });
+  await ann.row('Harbour').waitFor();
+  await ann.field.fill('Between');
+  act('bob', '<b>Look</b>', 'remove', 'ann');
+  await ann.message('Ahoy').waitFor();
+  await ann.page.keyboard.type(' us');
+  await ann.page.keyboard.press('Enter');
+  await expect.poll(ann.draft).toBe('');
+  await press(ann.row('Harbour'));
+  await ann.element.locator('.text-area:focus').waitFor();
+  expect(harbour.messages.map(({ body }) => body)).toEqual(['Ahoy']);
 }, 180_000);
 
 test('Chat on a colleague’s row opens the cloud’s, and the server’s with one who has no account there', async () => {

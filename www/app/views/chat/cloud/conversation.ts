@@ -122,6 +122,7 @@ class ConversationPage {
     switch (news.type) {
       case Ferrun.CHAT_CLOSED:
       case Ferrun.CHATS_CLOSED:
+        WZ_CHAT_VIEW.removeBinding(id);
         return this.close();
       case Ferrun.CONVERSATION_CHANGED:
       case Ferrun.STREAM_NAME_CHANGED:

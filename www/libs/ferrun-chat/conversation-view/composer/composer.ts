@@ -104,7 +104,7 @@ export class Composer {
   draw(): HTMLElement {
     const { text, isEditable } = this;
     // What can't be edited loses the focus.
-    if (!isEditable) this.#isInterrupted ||= this.field.element.matches(':focus');
+    if (!isEditable && this.#view.id) this.#isInterrupted ||= this.field.element.matches(':focus');
     this.field.show(isEditable, !text);
     render(footer(this.#view, text), this.#root);
     if (isEditable && this.#isInterrupted) this.#goOn();

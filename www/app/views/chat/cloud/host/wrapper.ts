@@ -26,6 +26,8 @@ export class ChatComponentWrapper implements Host {
   /** The channel was down since the last conversation was shown. */
   reloadConversation = false;
 
+  /** A conversation was taken from the user while they wrote in it, and they haven't turned to anything else since. */
+  private isCutOff = false;
   /** Where it waits while no page shows it. */
   private readonly home: HTMLElement;
   private readonly spinner: HTMLElement;
@@ -107,7 +109,8 @@ export class ChatComponentWrapper implements Host {
     if (!before || this.reloadConversation) this.reload.delay(RELOAD_DELAY);
     this.reloadConversation = false;
     this.conversation = conversation;
-    const focusOnLoad = !build.android && !build.ios;
+    // What somebody goes on typing must not get into the conversation that takes the place of theirs.
+    const focusOnLoad = !build.android && !build.ios && !this.isCutOff;
     this.configure({ focusOnLoad, hourCycle: hourCycle() });
     this.setOffline(Ferrun.is_clientoffline());
     element.conversationId = conversation.id;
@@ -134,9 +137,23 @@ export class ChatComponentWrapper implements Host {
   }
 
   unbind(): void {
+    if (this.element.contains(document.activeElement)) this.cutOff();
     this.conversation = undefined;
     this.element.conversationId = '';
     this.showInfo(false);
+  }
+
+  private cutOff(): void {
+    const turn = new AbortController();
+    const signal = AbortSignal.any([turn.signal, this.life.signal]);
+    const look = (event: Event) => {
+      if (event instanceof KeyboardEvent && !/^(Arrow|Tab)/.test(event.key)) return;
+      this.isCutOff = false;
+      turn.abort();
+    };
+    this.isCutOff = true;
+    for (const type of ['pointerdown', 'keydown'])
+      window.addEventListener(type, look, { capture: true, signal });
   }
 
   setOffline(isOffline: boolean): void {
