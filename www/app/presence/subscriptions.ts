@@ -156,7 +156,7 @@ export async function restartPresences(isNewLink = false): Promise<void> {
     LOG.w('App', obstacle);
     throw new Error(obstacle);
   }
-  if (!isNewLink && Date.now() - restartedAt < RESTART_PAUSE)
+  if (!isNewLink && Math.abs(Date.now() - restartedAt) < RESTART_PAUSE)
     throw new Error('The server has just been told');
   LOG.d('Presence', 'restartPresences()');
   if (isStarted && WSP.isLoggedIn()) restartedAt = Date.now();

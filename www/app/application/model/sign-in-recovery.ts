@@ -52,7 +52,7 @@ export function recover(code?: string): void {
     isCloud: isWZAuthEnable(),
     isSigningIn: WZAUTHMODEL.reloginRequired(),
     isBrowser: build.browser,
-    age: Date.now() - Math.max(fetched, 0),
+    age: Math.abs(Date.now() - Math.max(fetched, 0)),
   });
   LOG.i('model', `handleWSPStatus() login refused with ${code}, remedy: ${remedy}`);
   switch (remedy) {

@@ -42,7 +42,7 @@ export const WZAUTHMODEL = {
 
 /** Whether a token was refused that is too new for it: then the account itself may have changed. */
 function handle401ForNewToken(): boolean {
-  const age = Date.now() - getLastSuccessRefreshTime();
+  const age = Math.abs(Date.now() - getLastSuccessRefreshTime());
   if (age >= constants.WZ_ANY_REQ_THROTTLE_DURATION * 1000) return false;
   if (!isConfigFresh()) roof.MODEL.fetchConfigAndRestart(401);
   return true;

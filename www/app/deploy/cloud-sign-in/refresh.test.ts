@@ -96,7 +96,7 @@ test('a token that was refused is nowhere used again', async () => {
   expect(await ferrun.Config.authentication.hasToken()).toBe(false);
 });
 
-test('who asks while a token is being renewed gets the same one; after that, only who insists gets another', async () => {
+test('who asks while a token is being renewed gets the same one; after that, only who insists gets another, or once the clock was set back', async () => {
   const { WZAUTHMODEL } = app;
   const all = Array.from({ length: 20 }, (_, at) => WZAUTHMODEL.refreshWzAuthToken(at % 2 > 0));
   await vi.advanceTimersByTimeAsync(1000);
@@ -105,6 +105,9 @@ test('who asks while a token is being renewed gets the same one; after that, onl
   expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken())).toBe('too_early');
   expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken(true))).toBe('renewed');
   expect(exchanged).toHaveLength(2);
+
+  vi.setSystemTime(Date.now() - 2 * 3600 * 1000);
+  expect(await outcomeOf(WZAUTHMODEL.refreshWzAuthToken())).toBe('renewed');
 });
 
 test('a token that another part of the cloud has renewed is the account’s new password', async () => {

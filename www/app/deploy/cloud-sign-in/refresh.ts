@@ -36,7 +36,8 @@ export async function refreshWzAuthToken(force = false): Promise<CloudToken> {
   if (!SETTINGS.isWZAuthEnable()) throw 'WZAuth_NotEnabled';
   if (running) return running;
   const outcome = didTokenRefreshFail();
-  const isRecent = Date.now() - lastStart < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  // A time far ahead is from before the clock was set back.
+  const isRecent = Math.abs(Date.now() - lastStart) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
   if (isRecent && !force && outcome !== 1) throw 'too_early';
   if (kivo.app.networkState === 0) throw 'no_network';
   if (outcome === -1) throw 'no_refresh_token';

@@ -39,7 +39,7 @@ export async function reLoginWithToken(
 ): Promise<CloudToken | 'newUserLogin'> {
   const signedOut = signOutOfPage();
   if (!SETTINGS.isWZAuthEnable()) throw 'NoWZAuth';
-  const isRecent = Date.now() - getLastSuccessRefreshTime() < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  const isRecent = Math.abs(Date.now() - getLastSuccessRefreshTime()) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
   if (!loginFromDeployu && (isInProgress || isRecent)) throw 'TooManyRefresh';
   if (kivo.app.networkState === 0) throw 'NoNetwork';
   isInProgress = true;

@@ -21,7 +21,7 @@ export interface ConfigAccess {
 const FRESH_MS = 40_000;
 
 export function isConfigFresh(): boolean {
-  return Date.now() - Number(settings.configDownloadDate ?? 0) < FRESH_MS;
+  return Math.abs(Date.now() - Number(settings.configDownloadDate ?? 0)) < FRESH_MS;
 }
 
 export function requestConfig(url: string, token: string, signal?: AbortSignal): Promise<ServerReply> {

@@ -51,7 +51,7 @@ function isAccountsOwn(sent: Sent): boolean {
 
 /** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
 export function handle401ForWZ(): Promise<void> {
-  if (Date.now() - lastHandled <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
+  if (Math.abs(Date.now() - lastHandled) <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
   refresh ??= renewToken().finally(() => (refresh = undefined));
   return refresh;
 }

@@ -194,7 +194,7 @@ export class Connection {
    * once would go on for ever.
    */
   private slowDown(socket: RavOroSocket): void {
-    this.shortLinks = Date.now() - this.openedAt < SHORT ? this.shortLinks + 1 : 0;
+    this.shortLinks = Math.abs(Date.now() - this.openedAt) < SHORT ? this.shortLinks + 1 : 0;
     this.openedAt = 0;
     const step = this.shortLinks - QUICK_RETURNS;
     if (step > 0)

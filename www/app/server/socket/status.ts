@@ -70,7 +70,8 @@ function onLogin(before: SessionStatus): void {
 
 function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
   const isFresh =
-    Date.now() - WZAUTHMODEL.getLastSuccessRefreshTime() < WZAUTHMODEL.WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+    Math.abs(Date.now() - WZAUTHMODEL.getLastSuccessRefreshTime()) <
+    WZAUTHMODEL.WZ_ANY_REQ_THROTTLE_DURATION * 1000;
   const reaction = reactionTo({ code, reason, isCloud: isWZAuthEnable(), isFresh });
   if (reaction.stops) {
     connection.preventRetries();

@@ -24,7 +24,7 @@ export function compareWithClientVersion(version: string): boolean {
 
 /** Looks for newer versions at the start, and then once a day when the user comes back. */
 export async function checkDaily(): Promise<void> {
-  if (Date.now() - lastUpdateCheck <= DAY) return;
+  if (Math.abs(Date.now() - lastUpdateCheck) <= DAY) return;
   if (build.win10) await checkForClientAndServerUpdates();
   else await checkForServerUpdate();
 }
