@@ -1,5 +1,6 @@
 import { ownId } from '../../../cloud/state.ts';
 import { Locale } from '../../../core/locale.ts';
+import { CONTACTS } from '../../../store/contacts/index.ts';
 import { rowCross } from '../../../widgets/row-button.ts';
 import { LineContainer } from '../../containers/line/line-container.ts';
 import { ContactRelatedContent } from '../../person/contact-related-content.ts';
@@ -28,8 +29,8 @@ export class FerrunStreamParticipantContent extends ContactRelatedContent {
   override contactNameFallback(): string {
     return this.item.name || Locale.S.UnknownContact;
   }
-  override getInitials(): string | null {
-    return super.getInitials() ?? this.item.name.slice(0, 1);
+  override getInitials(): string {
+    return CONTACTS.getContactInitials(this.person, this.item.name);
   }
   override getFirstLineSecondaryContent(): string {
     return '';
