@@ -6,6 +6,7 @@ import { ce } from '../core/dom/elements.ts';
 import { handleEnter, handleEvent } from '../core/dom/events.ts';
 import { Locale } from '../core/locale.ts';
 import { Input } from './input.ts';
+import { openModal } from './layers.ts';
 import { SearchBox } from './search-box.ts';
 
 const heard = vi.fn();
@@ -73,6 +74,22 @@ test.each([
   expect(heard).not.toHaveBeenCalled();
   press({});
   expect(heard).toHaveBeenCalledTimes(3);
+});
+
+test('the Escape key of an input method takes its word back, and neither clears the search nor ends a dialog', () => {
+  const end = vi.fn();
+  const layer = openModal('', end);
+  const search = new SearchBox(layer.element, 'ni');
+  const escape = (isComposing: boolean) =>
+    search.input.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Escape', isComposing, bubbles: true, cancelable: true }),
+    );
+  escape(true);
+  expect([end.mock.calls.length, search.input.value]).toEqual([0, 'ni']);
+  escape(false);
+  escape(false);
+  expect([end.mock.calls.length, search.input.value]).toEqual([1, '']);
+  layer.close();
 });
 
 test('there is a way to clear the search while there is something to clear, or always', async () => {

@@ -1,5 +1,6 @@
 import { newestDialog, returnFocus } from '../core/input/focus.ts';
 import { METRICS } from '../core/view/metrics.ts';
+import { isComposing } from '../core/input/composing.ts';
 
 /** What lies on top of everything, and what to do when the dialog around it goes: it may move out and stay. */
 const floating = new Map<HTMLElement, 'stay' | (() => void)>();
@@ -83,7 +84,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
 
   let isOpen = true;
   element.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
     event.preventDefault();
     onEscape();
   });

@@ -13,6 +13,7 @@ import type { PartsOf } from '../../core/markup.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import { button } from '../../widgets/button.ts';
 import { icon } from '../../widgets/icon.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
@@ -77,7 +78,7 @@ export class Picker<Item> {
     this.box.input.ariaLabel = Search;
 
     handleEvent(page, 'keydown', (event) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
       event.preventDefault();
       this.close();
     });

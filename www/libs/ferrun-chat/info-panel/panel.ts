@@ -1,4 +1,5 @@
 import type { Changes, Component, Emit } from '../../elements/bridge.ts';
+import { isComposing } from '../../../app/core/input/composing.ts';
 import { follow } from '../helpers/follow.ts';
 import { recordsIn } from '../helpers/records.ts';
 import { analyticEvent } from '../records/analytics.ts';
@@ -203,7 +204,8 @@ export class InfoPanel extends DrawnComponent implements Component {
   }
 
   #takeEscape(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.defaultPrevented || this.fileMenu.takesKey(event)) return;
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
+    if (this.fileMenu.takesKey(event)) return;
     event.preventDefault();
     event.stopPropagation();
     this.emit('onClose');

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit';
+import { isComposing } from '../../../app/core/input/composing.ts';
 import { t } from '../services/texts.ts';
 import { themeService } from '../services/theme.ts';
 import { icon } from './svg.ts';
@@ -60,7 +61,7 @@ export function openModal({ className, title, content, signal }: ModalOptions) {
   dialog.addEventListener('pointerdown', ({ target }) => (isPressBeside = target === dialog));
   dialog.addEventListener('click', ({ target }) => target === dialog && isPressBeside && dismiss());
   dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
+    if (event.key !== 'Escape' || isComposing(event)) return;
     // The page behind it has a use for the key too.
     event.preventDefault();
     event.stopPropagation();
