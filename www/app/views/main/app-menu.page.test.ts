@@ -53,28 +53,38 @@ test.each([
   ['meetings first', () => [signedIn, chats]],
 ])('entries that come late find their places, %s', async (_name, order) => {
   main = await openFrame();
-  expect(shown()).toBe('Home Phone Contacts');
+  await expect.poll(shown).toBe('Home Phone Contacts');
   for (const answer of order()) {
     answer.resolve({});
     await moments(3);
   }
-  expect(shown()).toBe('Home Phone Messages Meetings Contacts');
+  await expect.poll(shown).toBe('Home Phone Messages Meetings Contacts');
+});
+
+test('messages come with the others, and move none of them', async () => {
+  USER.account = {};
+  chats.resolve({});
+  const sizes = new Set<number>();
+  const observer = new MutationObserver(() => sizes.add(document.querySelectorAll('.menu-item').length));
+  observer.observe(document.body, { childList: true, subtree: true });
+  main = await openFrame();
+  await expect.poll(shown).toBe('Home Phone Messages Contacts');
+  observer.disconnect();
+  expect([...sizes].filter(Boolean)).toEqual([4]);
 });
 
 test('without the cloud there are no meetings, and without the chats’ answer still messages', async () => {
   main = await openFrame();
   signedIn.reject(new Error('refused'));
   chats.reject(new Error('offline'));
-  await moments(3);
-  expect(shown()).toBe('Home Phone Messages Contacts');
+  await expect.poll(shown).toBe('Home Phone Messages Contacts');
 });
 
 test('messages that change stay one entry, and lead home from their page', async () => {
   USER.account = { ferrunGuid: 'g1', vorlundMeetingFlag: true, teamworkMode: true };
   chats.resolve({});
   main = await openFrame();
-  await moments(3);
-  expect(shown()).toBe('Home Meetings Messages Contacts');
+  await expect.poll(shown).toBe('Home Meetings Messages Contacts');
   send({ name: 'showPage', pageName: 'quillo' });
   await moments();
   isCloudOn = true;

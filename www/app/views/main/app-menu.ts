@@ -10,6 +10,7 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -25,6 +26,9 @@ import { mobileSearch } from './mobile-search.ts';
 import { oneAtATime } from './one-at-a-time.ts';
 import type { MainView, PageWishes } from './main-view.ts';
 import type { MainPage } from './pages/pages.ts';
+
+/** In ms. A menu without its messages is better than none. */
+const PATIENCE = 500;
 
 const page = (asked: MainPage, more: PageWishes = {}): PageMessage => ({
   name: 'showPage',
@@ -43,6 +47,7 @@ export class AppMenu {
   readonly waitForLeftMenu = new Deferred();
 
   private readonly view: MainView;
+  private isShown = false;
   /** Counts the decisions on meetings: an answer to an earlier one comes too late. */
   private decisions = 0;
 
@@ -72,7 +77,6 @@ export class AppMenu {
         msg: page({ pageName: 'phonecallhistory' }),
       });
     }
-    this.insertChatMenuItem().catch(reportException);
     this.insertVorlundMeeting();
     this.insertOtherMenuItems(isTelephonyOnly);
     if (!getSetting(DialogUtils.DO_NOT_SHOW_WARNING_POPUP_FLAG)) DialogUtils.showE911Warning();
@@ -86,14 +90,22 @@ export class AppMenu {
       false,
       METRICS.STATIC_LAYOUT ? this.view.controls.outer : null,
     );
-    this.setOptions();
+    void this.showEntries();
     if (!METRICS.STATIC_LAYOUT) mobileSearch(this.view);
     updateBadgeCount('all').catch(reportException);
     CALL_UI.init();
     this.waitForLeftMenu.resolve();
   }
 
+  /** They come together: one that joined the others a moment later would take a place below the finger. */
+  private async showEntries(): Promise<void> {
+    await Promise.race([this.insertChatMenuItem().catch(reportException), pause(PATIENCE)]);
+    this.isShown = true;
+    this.setOptions();
+  }
+
   private setOptions(): void {
+    if (!this.isShown) return;
     MAINMENU.sendMessageToLeftMenu('setOptions', { options: this.drawerList });
   }
 
