@@ -20,7 +20,7 @@ type Namespace = typeof namespace;
 type Bridge = typeof bridge;
 type NativeAnswers = typeof nativeAnswers;
 
-/** The app's namespace: what the host shell calls and what it is asked through. `main.ts` fills it. */
+/** The app's namespace: what the host shell calls and what it is asked through. `setup.ts` fills it. */
 export interface Kivo
   extends Namespace, Bridge, NativeAnswers, GestureSlot, DialogSlots, DomOperations, AppMembers {
   v: Viewport;

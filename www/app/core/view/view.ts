@@ -243,7 +243,7 @@ function labelOf(name: string, tag: string | undefined): string {
   return tag ? `${name}.${tag}` : name;
 }
 
-/** The screen modules import this one, so `main.ts` hands them over. */
+/** The screen modules import this one, so `setup.ts` hands them over. */
 let screens: Record<string, Screen> = {};
 
 export function setScreens(registered: Record<string, Screen>): void {
