@@ -138,7 +138,11 @@ describe('on a phone', () => {
 
     await shows.clock.fastForward(240_000);
     await shows.getByText('The code has expired.').waitFor();
+    // For so long, no timer can wait.
+    company.servers.actions.setLinkLife({ seconds: 30 * 86_400 });
     await press(button(shows, 'Refresh'));
+    await shows.getByRole('img', { name: 'QR code for Softphone (82001)' }).waitFor();
+    await shows.clock.fastForward(1000);
     expect(await scan(shows, 'Softphone (82001)')).toMatch(/^dravix:/);
   });
 

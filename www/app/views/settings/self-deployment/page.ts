@@ -22,6 +22,8 @@ import { closePage, pageBody } from '../pages/frame.ts';
 import { qrCode } from './qr-code.ts';
 
 const LOG_TAG = 'SelfDeployment';
+/** In ms. A longer wait would make a timer fire at once. */
+const LONGEST_TIMER = 2 ** 31 - 1;
 
 type State =
   | { is: 'waiting' | 'expired' | 'empty' }
@@ -89,7 +91,7 @@ export function viewselfDeployment(view: JSView): void {
     show({ is: 'showing', entries, chosen, canConfigure: !SETTINGS.isDeployed() });
     const earliest = Math.min(...entries.map(({ expires }) => expires).filter(Boolean));
     if (earliest > MARGIN_S && Number.isFinite(earliest)) {
-      timer = setTimeout(invalidate, (earliest - MARGIN_S) * 1000);
+      timer = setTimeout(invalidate, Math.min((earliest - MARGIN_S) * 1000, LONGEST_TIMER));
     }
   }
 
