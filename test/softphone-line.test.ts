@@ -98,3 +98,13 @@ test('a stop ends also when the registrar is silent; a wrong password and a line
   await page.evaluate('PSP.enablePSPStack()');
   await until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
 });
+
+test('a logout asks before it ends a call', async () => {
+  await page.evaluate(`PSP.makeCall('1000')`);
+  await hears(page, 'ann');
+  await press(page.getByRole('button', { name: 'Ann Reed' }).first());
+  await press(page.getByRole('button', { name: 'Logout' }));
+  await press(page.getByRole('dialog', { name: 'Logout' }).getByRole('button', { name: 'Yes' }));
+  await page.getByLabel('Enter Email or Login ID').waitFor();
+  await expect.poll(legs).toEqual([]);
+});

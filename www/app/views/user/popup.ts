@@ -8,11 +8,13 @@ import { LOG } from '../../core/log.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { imageBlock } from '../../items/person/image-block.ts';
 import { USER } from '../../server/user/index.ts';
+import { PSP } from '../../softphone/index.ts';
 import { deleteChatDatabase } from '../../store/owner.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 import { Popup } from '../../widgets/menus/popup.ts';
 import { UserInteraction } from '../footer/user-interaction.ts';
 import { AvailDropdown } from './availability.ts';
+import { confirmLogout, endCalls } from './confirm-logout.ts';
 import { groupsTitle, groupSwitch } from './group-switch.ts';
 import { messageField } from './message-field.ts';
 import { TAG } from './own-picture.ts';
@@ -97,7 +99,7 @@ export class UserPopup {
       LOG.d(TAG, 'about option clicked.');
       send('showPage', { pageName: 'settings', initMsg: { openSetting: About } });
     });
-    if (build.browser) this.addRow('sign-out', Logout, logOut);
+    if (build.browser) this.addRow('sign-out', Logout, askToLogOut);
   }
 
   /** A title that leads somewhere is a button. */
@@ -121,8 +123,14 @@ export function showPage(pageName: 'settings' | 'ringgroup'): void {
   if (kivo.app.pages.currentPage !== pageName) send('showPage', { pageName });
 }
 
-function logOut(): void {
+function askToLogOut(): void {
   LOG.i(TAG, 'Logout option clicked.');
+  if (PSP.isActiveCall()) confirmLogout(logOut);
+  else logOut();
+}
+
+function logOut(): void {
+  endCalls();
   WZAUTHMODEL.resetForNewLogin();
   deleteChatDatabase();
   kivo.app.restart();

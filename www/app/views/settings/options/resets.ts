@@ -5,10 +5,10 @@ import { LOG } from '../../../core/log.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
-import { PSP } from '../../../softphone/index.ts';
-import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
+import type { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { InfoDialog, SpinnerDialog } from '../../../widgets/dialogs/dialogs.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
+import { confirmLogout, endCalls } from '../../user/confirm-logout.ts';
 
 /** In ms: long enough to be read. */
 const DELETING_SHOWN = 1000;
@@ -40,11 +40,7 @@ export function onFactoryReset(): void {
 }
 
 export function askToLogOut(): void {
-  const { Logout, LogoutConfirmation, Cancel, Yes } = Locale.S;
-  if (!hasNetwork()) return;
-  const dialog = new dialogBase(Logout, 2, LogoutConfirmation);
-  dialog.addButton(Cancel);
-  dialog.addButton(Yes, null, () => hasNetwork() && logOut(), false, true);
+  if (hasNetwork()) confirmLogout(() => hasNetwork() && logOut());
 }
 
 function hasNetwork(): boolean {
@@ -54,7 +50,7 @@ function hasNetwork(): boolean {
 
 function logOut(): void {
   LOG.i('settings', 'Logout option clicked.');
-  for (const call of Object.values(PSP.getAllCalls())) call.hangup();
+  endCalls();
   resetBehind(new SpinnerDialog(Locale.S.Logout, ''), true);
 }
 
