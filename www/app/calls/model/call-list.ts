@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { removeFromArray } from '../../core/utils/records.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_STATE, HOLD_STATE } from './constants.ts';
 import { ctiCallIdOf } from './cti-event.ts';
@@ -17,8 +18,7 @@ function enter(list: readonly CallV2[], call: CallV2): void {
 }
 
 function leave(list: readonly CallV2[], call: CallV2): void {
-  const position = list.indexOf(call);
-  if (position >= 0) (list as CallV2[]).splice(position, 1);
+  removeFromArray(list as CallV2[], call);
 }
 
 export function attachSession(call: CallV2, session: CtiSession): void {
