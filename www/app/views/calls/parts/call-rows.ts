@@ -38,6 +38,10 @@ export class CallRows {
     });
     this.knock = ce('p', 'spoken', '', container);
     this.knock.role = 'alert';
+    // Its buttons, and a smaller window, leave the list less room.
+    const room = new ResizeObserver(() => this.scrollToPrimary());
+    room.observe(container);
+    view.signal.addEventListener('abort', () => room.disconnect());
   }
 
   show(entries: readonly CallUiEntry[], primary: CallUiEntry | null): void {
