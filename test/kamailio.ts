@@ -39,11 +39,16 @@ export async function startKamailio(kamailio: Kamailio) {
 
   return {
     port: (door.address() as AddressInfo).port,
-    /** Breaks off every connection. The result lets the next ones in. */
-    cut() {
+    /** Lets no new connection in until the result is called. */
+    shut() {
       isShut = true;
-      open.forEach((socket) => socket.destroy());
       return () => void (isShut = false);
+    },
+    /** Breaks off every connection as well. */
+    cut() {
+      const letIn = this.shut();
+      open.forEach((socket) => socket.destroy());
+      return letIn;
     },
     stop: () => running.stop(),
     start: async () => void (running = await launch(kamailio, folder)),

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { softphoneOf } from '../dev/servers/company/account.ts';
 import { findKamailio } from '../tools/kamailio.ts';
@@ -25,13 +26,26 @@ const browser = useBrowser(company.browserArgs);
 
 const [RINGING, ACTIVE] = [1, 4];
 
+const keepSockets = `
+  window.sockets = [];
+  window.WebSocket = class extends WebSocket {
+    constructor(...values) {
+      super(...values);
+      sockets.push(this);
+    }
+  };`;
+
 async function open(login: Speaker, number: string) {
   const all = company.servers.company;
   Object.assign(softphoneOf(all, all.names.get(login)!)!, {
     sipUserName: number,
     zrgSipPassword: `pw-${number}`,
   });
-  const page = await openAs(company, browser, login, { prepare: (opened) => giveVoice(opened, login) });
+  const prepare = async (opened: Page) => {
+    await giveVoice(opened, login);
+    await opened.addInitScript(keepSockets);
+  };
+  const page = await openAs(company, browser, login, { prepare });
   await switchSoftphoneOn(page);
   const until = (question: string, answer: unknown = true) =>
     expect
@@ -110,6 +124,17 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
   await bob.ask('hold(true)');
   await Promise.all([ann.has('holdState', 2), ann.hears()]);
+  await bob.ask('hold(false)');
+  await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
+
+  // While only Ann's is lost, the server finds nobody who could agree to a hold.
+  const letAnnIn = proxy!.shut();
+  await ann.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
+  await ann.until('PSP.getStackState() === PSP.PSP_Offline');
+  await bob.ask('hold(true)');
+  await ann.hears();
+  letAnnIn();
+  await ann.has('holdState', 2);
   await bob.ask('hold(false)');
   await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
   await bob.ask('hangup()');

@@ -1,4 +1,5 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import type { IncomingResponse } from 'jssip/lib/SIPMessage.js';
 
 /** In ms: until it is tried again while another offer is under way. */
 const NEXT_OFFER = 50;
@@ -19,7 +20,10 @@ interface HeldCall {
 /** What is the session's own. */
 interface Library {
   onTransportError(): void;
-  _sendReinvite(options?: { eventHandlers?: { succeeded?(): void; failed?(): void } }): void;
+  /** It fails without a response when the browser can't take part. */
+  _sendReinvite(options?: {
+    eventHandlers?: { succeeded?(): void; failed?(response?: IncomingResponse): void };
+  }): void;
 }
 
 /**
@@ -34,7 +38,7 @@ export class Hold {
 
   private readonly call: HeldCall;
   private change: Promise<void> | undefined;
-  /** "new": the other side still sends its messages to the one before. */
+  /** "new": it has yet to be told to the other side, or that one has lost its own. */
   private socket: 'known' | 'lost' | 'new' = 'known';
   private greetings = 0;
 
@@ -60,6 +64,13 @@ export class Hold {
     return true;
   }
 
+  /** A call server finds nobody: the other side has lost its own socket, and will be back. */
+  private loseTouch(): void {
+    this.socket = 'new';
+    this.greetings = 0;
+    this.giveUpOffer();
+  }
+
   /** Settles when the other side knows what the user wanted last. */
   agree(): Promise<void> {
     return (this.change ??= this.offerUntilAgreed().finally(() => (this.change = undefined)));
@@ -72,9 +83,12 @@ export class Hold {
       const { isWanted, isAgreed } = this;
       await call.prepare(isWanted);
       if (call.isOver()) return;
+      const { isInTouch } = this;
       const isAnswered = await this.offer(isWanted);
       // On this side it holds already. The other one learns it over the next socket.
       if (this.socket === 'lost' && this.isHeldHere() === isWanted) return;
+      // What waits for the hold goes on.
+      if (isInTouch && this.socket === 'new') return void setTimeout(() => void this.agree(), NEXT_GREETING);
       if (!isAnswered) continue;
       this.socket = 'known';
       this.isAgreed = isWanted;
@@ -91,7 +105,7 @@ export class Hold {
     return this.call.session().isOnHold().local;
   }
 
-  /** False when it was not the moment for an offer. One that is refused ends the call. */
+  /** False when it was not the moment for an offer, or nobody could answer it. */
   private offer(hold: boolean): Promise<boolean> {
     const session = this.call.session();
     return new Promise((resolve) => {
@@ -108,15 +122,17 @@ export class Hold {
     });
   }
 
-  /** The library would end the call with a request that goes down with a socket, or that finds nobody behind the next. */
+  /** The library would end the call with a request that goes down with a socket, or that finds nobody. */
   outliveSocket(session: RTCSession): void {
     const library = session as unknown as Library;
     const send = library._sendReinvite.bind(session);
     library.onTransportError = () => {};
     library._sendReinvite = ({ eventHandlers, ...options } = {}) => {
-      const failed = () => {
-        if (this.socket === 'known') eventHandlers?.failed?.();
-        else setTimeout(this.giveUpOffer, Math.random() * NEXT_GREETING * ++this.greetings);
+      const failed = (response?: IncomingResponse) => {
+        if (!this.isInTouch)
+          return void setTimeout(this.giveUpOffer, Math.random() * NEXT_GREETING * ++this.greetings);
+        if (!response) return eventHandlers?.failed?.();
+        this.loseTouch();
       };
       send({ ...options, eventHandlers: { ...eventHandlers, failed } });
     };
