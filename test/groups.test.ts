@@ -84,6 +84,7 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
   await ann.dialog.getByRole('textbox').fill('Zoo');
   await ann.answer('Save');
   await other.pane.getByRole('heading', { name: 'Zoo' }).waitFor();
+  await ann.pane.getByRole('listbox', { name: 'Zoo' }).waitFor();
   await page.getByPlaceholder('Search or Dial').fill('pat');
   await expect.poll(() => ann.names()).toEqual(['Lunch', 'Zoo']);
   await page.getByPlaceholder('Search or Dial').fill('');

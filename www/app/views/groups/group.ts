@@ -136,8 +136,10 @@ class GroupPage {
   private draw(): void {
     const { content, query } = this;
     const { NoResults, NoGroupMembers } = Locale.S;
-    if (this.group.name !== content.item.name)
+    if (this.group.name !== content.item.name) {
       this.view.header?.sendMessage({ name: 'setTitle', title: this.group.name });
+      this.list.chooser.el.ariaLabel = this.group.name ?? '';
+    }
     content.updateContent(this.group);
     this.card.setInformation();
     this.card.updateQuicklaunch();
