@@ -1,11 +1,10 @@
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { md5 } from '@noble/hashes/legacy.js';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
 import type { PlatformData } from '../core/bridge/shell.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { createRealUUID } from '../core/utils/credentials.ts';
+import { md5Of } from '../core/text/md5.ts';
 
 /** The server keeps one session for each device. A browser has no identifier of its own, so it keeps a made one. */
 export function deviceIdentifier(data: PlatformData): string {
@@ -15,7 +14,7 @@ export function deviceIdentifier(data: PlatformData): string {
 function identifierOfBrowser(data: PlatformData): string {
   if (!settings.wspSKeyRandom) {
     const seed = `${JSON.stringify(data)}${Date.now()}${createRealUUID()}`;
-    settings.wspSKeyRandom = bytesToHex(md5(utf8ToBytes(seed)));
+    settings.wspSKeyRandom = md5Of(seed);
     kivo.log(`creating new device Id ${settings.wspSKeyRandom}`);
     void SETTINGS.save();
   }

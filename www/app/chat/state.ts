@@ -1,9 +1,8 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { Messenger } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { LOG } from '../core/log.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
+import { md5Of } from '../core/text/md5.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 import { WSP } from '../server/socket/index.ts';
@@ -78,7 +77,7 @@ export function newId(): number {
 
 /** Stands for a text wherever a log would show it. */
 export function redactChatMessage(text: string): string {
-  return bytesToHex(md5(utf8ToBytes(text)));
+  return md5Of(text);
 }
 
 /** By this, a sent text is recognised when it comes back. */

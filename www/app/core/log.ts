@@ -1,7 +1,6 @@
 import { facts } from './facts.ts';
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { settings } from './settings/tree.ts';
+import { md5Of } from './text/md5.ts';
 import { unpublishedNumbers } from './text/unpublished-numbers.ts';
 import { build } from './build.ts';
 import { kivo } from './kivo.ts';
@@ -49,8 +48,7 @@ export const LOG = {
   /** Stands for a secret: the same one has the same hash for the same user, so that lines can be compared. */
   getPwLogHash(value: unknown): string {
     const login = facts.userLogin() ?? '';
-    const hash = md5(utf8ToBytes(`${build.settings.logHashPrefix}${login}${value}`));
-    return `Hash: ${bytesToHex(hash)}`;
+    return `Hash: ${md5Of(`${build.settings.logHashPrefix}${login}${value}`)}`;
   },
 
   /** For what doesn't go through a log line: the text with the secrets in its JSON and addresses hidden. */

@@ -1,11 +1,10 @@
 import { pause } from '../core/utils/waiting.ts';
 import { DAVAVASERVICE } from '../meet/service/index.ts';
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { toBase64 } from '../core/text/bytes.ts';
+import { md5Of } from '../core/text/md5.ts';
 import { COMMS } from '../server/http/index.ts';
 import { credentialFor } from '../server/http/server.ts';
 import { credentialRefused } from '../server/http/unauthorised.ts';
@@ -52,12 +51,12 @@ export const IMAGE_CACHE = {
 
   /** `name` stands for a picture that has no address, such as one from the device's address book. */
   setCachedImageFromHash: (name: string, dataUrl: string): Promise<void> =>
-    DATASTORE.setCachedImage(hashOf(name), dataUrl),
+    DATASTORE.setCachedImage(md5Of(name), dataUrl),
 
   async remove(address: string): Promise<void> {
     if (!address) return;
     downloads.get(address)?.controller.abort();
-    await DATASTORE.deleteCachedImage(hashOf(address));
+    await DATASTORE.deleteCachedImage(md5Of(address));
   },
 
   clear(): Promise<void> {
@@ -69,7 +68,7 @@ export const IMAGE_CACHE = {
   async init(addresses?: readonly string[]): Promise<void> {
     const keep = new Set<string>();
     for (const [position, address] of (addresses ?? []).entries()) {
-      keep.add(hashOf(address));
+      keep.add(md5Of(address));
       // Tens of thousands would keep the page busy.
       if (position % 500 === 499) await pause(0);
     }
@@ -81,7 +80,7 @@ export const IMAGE_CACHE = {
 async function get(address: string, options: ImageOptions = {}, davava = false): Promise<string> {
   const { refetch = false, onProgress, signal } = options;
   if (!address) return NO_ADDRESS;
-  const stored = await read(hashOf(address));
+  const stored = await read(md5Of(address));
   signal?.throwIfAborted();
   const canAsk = /^https?:/i.test(address) && !kivo.app.launchedWithoutServer;
   if (stored?.dataUrl && !(refetch && canAsk)) return stored.dataUrl;
@@ -100,7 +99,7 @@ function read(hash: string): Promise<CachedImage | null> {
 
 /** The stored picture, without asking anybody; the empty text when there is none. */
 async function getCachedImage(address: string): Promise<string> {
-  const stored = await DATASTORE.getCachedImage(hashOf(address)).catch(() => null);
+  const stored = await DATASTORE.getCachedImage(md5Of(address)).catch(() => null);
   return stored?.dataUrl ?? '';
 }
 
@@ -159,7 +158,7 @@ async function fetchPicture(
   if (answer.status === 304 && known) return known;
   const dataUrl = answer.status === 200 ? toDataUrl(answer, address) : '';
   // The download lasts until then: who has just found nothing in the store still joins it.
-  if (dataUrl || !known) await DATASTORE.setCachedImage(hashOf(address), dataUrl).catch(() => {});
+  if (dataUrl || !known) await DATASTORE.setCachedImage(md5Of(address), dataUrl).catch(() => {});
   if (answer.status === 401 && own) {
     credentialRefused({ auth, address: () => address });
     // The others on their way would end the same.
@@ -206,8 +205,4 @@ export function typeByName(address: string): string {
   const file = address.split(/[?#]/)[0]!.split('/').at(-1)!;
   const extension = file.includes('.') ? file.split('.').at(-1)!.toLowerCase() : 'jpeg';
   return `image/${extension === 'jpg' ? 'jpeg' : extension}`;
-}
-
-function hashOf(name: string): string {
-  return bytesToHex(md5(utf8ToBytes(name)));
 }

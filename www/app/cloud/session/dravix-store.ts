@@ -1,15 +1,14 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { StorageAsync } from '../../../libs/ferrun-sdk.bundle/runtime/storage.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { decryptText, encryptText } from '../../core/utils/openssl-aes.ts';
+import { md5Of } from '../../core/text/md5.ts';
 import { TAG } from '../constants.ts';
 
 const NOT_FOUND = 'not found in store';
 
-const entryOf = (key: string): string => bytesToHex(md5(utf8ToBytes(key)));
+const entryOf = (key: string): string => md5Of(key);
 
 function refuse(key: string, reason: string): Promise<never> {
   LOG.d(TAG, `dravixStore: ${key}: ${reason}`);

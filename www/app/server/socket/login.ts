@@ -1,5 +1,3 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { build, isPlainPage } from '../../core/build.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
@@ -7,6 +5,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
+import { md5Of } from '../../core/text/md5.ts';
 import { isWZAuthEnable, zamPassword, zamServer } from '../settings/account.ts';
 import { isPasswordValid } from '../settings/validity.ts';
 import type { Account } from '../user/account-record.ts';
@@ -39,7 +38,7 @@ export function getLastLocation(): string | undefined {
 
 /** By this the server knows the device again. */
 export function clientId(): string {
-  return bytesToHex(md5(utf8ToBytes(kivo.app.deviceId ?? '')));
+  return md5Of(kivo.app.deviceId ?? '');
 }
 
 /**

@@ -1,9 +1,9 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { isIpad } from '../../core/platform.ts';
+import { md5Of } from '../../core/text/md5.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { DATASTORE, type PspData } from '../../store/datastore.ts';
 
@@ -17,7 +17,7 @@ function platformDigit(): number {
 
 export function makeClaimId(): string {
   const seed = `${kivo.app.deviceId}${Date.now()}${bytesToHex(randomBytes(16))}`;
-  const digest = bytesToHex(md5(utf8ToBytes(seed)));
+  const digest = md5Of(seed);
   const groups = [
     [1, 9],
     [8, 12],

@@ -1,9 +1,8 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { md5Of } from '../../core/text/md5.ts';
 import { locationReference } from '../../e911/reference.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -96,5 +95,5 @@ export function getSoftphoneMac(): string {
   if (isUsingWebPSP()) return webMacAddress();
   if (isUsingLegacyPhone())
     return (globalThis as { webrtc_client_MAC_address?: string }).webrtc_client_MAC_address ?? '';
-  return bytesToHex(md5(utf8ToBytes(kivo.app.deviceId ?? ''))).slice(0, 12);
+  return md5Of(kivo.app.deviceId ?? '').slice(0, 12);
 }

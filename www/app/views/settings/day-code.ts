@@ -1,10 +1,7 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { md5Of } from '../../core/text/md5.ts';
 import type { BuildSettings } from '../../../start/settings.ts';
 
 const CODE_LENGTH = 8;
-
-const digest = (text: string): string => bytesToHex(md5(utf8ToBytes(text)));
 
 /** The day on which the extended settings were unlocked is stored in this form, and only ever compared. */
 export const todayText = (): string => new Date().toDateString();
@@ -16,7 +13,7 @@ export function dayCode(
 ): string | undefined {
   const date = String(day.getFullYear() * 10_000 + (day.getMonth() + 1) * 100 + day.getDate());
   if (date.length !== CODE_LENGTH) return undefined;
-  return digest(digest(accessCodeConstant) + digest(date))
+  return md5Of(md5Of(accessCodeConstant) + md5Of(date))
     .slice(0, CODE_LENGTH)
     .replace(/[a-f]/g, (letter) => accessCodeDigits.charAt('abcdef'.indexOf(letter)));
 }

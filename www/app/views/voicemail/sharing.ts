@@ -1,5 +1,3 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { fileTypeOf, secureAddress, shownAddress, type FileType } from '../../calls/voicemail/address.ts';
 import { windowsHost } from '../../calls/voicemail/windows-host.ts';
 import { isDesktopHost } from '../../core/bridge/shell.ts';
@@ -9,6 +7,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
+import { md5Of } from '../../core/text/md5.ts';
 import { InfoDialog, ProgressDialog } from '../../widgets/dialogs/dialogs.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 
@@ -93,7 +92,7 @@ export async function sendInEmail(url: string): Promise<void> {
   if (build.win10) return sendOnWindows(url, type);
   const { GivePermissionInSettings, Storage, PermissionRequired } = Locale.S;
   if ((await slots.PLATFORM_PLUGIN?.hasStoragePermissions()) ?? true)
-    await downloadAndSend(url, bytesToHex(md5(utf8ToBytes(url))) + type);
+    await downloadAndSend(url, md5Of(url) + type);
   else showToast(format(GivePermissionInSettings, Storage), PermissionRequired);
 }
 
