@@ -49,7 +49,14 @@ export class ListSync {
     await session.whenSignedIn();
     log.info(`${where} Start`, attempt);
     // The newest comes last, and so is the last to be evicted.
-    for (const conversation of chooseForCache(list, this.databaseConversationListMax).reverse()) {
+    const chosen = chooseForCache(list, this.databaseConversationListMax).reverse();
+    // Until its turn comes, the older ones that are new to the cache don't push it out.
+    for (const { conversationId } of chosen) {
+      await cache
+        .renewConversation(conversationId, session.accountId)
+        .catch(log.failure(`${where} Error renewing conversation`, conversationId));
+    }
+    for (const conversation of chosen) {
       const { conversationId } = conversation;
       if (hub.isOffline() || !(await this.addConversationToDatabase(conversation))) continue;
       const rows = await cache.getMessages(conversationId, session.accountId).catch(() => undefined);
@@ -71,7 +78,7 @@ export class ListSync {
     await session.whenSignedIn();
     if (!cache.indexDbEnabled) return false;
     try {
-      if (!(await cache.getConversationFromDb(conversationId, session.accountId))) {
+      if (!(await cache.renewConversation(conversationId, session.accountId))) {
         await this.#addNew(conversationId, Boolean(newest));
         return true;
       }

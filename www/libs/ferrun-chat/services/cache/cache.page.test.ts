@@ -1,5 +1,5 @@
 import { deleteDB, openDB } from 'idb';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ids, message } from '../../records/message.fixture.ts';
 import { ChatDatabaseService } from './index.ts';
 import { convertDbToMessage, databaseName, type ChatDbMessage } from './schema.ts';
@@ -54,6 +54,28 @@ test('conversations that come in the background leave the open one in the cache'
   for (const id of ['c', 'd', 'e']) await cache.addConversationToDb(id, 'a', []);
   const isCached = async (id: string) => Boolean(await cache.getConversationFromDb(id, 'a'));
   expect(await Promise.all(['c', 'd', 'e'].map(isCached))).toEqual([true, false, true]);
+});
+
+test('a conversation that the list still has outlasts those that were cached after it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const cache = opened();
+  cache.conversationLimit = 2;
+  const steps = [
+    () => cache.addConversationToDb('c', 'a', []),
+    () => cache.addConversationToDb('d', 'a', []),
+    () => cache.renewConversation('c', 'a'),
+    () => cache.addConversationToDb('e', 'a', []),
+  ];
+  for (const [at, step] of steps.entries()) {
+    vi.setSystemTime(at);
+    await step();
+  }
+  expect(await Promise.all(['c', 'd', 'e'].map((id) => cache.renewConversation(id, 'a')))).toEqual([
+    true,
+    false,
+    true,
+  ]);
 });
 
 test('only the sender’s own copy confirms an unsent row, also in a conversation that isn’t cached', async () => {

@@ -61,6 +61,16 @@ export class ChatDatabaseService {
     return this.#run((tx) => conversations.find(tx, conversationId, accountId));
   }
 
+  /** False when it isn't cached. From now on, the others go before it. */
+  async renewConversation(conversationId: string, accountId: string): Promise<boolean> {
+    const row = await this.#run(async (tx) => {
+      const known = await conversations.find(tx, conversationId, accountId);
+      const indexDbLoadedOn = new Date().toISOString();
+      return known && tx.objectStore('conversations').put({ ...known, indexDbLoadedOn });
+    });
+    return Boolean(row);
+  }
+
   /** Writes a conversation in full. Without a last-read date it keeps the one that it has. */
   async addConversationToDb(
     conversationId: string,
