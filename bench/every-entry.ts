@@ -35,6 +35,8 @@ const QUIET = [
   // It scrolls to the message that is being answered, which may be in view.
   'FerrunChat > tap div.undefined',
   // There a message is only shown.
+  'dialog "Delete" > tap chat-item.undefined',
+  'dialog "Delete" > tap span.sender',
   'dialog "Message info" > tap chat-item.undefined',
   'dialog "Message info" > tap span.sender',
 ];
@@ -64,6 +66,8 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   async ringing(desk) {
     if (allLegs(desk.servers.company).length === 2) return;
     await scenes.nothing!(desk);
+    // "Do not disturb" may have been pressed.
+    desk.servers.actions.changePerson({ person: 'ann', now: { statusId: 1 } });
     desk.servers.actions.call({ from: 'bob', to: 'ann' });
     await until(desk.page, 'CALLS.currentCalls.length');
   },
@@ -71,7 +75,7 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
     if (allLegs(desk.servers.company).length === 2) return;
     await scenes.ringing!(desk);
     desk.servers.actions.answer({ person: 'ann' });
-    await desk.page.locator('.incall').waitFor();
+    await desk.page.locator('.incall').first().waitFor({ state: 'attached' });
   },
   async meeting({ page }) {
     if (await page.evaluate('Boolean(MEET_MODEL.getActiveMeet())')) return;

@@ -31,13 +31,15 @@ interface Kind {
   /** The press after which it showed, unless it stands on the first page, and how many came before that. */
   by?: Target;
   depth: number;
-  /** The press after which it showed last. */
+  /** The press after which it showed last, and the latest presses until then, since the first page. */
   latest?: Target;
+  trail: Target[];
   tries: number;
 }
 
 const TRIES = 2;
 const MOST_WAYS = 4;
+const LONGEST_TRAIL = 25;
 const ENDS = /close|back|cancel|done|dismiss|end\b|decline|ignore|ok\b|yes/i;
 /** Others may need what is gone then. */
 const LOSES = /delete|remove|leave|clear|hide/i;
@@ -59,6 +61,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
   let screen: Screen = { targets: [], wrong: [] };
   /** The press that has changed the screen last. */
   let changedBy: Target | undefined;
+  let trail: Target[] = [];
 
   /** Remembers the press that has brought up each kind: the first one, or a shorter way. */
   const show = (next: Screen, cause = changedBy, isNew = true): void => {
@@ -72,11 +75,11 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
       const id = idOf(target);
       const kind = kinds.get(id);
       if (!kind) {
-        const found = { target, by: cause, depth, latest: cause, tries: 0 };
+        const found = { target, by: cause, depth, latest: cause, trail, tries: 0 };
         kinds.set(id, found);
         (exits.some((exit) => target.what.includes(exit)) ? doors : waiting).set(id, found);
       } else if (isNew && !before.has(id) && (!cause || isPlain(cause))) {
-        kind.latest = cause;
+        Object.assign(kind, { latest: cause, trail });
         if (depth < kind.depth) Object.assign(kind, { by: cause, depth });
       }
     }
@@ -101,6 +104,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     await restore();
     const next = await inPage(() => page.evaluate(() => presser.goHome()));
     changedBy = undefined;
+    trail = [];
     if (next) show(next);
   };
 
@@ -111,6 +115,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     tell(idOf(target), effects);
     const isChange = effects?.some((effect) => effect !== 'is chosen already');
     if (isChange && isPlain(target)) changedBy = target;
+    if (isChange) trail = [...trail, target].slice(-LONGEST_TRAIL);
     const areas = new Set(screen.targets.map(({ area }) => area));
     const opens = outcome?.targets.some(({ area }) => !areas.has(area));
     // Where a long press or a right click opens nothing, the answer to an earlier press has come.
@@ -127,24 +132,26 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
   };
 
   /** Repeats the presses after which it showed, from here or else from the first page, until something wanted shows. */
-  const seek = async ({ target, by, latest }: Kind, isWanted: () => boolean): Promise<boolean> => {
+  const seek = async (kind: Kind, wanted: { has(id: string): boolean }): Promise<boolean> => {
+    const { target, by, latest, trail: lately } = kind;
+    const isWanted = () => screen.targets.some((each) => wanted.has(idOf(each)));
     const onPage = [...kinds].filter(([, each]) => each.target.area === target.area);
     const siblings = onPage.filter(([, each]) => each.by === by && each.latest === latest);
     const others = [latest, ...onPage.map(([, each]) => each.by)];
-    const ways = [
-      { start: closeLayers, last: by },
-      ...uniqBy([by, ...others], (last) => last && idOf(last))
-        .slice(0, MOST_WAYS)
-        .map((last) => ({ start: goHome, last })),
+    const roads = uniqBy([by, ...others], (last) => last && idOf(last)).slice(0, MOST_WAYS);
+    const ways: { start: typeof goHome; last?: Target; road: Target[]; isWhole?: true }[] = [
+      { start: closeLayers, last: by, road: roadTo(by) },
+      ...roads.map((last) => ({ start: goHome, last, road: roadTo(last) })),
+      // What was typed or chosen on the way may have made it possible: no press is skipped.
+      { start: goHome, last: latest, road: lately, isWhole: true },
     ];
-    for (const { start, last } of ways) {
-      const road = roadTo(last);
+    for (const { start, last, road, isWhole } of ways) {
       await start();
       for (let at = -1; !isWanted();) {
         const here = new Set(screen.targets.map(idOf));
-        const next = road.findLastIndex((step) => here.has(idOf(step)));
-        if (next <= at || !(await press(road[next]!))?.length) break;
-        at = next;
+        const isHere = (step: Target, index: number) => index > at && here.has(idOf(step));
+        at = isWhole ? road.findIndex(isHere) : road.findLastIndex(isHere);
+        if (at < 0 || (!(await press(road[at]!))?.length && !isWhole)) break;
       }
       if (!isWanted()) continue;
       for (const [, each] of siblings) each.by = last;
@@ -152,7 +159,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     }
     const road = roadTo(by).map(({ what }) => what);
     const reason = `not there after ${['the start', ...road].join(', ')}`;
-    for (const [id] of siblings) lost.set(id, reason);
+    for (const [id] of siblings) if (wanted.has(id)) lost.set(id, reason);
     return false;
   };
 
@@ -172,7 +179,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     const wanted = () => screen.targets.filter((each) => next.has(idOf(each)));
     const target = minBy(wanted(), rank);
     if (!target) {
-      await seek([...next.values()][0]!, () => wanted().length > 0);
+      await seek([...next.values()][0]!, next);
       continue;
     }
     const id = idOf(target);
@@ -182,15 +189,18 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     // Nobody expects anything of a pointer that passes, or of a long press.
     const isDead = effects?.length === 0 && target.act === 'tap';
     if ((isDead || !effects) && kind.tries < TRIES) continue;
+    if (!effects) {
+      lost.set(id, 'gone or covered when its turn came');
+      continue;
+    }
     waiting.delete(id);
-    if (effects) result.presses++;
-    else result.leftOut.push(`${id} (gone or covered when its turn came)`);
+    result.presses++;
     if (isDead) result.dead.push(id);
   }
   for (const id of waiting.keys()) result.leftOut.push(`${id} (${lost.get(id) ?? 'time ran out'})`);
 
   for (const [id, door] of doors) {
-    if (!(await seek(door, () => screen.targets.some((each) => idOf(each) === id)))) {
+    if (!(await seek(door, new Set([id])))) {
       result.leftOut.push(`${id} (${lost.get(id)})`);
       continue;
     }

@@ -2,7 +2,7 @@ import type { App } from '../desk.ts';
 import { acts } from './acts.ts';
 import { areaOf, generalise, last, LAYERS } from './areas.ts';
 import { isAnswered, note, overhear, seen } from './effects.ts';
-import { findTargets, idOf, isReachable, type Target } from './targets.ts';
+import { findTargets, idOf, isReachable, type Act, type Target } from './targets.ts';
 import { wrongTexts } from './texts.ts';
 
 declare const app: App;
@@ -22,6 +22,9 @@ export interface Outcome extends Screen {
 const ANSWER = 1000;
 /** Most places have no menu, and show nothing to a pointer that passes. */
 const SHORT_ANSWER = 300;
+const SHORTLY_ANSWERED: Act[] = ['menu', 'hold', 'hover'];
+/** A search begins when the typing has stopped, and asks servers. */
+const SEARCH = 1200;
 const LONGEST_WAY = 3000;
 const QUIET = 80;
 const LONGEST_CHANGE = 800;
@@ -64,8 +67,8 @@ const questionNow = () =>
 async function press(target: Target): Promise<Outcome> {
   const element = findTargets().get(idOf(target))?.element;
   element?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  // Until the scrolling has been reported.
-  await pause(20);
+  // Until the scrolling has been reported, and the rows that it has brought are drawn.
+  for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
   if (!element || !isReachable(element)) return { ...look(), effects: undefined };
   const before = { focus: document.activeElement, hostCall: newestHostCall(), question: questionNow() };
   const isChosen = element.matches(CHOSEN);
@@ -73,7 +76,8 @@ async function press(target: Target): Promise<Outcome> {
   // All rows of a page share what their menus hold.
   last.press = `${target.what.replace(/^row\b.*/, 'a row')} on ${target.area}`;
   acts[target.act](element);
-  const spinning = await settle(target.act === 'tap' || target.act === 'type' ? ANSWER : SHORT_ANSWER);
+  if (target.act === 'type') await pause(SEARCH);
+  const spinning = await settle(SHORTLY_ANSWERED.includes(target.act) ? SHORT_ANSWER : ANSWER);
   if (isChosen) note('is chosen already');
   if (document.activeElement !== before.focus) note('moves the focus');
   if (newestHostCall() !== before.hostCall) note('calls the host');

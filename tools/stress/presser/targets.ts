@@ -85,10 +85,10 @@ function labelOf(element: HTMLElement): string {
   return general(texts.find((text) => text?.trim()) ?? '');
 }
 
-/** Without those of the buttons inside. What is chosen has a filled one. */
+/** Without those of the buttons inside, and of what a swipe lays bare. What is chosen has a filled one. */
 function iconsOf(element: Element): string {
-  const buttonOf = (inner: Element) => inner.closest('button, [role=button]');
-  const icons = [...element.querySelectorAll('.icon')].filter((icon) => buttonOf(icon) === buttonOf(element));
+  const ownerOf = (inner: Element) => inner.closest('button, [role=button], .swipe-container');
+  const icons = [...element.querySelectorAll('.icon')].filter((icon) => ownerOf(icon) === ownerOf(element));
   const names = [element, ...icons].flatMap(({ classList }) => [...classList]);
   const own = names.filter((name) => name.startsWith('icon-')).map((name) => name.replace('-filled', ''));
   return [...new Set(own)].join(' ');
