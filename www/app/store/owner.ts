@@ -39,7 +39,8 @@ export function storesToClear(
   clean: boolean,
 ): StoreName[] {
   const now = currentOwner();
-  const another = before && now && isAnotherOwner(before, now);
+  // A damaged record may be anybody's.
+  const another = before && now && (typeof before.user !== 'string' || isAnotherOwner(before, now));
   return clean || another ? clearable(names, !another || before.server === now.server) : [];
 }
 

@@ -65,7 +65,8 @@ function list<Item>(id: number, parse = true): Key<() => Promise<Item[]>, readon
   return {
     reading: 'Get array values',
     writing: 'set array values',
-    get: () => DATASTORE.getAllValues(id, parse),
+    // One damaged row is no reason to lose the others.
+    get: async () => (await DATASTORE.getAllValues(id, parse)).filter((item) => item !== null),
     set: (items) => DATASTORE.setValueArray(id, items),
     replace: (items) => DATASTORE.replaceValueArray(id, items),
     clear: () => DATASTORE.removeAllValues(id),

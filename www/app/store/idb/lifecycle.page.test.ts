@@ -72,6 +72,16 @@ test("the chat library's database stays for its user, and goes when another come
   expect(await open()).toBe(1);
 });
 
+test('where nobody can read whose data they are, they go', async () => {
+  await store.setValue(4, 0, "Somebody's");
+  const database = await result(indexedDB.open('vorlund'));
+  const values = database.transaction('general_store', 'readwrite').objectStore('general_store');
+  await result(values.put({ additional: 0, value: { server: 'a.example' } }, 'owner'));
+  database.close();
+  await store.onStart();
+  expect(await store.getValue(4)).toBe('');
+});
+
 test('what cannot be emptied for another user goes with the whole database', async () => {
   signIn('a.example', 'ann');
   await store.onStart();
