@@ -53,8 +53,14 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
   await expect.poll(() => page.getByRole('menuitem', { name: 'Phone' }).innerText()).toContain('2');
 
   await callScreens(page).gone();
+  // The app hasn't fetched this one yet.
+  actions.call({ from: 'dev', to: 'ann' });
+  await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(1);
+  actions.answer({ person: 'ann' });
+  actions.hangUp({ person: 'dev' });
+  await callScreens(page).gone();
   await ann.go('Phone');
-  await ann.pane.getByRole('heading', { name: 'Bob Hale' }).waitFor();
+  await ann.pane.getByRole('heading', { name: 'Dev Patel' }).waitFor();
   await expect.poll(() => Promise.all([badge('Missed'), badge('Voicemail')])).toEqual(['1', '1']);
   await ann.tab('Missed');
   await expect.poll(() => badge('Missed')).toBe('');

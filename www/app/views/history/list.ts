@@ -33,6 +33,8 @@ export class CallHistoryList {
   /** The type that it shows; none for all. */
   private readonly filterName: 'MISSED' | undefined;
   private selectedKey: string | undefined;
+  /** The page has opened the newest call by itself. */
+  private showsNewest = false;
   private isOpen = false;
 
   constructor(view: View, container: HTMLElement, source: HistorySource, filterName?: 'MISSED') {
@@ -47,6 +49,7 @@ export class CallHistoryList {
       onSelect: (call, row, byUser) => {
         if (byUser && this.rows.isOrigin(this.rows.indexOf(keyOf(call)))) return;
         this.selectedKey = keyOf(call);
+        if (byUser) this.showsNewest = false;
         row.onSelect({ flushSubPageStack: true, keepSearchAllOpen: true, autoOpen: !byUser });
       },
     });
@@ -71,9 +74,15 @@ export class CallHistoryList {
     this.isOpen = true;
     this.deleteMode.cancel();
     const index = this.fill(wanted);
+    this.showsNewest = !wanted && this.selectedKey === undefined && METRICS.isSplitScreen();
     if (!wanted && !METRICS.isSplitScreen()) return;
     if (this.isEmpty) send('clearPageStack');
     else this.select(wanted ? index : this.rows.indexOf(this.selectedKey));
+  }
+
+  /** The calls that the device had stored came first. */
+  followNewest(): void {
+    if (this.isOpen && this.showsNewest && !this.isEmpty) this.select(0);
   }
 
   close(): void {
