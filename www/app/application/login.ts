@@ -6,7 +6,7 @@ import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { STORAGE } from '../store/storage.ts';
-import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
@@ -45,7 +45,7 @@ async function logIn(server: string, user: string, password: string, force = fal
 
 async function startApp(changed: boolean): Promise<void> {
   await PSP.onStart();
-  if (!PSP.isAudioSupported()) DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
+  if (!PSP.isAudioSupported()) showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   if (build.ios) await startOnIos(changed);
   await MODEL.start(changed);
   LOG.i('App', `Current server version: ${SETTINGS.getServerVersion()}`);

@@ -1,7 +1,7 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
-import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { build } from '../core/build.ts';
 import { post } from '../core/bus.ts';
 import { Locale } from '../core/locale.ts';
@@ -55,6 +55,6 @@ export const nativeCallbacks = {
     LOG.i('App', `ferrun authentication url loading failed : ${code} ; ${text}`);
     if (!build.win10 || code !== UNKNOWN_HOST || !text) return;
     slots.PLATFORM_PLUGIN?.foregroundApp();
-    DialogUtils.showToast(Locale.S.DnsError, Locale.S.NetworkError);
+    showToast(Locale.S.DnsError, Locale.S.NetworkError);
   },
 };

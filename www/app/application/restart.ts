@@ -1,7 +1,7 @@
 import { Ferrun } from '../cloud/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
-import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { build } from '../core/build.ts';
 import { on } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
@@ -71,7 +71,7 @@ async function loadAgain(reason: string, text: string, title: string): Promise<v
 /** Settles once the user has read it. A client for calls only takes it off when one rings: it comes back after that. */
 function tell(text: string, title: string): Promise<void> {
   return new Promise((resolve) => {
-    const show = () => DialogUtils.showToast(text, title, null, resolve, { onTakenOff });
+    const show = () => showToast(text, title, null, resolve, { onTakenOff });
     const onTakenOff = () => {
       const callsEnd = new AbortController();
       const onCalls = ({ calls }: { calls: readonly unknown[] }) => {
@@ -110,7 +110,7 @@ export function restartProcess({ msg, title }: { msg?: string; title?: string } 
   const { RestartError, PSPFatalError, DravixError } = Locale.S;
   LOG.e('App', `restartProcess() ${JSON.stringify({ msg, title })}`);
   if (!build.android) {
-    DialogUtils.showToast(msg || PSPFatalError, title || DravixError);
+    showToast(msg || PSPFatalError, title || DravixError);
     return;
   }
   if (kivo.backgrounded) {
@@ -118,6 +118,6 @@ export function restartProcess({ msg, title }: { msg?: string; title?: string } 
     return;
   }
   const end = () => slots.ANDROID_PLUGIN?.terminateProcess(true);
-  DialogUtils.showToast(msg || RestartError, title || DravixError, null, end);
+  showToast(msg || RestartError, title || DravixError, null, end);
   setTimeout(end, LAST_WORD);
 }

@@ -1,5 +1,5 @@
 import { COMMS } from '../server/http/index.ts';
-import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { build } from '../core/build.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -12,7 +12,7 @@ const TIME_LIMIT = 20_000;
 export async function watchForUpdate(): Promise<void> {
   do await pause(Math.round(HOUR * (4 + 2 * Math.random())));
   while (!(await checkForUpdate()));
-  DialogUtils.showToast(Locale.S.UpdateAvailable, Locale.S.Dravix);
+  showToast(Locale.S.UpdateAvailable, Locale.S.Dravix);
 }
 
 /** Whether another client is published than the one that runs. */

@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { COMMS } from '../../server/http/index.ts';
 import {
   getPrimaryEmail,
@@ -91,7 +91,7 @@ async function renewToken(): Promise<void> {
 
 function tell(onClose: () => void): void {
   const { DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle } = Locale.S;
-  DialogUtils.showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, null, onClose);
+  showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, null, onClose);
 }
 
 const login = (): string => `${zamUser(true)} ${zamServer()}`;

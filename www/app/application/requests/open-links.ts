@@ -7,7 +7,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { requestShow, type Place } from './show-requests.ts';
 
 /** Where the links in the native part's notices lead, by their action. */
@@ -47,7 +47,7 @@ export async function startChatWhenReadyNr(number: string | null, name: string |
   const colleague = [PHONE_CACHE.getBestOfEqual(found, name ?? ''), ...found].find(isColleague);
   if (!colleague) {
     LOG.e('App', 'startChatWhenReadyNr() no matching contact found for chat!');
-    DialogUtils.showToast(Locale.S.ContactUnavailableForChat, Locale.S.ChatError);
+    showToast(Locale.S.ContactUnavailableForChat, Locale.S.ChatError);
     return;
   }
   LOG.d('App', 'startChatWhenReadyNr() starting chat');

@@ -23,7 +23,8 @@ import * as steps from '../../core/utils/steps.ts';
 import * as texts from '../../core/utils/texts.ts';
 import * as touch from '../../core/utils/touch.ts';
 import * as versions from '../../core/utils/versions.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 /** The toolbox for hosts and for names that are called by text. The app's own code imports the functions. */
 export const Utils = {
@@ -72,6 +73,6 @@ export const Utils = {
 
   createUUID: credentials.createRealUUID,
 
-  showToast: (message: string, title?: string) => DialogUtils.showToast(message, title),
-  autoDismissToast: (message: string) => DialogUtils.autoDismissToast(message),
+  showToast: (message: string, title?: string) => showToast(message, title),
+  autoDismissToast: (message: string) => autoDismissToast(message),
 };

@@ -13,7 +13,7 @@ import { openUrl } from '../../core/utils/addresses.ts';
 import { copyText, getSelectionText } from '../../core/utils/page.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { CustomContextMenu, type ContextAction } from '../../widgets/menus/context-menu.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
 import { showInitials, showPicture } from '../containers/picture.ts';
 import { imageBlock } from '../person/image-block.ts';
@@ -119,7 +119,7 @@ export class ChatMessageContainer {
       this.onRemoved?.();
     } catch (error) {
       LOG.w('ChatMessageContainer', `The message was not sent again: ${error}`);
-      DialogUtils.showToast(Locale.S.ChatSendError, Locale.S.ChatError);
+      showToast(Locale.S.ChatSendError, Locale.S.ChatError);
       this.isResending = false;
       this.draw();
     }

@@ -4,7 +4,8 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactFull, ExternalContact } from '../../store/contacts/types.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
+import { confirmationToast, showToast } from '../../widgets/notices/toasts.ts';
 
 const TAG = 'NativeContacts';
 
@@ -17,14 +18,14 @@ export async function addContactToDeviceContacts(contact: NewContact): Promise<v
   const named = (text: string) => format(text, contact.firstName ?? '', contact.lastName ?? '');
   LOG.d(TAG, 'looking for duplicates');
   if (!(await CONTACTS.loadDeviceContactsIfNotAlready())) {
-    DialogUtils.showToast(format(S.GivePermissionInSettings, S.Contacts), S.PermissionRequired);
+    showToast(format(S.GivePermissionInSettings, S.Contacts), S.PermissionRequired);
     return;
   }
   const duplicate = await CONTACTS.findMatchingPersonalContact(contact);
   LOG.d(TAG, `Found duplicate returned ${Boolean(duplicate)}`);
   if (duplicate) {
     const answer = new Deferred();
-    DialogUtils.confirmationToast(named(S.ConfirmDuplicateAdd), S.Warning, answer);
+    confirmationToast(named(S.ConfirmDuplicateAdd), S.Warning, answer);
     await answer.promise;
   }
   LOG.d(TAG, 'Removing unpublished numbers from the contact before saving');
@@ -32,9 +33,9 @@ export async function addContactToDeviceContacts(contact: NewContact): Promise<v
   LOG.d(TAG, 'adding contact to native contacts');
   try {
     await CONTACTS.addContactToPersonalContacts(entry);
-    DialogUtils.autoDismissToast(named(S.ContactSavedOk));
+    autoDismissToast(named(S.ContactSavedOk));
   } catch {
-    DialogUtils.showToast(named(S.ContactSaveFailed), S.DravixError);
+    showToast(named(S.ContactSaveFailed), S.DravixError);
   }
 }
 

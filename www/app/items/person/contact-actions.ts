@@ -5,7 +5,7 @@ import type { ShownCall } from '../calls/call-content.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -49,7 +49,7 @@ export function showContact(
   }
   if (!contact && !call) {
     LOG.e('contacts', 'showIt() Error locating contact');
-    DialogUtils.showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
+    showToast(Locale.S.ErrorLocCtct, Locale.S.DravixError);
   }
   post({
     name: 'showSubPage',
@@ -77,12 +77,12 @@ export async function mailContact(contact: Person, email?: { address?: string } 
   const address = email?.address || getPreferredEmail(contact);
   if (!address) {
     LOG.w('contacts', 'Attempt to email contact failed as there is no email address configured');
-    DialogUtils.showToast(format(NoEmailAddress, contact.firstName, contact.lastName), DravixError);
+    showToast(format(NoEmailAddress, contact.firstName, contact.lastName), DravixError);
   } else if ((await slots.PLATFORM_PLUGIN?.nativeEmailAvailable()) ?? true) {
     mailContacts(address);
   } else {
     LOG.i('contacts', 'Attempt to send email failed because email is not configured on this device');
-    DialogUtils.showToast(EmailClientNotConfigured, EmailError);
+    showToast(EmailClientNotConfigured, EmailError);
   }
 }
 
@@ -92,7 +92,7 @@ export function mailContacts(addresses: string): void {
     kivo.sendEmail(addresses, null, null, null);
   } else {
     LOG.w('app', 'mailContacts() without an address');
-    DialogUtils.showToast(Locale.S.InvalidEmailAddress, Locale.S.DravixError);
+    showToast(Locale.S.InvalidEmailAddress, Locale.S.DravixError);
   }
 }
 

@@ -12,7 +12,7 @@ import { getUserLogin } from '../../server/user/login.ts';
 import { user } from '../../server/user/state.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import type { Person, SelectInfo, SwipeAction } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import { callContact, mailContact, showContact } from './contact-actions.ts';
@@ -109,7 +109,7 @@ export async function addToHome({ person }: ContactRelatedContent): Promise<void
   const { ContactAlreadyExistsOnHomeScreen, ContactShortcutAdded } = Locale.S;
   const wasThere = await SHORTCUTS.addContactShortcuts([person], true).catch(tellNotSaved);
   if (wasThere === undefined) return;
-  DialogUtils.autoDismissToast(
+  autoDismissToast(
     wasThere
       ? format(ContactAlreadyExistsOnHomeScreen, `${firstName} ${lastName}`)
       : format(ContactShortcutAdded, firstName, lastName),

@@ -4,7 +4,7 @@ import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { REFUSED } from '../../presence/allowed/failure.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import type { Person } from '../records.ts';
 
 type AllowedList = typeof WHITELIST;
@@ -74,9 +74,9 @@ async function report(change: Promise<unknown>, done: string, refused: string): 
   try {
     await change;
   } catch (error) {
-    if ((error as { code?: unknown } | undefined)?.code === REFUSED) DialogUtils.autoDismissToast(refused);
+    if ((error as { code?: unknown } | undefined)?.code === REFUSED) autoDismissToast(refused);
     return;
   }
-  DialogUtils.autoDismissToast(done);
+  autoDismissToast(done);
   post('menuItemsRefresh');
 }

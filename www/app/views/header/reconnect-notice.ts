@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 /** In ms. Phones lose and find their network all day. */
 const NOTICE = 3000;
@@ -16,5 +16,5 @@ export function showChatUpdateOnNetwork(title: string): void {
   const pause = build.android || build.ios ? PAUSE_ON_PHONES : NOTICE;
   if (Date.now() - shownAt < pause) return;
   shownAt = Date.now();
-  DialogUtils.autoDismissToast(text, NOTICE);
+  autoDismissToast(text, NOTICE);
 }

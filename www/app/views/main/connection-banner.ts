@@ -8,7 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -52,7 +52,7 @@ export class ConnectionBanner {
 
   /** What still works without the server. */
   private explain(): void {
-    if (kivo.app.launchedWithoutServer) DialogUtils.showToast(COMMS.disconnectedMessage(), Locale.S.Warning);
+    if (kivo.app.launchedWithoutServer) showToast(COMMS.disconnectedMessage(), Locale.S.Warning);
   }
 
   close(): void {

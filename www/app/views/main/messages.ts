@@ -13,7 +13,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { handleChatNotif, updateBadgeCount } from './badges.ts';
 import { verifyDeployment } from './updates/deployment-check.ts';
 import type { MainView } from './main-view.ts';
@@ -112,9 +112,9 @@ export function messageHandlers(view: MainView): Handlers {
     showCrashDialog,
     pbxFailure: () => {
       const { PortForwardingErrorMessage, PortForwardingErrorTitle } = Locale.S;
-      DialogUtils.showToast(PortForwardingErrorMessage, PortForwardingErrorTitle);
+      showToast(PortForwardingErrorMessage, PortForwardingErrorTitle);
     },
-    shownotif: ({ text, title }) => DialogUtils.showToast(text, title),
+    shownotif: ({ text, title }) => showToast(text, title),
   };
 }
 

@@ -2,11 +2,11 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 /** Opens the outside app at the place that the type names. */
 export function startRingCentralApp(type: string): void {
-  DialogUtils.autoDismissToast(Locale.S.RingCentralAppLaunch);
+  autoDismissToast(Locale.S.RingCentralAppLaunch);
   const { ringCentralApp } = build.settings;
   const link = `rcapp://launch?launchType=${type}`;
   if (!openAppOrAddress(ringCentralApp, link, 'rcapp')) kivo.externalUrl(ringCentralApp);

@@ -5,7 +5,7 @@ import { draw } from '../../core/draw.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
 import { installListKeys } from '../../widgets/list-keys.ts';
 import { badgeText, leadsTo, lookOf, type DrawerEntry, type PageMessage } from './entries.ts';
@@ -65,7 +65,7 @@ export abstract class Menu {
     if (!entry || entry.disabled) return;
     const { msg, callback } = entry;
     if (callback) return callback(index, entry);
-    if (!msg) return void DialogUtils.showToast(Locale.S.ComingSoon);
+    if (!msg) return void showToast(Locale.S.ComingSoon);
     send('hideStreamPage');
     Messenger.postBroadcastMessage({ ...this.requestOf(msg) });
   }

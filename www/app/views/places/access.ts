@@ -2,10 +2,10 @@ import { build } from '../../core/build.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { slots } from '../../core/slots.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 export function tellMissing(what: TextKey): void {
-  DialogUtils.showToast(Locale.S[what], Locale.S.LocationServices);
+  showToast(Locale.S[what], Locale.S.LocationServices);
 }
 
 /** Whether places can be watched; the user hears what is missing. No answer while Android is still asking them. */

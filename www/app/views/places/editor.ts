@@ -13,7 +13,7 @@ import { isCorporate, isPosition, type StatusLocation } from '../../presence/pla
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { button } from '../../widgets/button.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { Input } from '../../widgets/input.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -88,8 +88,8 @@ class PlaceEditor {
   private async save(): Promise<void> {
     const { LocNameRequired, SelectLoc, LocationError, UnexpectedError } = Locale.S;
     const name = this.name.getValue();
-    if (!name.trim()) return void DialogUtils.showToast(LocNameRequired, LocationError);
-    if (!this.point) return void DialogUtils.showToast(SelectLoc, LocationError);
+    if (!name.trim()) return void showToast(LocNameRequired, LocationError);
+    if (!this.point) return void showToast(SelectLoc, LocationError);
     if (this.isSaving) return;
     this.isSaving = true;
     this.show();
@@ -98,7 +98,7 @@ class PlaceEditor {
       const id = await (this.edited ? change(this.edited.id, fields) : create(fields));
       if (id !== null) return this.close();
     } catch {
-      DialogUtils.showToast(UnexpectedError, LocationError);
+      showToast(UnexpectedError, LocationError);
     }
     this.isSaving = false;
     this.show();

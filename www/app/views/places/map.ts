@@ -15,7 +15,7 @@ import { isPosition, positionOf, type Position } from '../../presence/places/geo
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { button } from '../../widgets/button.ts';
 import { Chooser } from '../../widgets/dialogs/chooser.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { isFrom, tell, type FromFrame, type Prediction, type ToFrame } from './map-messages.ts';
 
@@ -46,7 +46,7 @@ export function viewlocations(view: JSView, { obj }: { obj?: Point } = {}): void
 }
 
 const toPosition = (point?: Point) => ({ lat: point?.latitude, lng: point?.longitude });
-const complain = (text: TextKey): void => void DialogUtils.showToast(Locale.S[text], Locale.S.LocationError);
+const complain = (text: TextKey): void => void showToast(Locale.S[text], Locale.S.LocationError);
 
 class MapPage {
   private readonly view: JSView;

@@ -18,7 +18,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContextAction } from '../../widgets/menus/context-menu.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { InfoDialog } from '../../widgets/dialogs/dialogs.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { Toggle } from '../../widgets/toggle.ts';
@@ -137,7 +137,7 @@ class PrivacyPage {
   private async setShown(isShown: boolean): Promise<void> {
     this.toggle.enable(false);
     await WHITELIST.setPresencePrivacy(isShown).catch(() =>
-      DialogUtils.autoDismissToast(Locale.S.PresencePrivacyServerError),
+      autoDismissToast(Locale.S.PresencePrivacyServerError),
     );
     this.toggle.enable(true);
     this.startOver();

@@ -16,7 +16,7 @@ import type { DynamicStatus } from '../../presence/status/record.ts';
 import { TooManySchedulesError } from '../../server/errors.ts';
 import { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { hasDay } from './days.ts';
@@ -81,7 +81,7 @@ class ScheduleEditor {
     } catch (error) {
       const { MaxSchedulesReached, NewScheduleError, NewStatus } = Locale.S;
       const reason = error instanceof TooManySchedulesError ? MaxSchedulesReached : NewScheduleError;
-      if (!signal.aborted) DialogUtils.showToast(reason, NewStatus, null, () => this.close());
+      if (!signal.aborted) showToast(reason, NewStatus, null, () => this.close());
       return;
     }
     if (!signal.aborted) this.show(made);

@@ -10,7 +10,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { ListButtons, openEditor } from '../parts/list-buttons.ts';
@@ -79,7 +79,7 @@ export function viewschedules(view: JSView, { isTab = false }: { isTab?: boolean
 }
 
 export function tellFailure(): void {
-  DialogUtils.showToast(Locale.S.ScheduleNotSaved, Locale.S.DravixError);
+  showToast(Locale.S.ScheduleNotSaved, Locale.S.DravixError);
 }
 
 const timeOf = ({ hour, min }: Schedule): string => timeString(hour * 60 + min);

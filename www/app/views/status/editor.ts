@@ -18,7 +18,7 @@ import { blocksCalls, offers, type DynamicStatus } from '../../presence/status/r
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { Input } from '../../widgets/input.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -161,7 +161,7 @@ class StatusEditor {
     } catch (error) {
       if (!status) kivo.logMessage(`The status was not made: ${stringifyError(error)}`);
       const code = (error as { data?: { apperror?: { code?: string } } }).data?.apperror?.code ?? '';
-      DialogUtils.showToast(Locale.S[refusals[code] ?? 'UnexpectedError'], Locale.S.DravixError);
+      showToast(Locale.S[refusals[code] ?? 'UnexpectedError'], Locale.S.DravixError);
     }
     this.isSaving = false;
     this.show();

@@ -5,7 +5,7 @@ import { SCHEDULES } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { TAG, type DynamicStatus } from '../../presence/status/record.ts';
 import { isSameId } from '../../server/user/numbers/destination-record.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 
 export const isScheduled = ({ id }: DynamicStatus): boolean =>
   SCHEDULES.heldSchedules().some(({ statusId }) => isSameId(statusId, id));
@@ -39,5 +39,5 @@ export async function removeStatuses(marked: readonly DynamicStatus[]): Promise<
     reasons.push(S.CannotDeleteCurrentStatus);
   }
   // One toast would take the place of the other.
-  if (reasons.length) DialogUtils.showToast(reasons.join('\n'), title);
+  if (reasons.length) showToast(reasons.join('\n'), title);
 }

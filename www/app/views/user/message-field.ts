@@ -4,7 +4,7 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { isComposing } from '../../core/input/composing.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 
 /** The user's personal message. It goes to the server when the field is left, by Enter or otherwise. */
@@ -49,7 +49,7 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     field.readOnly = true;
     unanswered++;
     await STATUS.setCurrentStatusIMInlineText(field.value).catch(() =>
-      DialogUtils.showToast(Locale.S.MessageNotSet, Locale.S.DravixError),
+      showToast(Locale.S.MessageNotSet, Locale.S.DravixError),
     );
     unanswered--;
     fill();

@@ -15,7 +15,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHOTO } from '../../store/photo.ts';
 import type { ContextAction } from '../../widgets/menus/context-menu.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { ImageSelectDialog } from '../../widgets/dialogs/dialogs.ts';
 
 export const TAG = 'UserContainer';
@@ -64,7 +64,7 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
     await SERVICES.setAccountPicture(dataUrl && bytesToHex(convertDataURIToBinary(dataUrl)).toUpperCase());
   } catch (error) {
     LOG.e(TAG, `changePictureCallback -> Failed to set avatar. Error: ${stringifyError(error)}`);
-    DialogUtils.showToast(Locale.S.PictureNotSet, Locale.S.DravixError);
+    showToast(Locale.S.PictureNotSet, Locale.S.DravixError);
     return false;
   }
   LOG.i(TAG, 'changePictureCallback() - Account profile picture set successfully.');

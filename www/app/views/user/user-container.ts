@@ -15,7 +15,7 @@ import type { PresenceEvent } from '../../items/records.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { button } from '../../widgets/button.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
 import { handlePress } from '../../widgets/press.ts';
 import { AvailabilityChooser } from '../footer/availability.ts';
 import { choosePicture, followWithAvatar, pictureActions, sendPicture, TAG } from './own-picture.ts';
@@ -199,7 +199,7 @@ export class UserContainer {
 
 function chooseStatus(): void {
   const { NoServerAvailable, ServerError, NoConnection, NetworkError } = Locale.S;
-  if (kivo.app.launchedWithoutServer) DialogUtils.showToast(NoServerAvailable, ServerError);
-  else if (WSP.getStatus() !== WSP.WSP_Success) DialogUtils.showToast(NoConnection, NetworkError);
+  if (kivo.app.launchedWithoutServer) showToast(NoServerAvailable, ServerError);
+  else if (WSP.getStatus() !== WSP.WSP_Success) showToast(NoConnection, NetworkError);
   else new AvailabilityChooser();
 }

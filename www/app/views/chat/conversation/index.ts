@@ -34,7 +34,7 @@ import { WSP } from '../../../server/socket/index.ts';
 import { isAndroidPushEnabled } from '../../../server/user/gates.ts';
 import { isBasicUser } from '../../../server/user/rights.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { iconElement } from '../../../widgets/icon.ts';
 import { Tooltip } from '../../../widgets/notices/tooltip.ts';
 import type { Header } from '../../header/header.ts';
@@ -253,7 +253,7 @@ class ConversationPage {
       await CHATMODEL.addParticipantsToChatConversation(this.convId!, this.init.chatCorrId, people);
       this.invitedTo = CHATMODEL.getBestGuessAtChatConversationRoom(this.convId);
     } catch {
-      DialogUtils.showToast(Locale.S.ErrorAddingParticipant, Locale.S.AddingParticipantError);
+      showToast(Locale.S.ErrorAddingParticipant, Locale.S.AddingParticipantError);
     }
     this.setRoom('ready');
   }
@@ -284,7 +284,7 @@ class ConversationPage {
       composer.show([text, composer.text].filter(Boolean).join('\n'));
       this.keepDraft(composer.text);
       if ((error as Error).message === CHATMODEL.CHAT_PARTICIPANT_UNAVAILABLE) this.refuse();
-      else DialogUtils.showToast(Locale.S.ChatSendError, Locale.S.ChatError);
+      else showToast(Locale.S.ChatSendError, Locale.S.ChatError);
     }
     if (needsRoom) this.setRoom('ready');
     else this.update();

@@ -2,7 +2,7 @@ import { Locale } from '../../../core/locale.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { COMMS } from '../../../server/http/index.ts';
 import { urlAt } from '../../../server/http/server.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import type { deployuInputField } from '../input-field.ts';
 import { LoginForm } from './form.ts';
 
@@ -45,8 +45,8 @@ export class GuestResetForm extends LoginForm {
     this.setWaiting(true);
     const status = await requestReset(this.server, this.email.getValue());
     this.setWaiting(false);
-    if (status !== ACCEPTED) return void DialogUtils.showToast(ResetPasswordError, Error);
-    DialogUtils.showToast(ResetPasswordSuccess, Success);
+    if (status !== ACCEPTED) return void showToast(ResetPasswordError, Error);
+    showToast(ResetPasswordSuccess, Success);
     this.onEnd();
   }
 }

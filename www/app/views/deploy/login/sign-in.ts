@@ -4,7 +4,8 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { WindowStateManager } from '../../../core/view/window-state.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from '../../../deploy/login/auth-status.ts';
 import { signInToCloud } from '../../../deploy/login/cloud-login.ts';
 import { cancelLogin } from '../../../deploy/login/login-attempt.ts';
@@ -150,19 +151,19 @@ export class SignInForm extends LoginForm {
       this.stopWaiting();
       // Any other failure has been told.
       const text = { wpassword: refusal, connectfail: ServerConnectFail, error: '' }[reason];
-      if (text) DialogUtils.showToast(text, DeployuError);
+      if (text) showToast(text, DeployuError);
     });
   }
 
   private async askServer(): Promise<void> {
     const { NoConnection, ServerConnectFail, Error } = Locale.S;
-    if (kivo.app.networkState === 0) return void DialogUtils.autoDismissToast(NoConnection);
+    if (kivo.app.networkState === 0) return void autoDismissToast(NoConnection);
     const { typed } = this;
     this.setWaiting(true);
     const answer = await checkUserAuthorization(typed, this.host);
     if (isCloudUser(answer)) return this.goToCloud(answer);
     this.setWaiting(false);
-    if (answer === undefined) return void DialogUtils.showToast(ServerConnectFail, Error);
+    if (answer === undefined) return void showToast(ServerConnectFail, Error);
     SETTINGS.setAuthProvider(WZAUTHMODEL.PROVIDER_ZAM_AUTH);
     WZAUTHMODEL.resetForNewLogin();
     this.note(typed, answer);
@@ -180,7 +181,7 @@ export class SignInForm extends LoginForm {
     const { FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported } = Locale.S;
     if (!Ferrun.supportedBrowsers.includes(kivo.platformData?.BF?.toLowerCase() ?? '')) {
       this.setWaiting(false);
-      DialogUtils.showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
+      showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
       return;
     }
     if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
@@ -198,5 +199,5 @@ export async function takeOver(): Promise<boolean> {
 }
 
 export function tellOtherTab(): void {
-  DialogUtils.showToast(Locale.S.MultiplePageErrorText, Locale.S.MultiplePageError);
+  showToast(Locale.S.MultiplePageErrorText, Locale.S.MultiplePageError);
 }

@@ -4,7 +4,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { previousSession } from '../../../server/settings/stored/previous-session.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { ImportCredentials } from '../../../deploy/import/credentials.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
@@ -75,11 +75,11 @@ export class deployuManualLogin extends deployuPage {
   override async applyBtnClick(): Promise<void> {
     const { NoInternetLoginError, LoginFailed, LoginError } = Locale.S;
     if (!(await qd$.getNetworkStatus())) {
-      DialogUtils.showToast(NoInternetLoginError, LoginError);
+      showToast(NoInternetLoginError, LoginError);
     } else if (!this.hasPassword) {
       await this.askServer();
     } else if (this.password.getValue().length > LONGEST_PASSWORD) {
-      DialogUtils.showToast(LoginFailed, LoginError);
+      showToast(LoginFailed, LoginError);
     } else {
       DEPLOYU.applyManualLogin(this.server.getValue(), this.known.name, this.password.getValue());
     }

@@ -1,5 +1,5 @@
 import { Locale } from '../../../core/locale.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuPage, LONGEST_PASSWORD } from './page.ts';
@@ -27,7 +27,7 @@ export class deployuPassword extends deployuPage {
 
   override applyBtnClick(): void {
     const password = this.getPasswordInputValue();
-    if (password.length > LONGEST_PASSWORD) DialogUtils.showToast(Locale.S.LoginFailed, Locale.S.LoginError);
+    if (password.length > LONGEST_PASSWORD) showToast(Locale.S.LoginFailed, Locale.S.LoginError);
     else DEPLOYU.applyPassword(this.user.getValue(), password);
   }
 }

@@ -8,7 +8,7 @@ import { slots } from '../../../core/slots.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { InfoDialog, ProgressDialog } from '../../../widgets/dialogs/dialogs.ts';
 
 /** A shell that installs updates. */
@@ -53,14 +53,14 @@ async function install(address?: string): Promise<void> {
   } catch (error) {
     LOG.e('app', `The client update failed: ${error}`);
     dialog.dismiss();
-    if (!isCancelled) DialogUtils.showToast(ClientUpdateDlErr, ClientUpdate);
+    if (!isCancelled) showToast(ClientUpdateDlErr, ClientUpdate);
   }
 }
 
 /** Once after an update. */
 export function tellUpdated(): void {
   if (!settings.seenClientUpdateToast) return;
-  const { dialog } = DialogUtils.showToast('', Locale.S.ClientUpdate);
+  const { dialog } = showToast('', Locale.S.ClientUpdate);
   if (dialog) {
     dialog.addText(format(Locale.S.ClientUpdateToVersion, build.appVersion), 'clientUpdate');
     addReleaseNotes(dialog);

@@ -9,7 +9,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import type { Page } from '../../../application/screens.ts';
 import type { JSView, View } from '../../../core/view/view.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import type { SubPageWishes } from '../../main/pages/page-stack.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import type { SettingsPage } from './page.ts';
@@ -36,7 +36,7 @@ let hasToldLoss = false;
 
 /** On a full disk, a change lasts as long as the page. */
 function tellLoss(): void {
-  if (!hasToldLoss) DialogUtils.showToast(Locale.S.SettingsNotSaved, Locale.S.Error);
+  if (!hasToldLoss) showToast(Locale.S.SettingsNotSaved, Locale.S.Error);
   hasToldLoss = true;
 }
 

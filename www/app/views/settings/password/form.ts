@@ -6,7 +6,8 @@ import { format } from '../../../core/namespace.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
 import { ERROR_TYPE, isServerError } from '../../../server/errors.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import type { deployuInputField } from '../../deploy/input-field.ts';
 import { LoginForm } from '../../deploy/login/form.ts';
 import type { LoginLink } from '../../deploy/login/link.ts';
@@ -101,7 +102,7 @@ export class changePasswordView extends LoginForm {
     });
     if (!objection) return void this.save();
     LOG.w('userInfo', `Validate Change Password Failed. Reason: ${objection}`);
-    DialogUtils.showToast(format(Locale.S[objection], Locale.S.PasswordLC), Locale.S.DravixError);
+    showToast(format(Locale.S[objection], Locale.S.PasswordLC), Locale.S.DravixError);
   }
 
   private async save(): Promise<void> {
@@ -117,7 +118,7 @@ export class changePasswordView extends LoginForm {
       this.password.focus();
       return this.explain(failure);
     }
-    DialogUtils.autoDismissToast(Locale.S.PasswordChngdSuccess);
+    autoDismissToast(Locale.S.PasswordChngdSuccess);
     this.onDone(user, password);
   }
 
@@ -141,11 +142,11 @@ export class changePasswordView extends LoginForm {
     const { minimum = '', maximum = '' } = this.rules;
     const isAnswered = errorType === ERROR_TYPE.ERROR_RESPONSE || Boolean(status);
     const other = isAnswered ? ERROR_GENERIC_CHANGE_PASSWORD : ERROR_PASSWORD_NO_SERVER;
-    DialogUtils.showToast(key ? format(Locale.S[key], minimum, maximum) : other, DravixError);
+    showToast(key ? format(Locale.S[key], minimum, maximum) : other, DravixError);
   }
 }
 
 function offerReset(): void {
-  if (kivo.app.networkState === 0) DialogUtils.autoDismissToast(Locale.S.NoConnection);
+  if (kivo.app.networkState === 0) autoDismissToast(Locale.S.NoConnection);
   else void offerPasswordReset(SETTINGS.zamUsername(), SETTINGS.zamServer());
 }

@@ -16,7 +16,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { webPage } from '../../../softphone/web/credentials.ts';
 import { button } from '../../../widgets/button.ts';
-import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+import { confirmationToast, showToast } from '../../../widgets/notices/toasts.ts';
 import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { closePage, pageBody } from '../pages/frame.ts';
 import { qrCode } from './qr-code.ts';
@@ -151,7 +151,7 @@ function textFor({ is }: State): string {
 function wantsToSwitch(from: string, to: string): Promise<boolean> {
   const { ConfigureThisClientConfirm, SelfDeployment } = Locale.S;
   const answer = new Deferred();
-  DialogUtils.confirmationToast(format(ConfigureThisClientConfirm, from, to), SelfDeployment, answer);
+  confirmationToast(format(ConfigureThisClientConfirm, from, to), SelfDeployment, answer);
   return answer.promise.then(
     () => true,
     () => false,
@@ -162,5 +162,5 @@ function tellFailure(failure: unknown, onClose?: () => void): void {
   const { SelfDeploymentErr, NetworkError, DeployuError } = Locale.S;
   LOG.e(LOG_TAG, `${failure}`);
   const isNetwork = failure instanceof LinksFailure && failure.isNetwork;
-  DialogUtils.showToast(SelfDeploymentErr, isNetwork ? NetworkError : DeployuError, null, onClose);
+  showToast(SelfDeploymentErr, isNetwork ? NetworkError : DeployuError, null, onClose);
 }
