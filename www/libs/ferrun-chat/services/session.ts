@@ -79,6 +79,8 @@ export class ChatAuthService {
     log.info(where);
     try {
       const claims = await withRetries(`[${where}]`, () => authentication.whoAmI());
+      // A page of some proxy's names nobody.
+      if (claims && !claims.principalId) throw new Error(problem);
       problem = 'Error getting token from store';
       const token = claims && (await authentication.getToken());
       problem = 'No Token in Local Store';

@@ -30,14 +30,17 @@ test('a start that an ending view has cut short begins again with the next view'
   expect(hub.ready$.value).toBe('failed');
 });
 
-test('one refusal by a service that restarts doesn’t end the sign-in', async () => {
+test('one refusal by a service that restarts doesn’t end the sign-in, and a proxy’s page is none', async () => {
   const whoAmI = vi.fn().mockRejectedValueOnce({ statusCode: 503 }).mockResolvedValue({ principalId: 'u1' });
   vi.stubGlobal('ferrun', { Config: { authentication: { whoAmI, getToken: async () => ({}) } } });
   const { session } = new Services();
   void session.getClaims();
   await vi.advanceTimersByTimeAsync(2000);
-  vi.unstubAllGlobals();
   expect([session.userId, session.ready$.value]).toEqual(['u1', 'ready']);
+  whoAmI.mockResolvedValue('<html>Back soon</html>');
+  await session.getClaims();
+  vi.unstubAllGlobals();
+  expect([session.userId, session.ready$.value]).toEqual(['u1', 'failed']);
 });
 
 test('an outage doesn’t forbid editing for the rest of the day', async () => {
