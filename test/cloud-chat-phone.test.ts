@@ -30,7 +30,14 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await expect.poll(unread).toBe(2);
   expect(await ann.element.count()).toBe(1);
 
-  // The phone's own way back leaves the info panel first.
+  // The phone's own way back leaves first what the conversation has opened.
+  await ann.message('Hello both').locator('.chat-item').press('Enter');
+  await press(ann.button('More'));
+  await press(page.getByRole('menuitem', { name: 'Select messages' }));
+  const selection = page.locator('.chat-selection');
+  await selection.waitFor();
+  await page.evaluate('kivo.app.onBack()');
+  await selection.waitFor({ state: 'hidden' });
   await press(ann.button('Info'));
   await ann.element.waitFor({ state: 'hidden' });
   await page.evaluate('kivo.app.onBack()');

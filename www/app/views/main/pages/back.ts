@@ -10,8 +10,8 @@ import type { PageHost } from './page-host.ts';
 const layers = 'dialog:modal, .fullscreenblocker, .contextmenu-blocker';
 /** What stands in the place of its page's content. */
 const panels = 'ferrun-chat-info:not([hidden])';
-/** What a finger opens beside the rest of the page: a message's menu, a list below a field, a message that is edited. */
-const asides = ':popover-open, .edit-text-area';
+/** What a finger opens beside the rest of the page: a menu, a list below a field, messages that are edited or selected. */
+const asides = ':popover-open, .edit-text-area, .chat-selection';
 /** Lists and tiles that are edited. */
 const edited = '.editmode, .sc-editmode';
 
@@ -40,7 +40,10 @@ export function closeAside(): boolean {
   if (panel) return true;
   // A mouse opens them by passing, and means the page.
   if (METRICS.STATIC_LAYOUT) return false;
-  if ([...document.querySelectorAll(asides)].toReversed().some(takesEscape)) return true;
+  const open = [...document.querySelectorAll(asides)].filter((each) =>
+    each.checkVisibility({ visibilityProperty: true }),
+  );
+  if (open.toReversed().some(takesEscape)) return true;
   if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
   else if (activeOverlays.searchAll) send('hideMobileSearch');
   else if ([...document.querySelectorAll(edited)].some((list) => !list.closest('[inert]')))

@@ -85,7 +85,13 @@ function exit(view: View) {
 
 function footer(view: View) {
   if (!view.selectMessagesMode) return view.composer.draw();
-  return html`<div class="chat-selection">
+  const cancelByEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    leaveSelection(view);
+  };
+  return html`<div class="chat-selection" @keydown=${cancelByEscape}>
     <span role="status">${t('wz_chat.selectedCount', { count: view.messageDeleteList.length })}</span>
     <button type="button" @click=${() => leaveSelection(view)}>${t('wz_chat.cancel')}</button>
     <button
