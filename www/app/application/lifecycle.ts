@@ -150,6 +150,6 @@ export function onClose(user: boolean, goOn: () => void): true {
     post('appPaused', { user });
     goOn();
   };
-  question.addButton(OK, null, close, false, true, true);
+  question.addDefaultButton(OK, close);
   return true;
 }

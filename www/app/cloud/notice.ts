@@ -4,5 +4,5 @@ import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 /** A dialog that only wants to be read. */
 export function showNotice(title: string, text: string): void {
   const dialog = new dialogBase(title, 1, text);
-  dialog.cancelButton = dialog.addButton(Locale.S.OK, null, null, false, true, true);
+  dialog.cancelButton = dialog.addDefaultButton(Locale.S.OK);
 }

@@ -34,7 +34,7 @@ export function configError(
   if (!build.browser && slots.PLATFORM_PLUGIN) {
     dialog.addButton(SendDiagnostics, null, () => showPage('DIAGNOSTICS'));
   }
-  dialog.cancelButton = dialog.addButton(OK, null, null, false, true, true);
+  dialog.cancelButton = dialog.addDefaultButton(OK);
 }
 
 /** Opens a mail to the support, with the logs and what the person has typed. */

@@ -10,6 +10,6 @@ export function openOutside(address: string, title: string): dialogBase | undefi
   const { MeetingOpensInTab, Cancel, Open } = Locale.S;
   const dialog = new dialogBase(title, 2, MeetingOpensInTab);
   dialog.addButton(Cancel);
-  dialog.addButton(Open, null, open, false, true, true);
+  dialog.addDefaultButton(Open, open);
   return dialog;
 }

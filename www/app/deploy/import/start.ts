@@ -72,7 +72,7 @@ function wantsImport({ credentials, deployTarget }: ImportResult): Promise<boole
     const dialog = new dialogBase(ImportAccount, 2, ImportAccountQuery, () => resolve(false));
     dialog.addPrompt(names.filter(Boolean).join(' '));
     dialog.cancelButton = dialog.addButton(No, null, () => resolve(false));
-    dialog.addButton(Yes, null, () => resolve(true), false, true, true);
+    dialog.addDefaultButton(Yes, () => resolve(true));
   });
 }
 

@@ -140,5 +140,5 @@ export function confirmDeletion(question: string, done: Deferred, message: Messa
     Messenger.sendBroadcastMessage(message);
     done.resolve();
   };
-  dialog.addButton(OK, null, confirm, false, true, true);
+  dialog.addDefaultButton(OK, confirm);
 }

@@ -22,7 +22,7 @@ export class TimePicker extends dialogBase {
     });
     const save = () => onSave(fromItems(wheels.map((wheel) => wheel.getSelectedItem()) as WheelItems));
     this.addButton(Cancel);
-    this.addButton(Save, null, save, false, true, true);
+    this.addDefaultButton(Save, save);
     this.focusOnDesktops(wheels[0]!.frame);
   }
 }

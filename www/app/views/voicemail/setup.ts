@@ -47,7 +47,7 @@ function ask(type: string, placeholder: string, value: string): Promise<string> 
     const input = dialog.addInput(type, 'vrl-text-input popup-entry');
     Object.assign(input, { placeholder, ariaLabel: placeholder, value });
     dialog.addButton(Locale.S.Cancel, null, reject);
-    dialog.addButton(Locale.S.Save, null, () => resolve(input.value.trim()), false, true, true);
+    dialog.addDefaultButton(Locale.S.Save, () => resolve(input.value.trim()));
     input.focus();
   });
 }

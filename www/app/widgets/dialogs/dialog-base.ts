@@ -141,6 +141,11 @@ export class dialogBase extends DialogLists {
     return added;
   }
 
+  /** The highlighted one, which the Enter key presses too. */
+  addDefaultButton(label: string, callback?: (() => unknown) | null): button {
+    return this.addButton(label, null, callback, false, true, true);
+  }
+
   private run(callback: () => unknown): void {
     try {
       callback();

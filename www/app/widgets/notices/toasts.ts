@@ -73,7 +73,7 @@ export function showToast(
   };
   const dialog = new dialogBase(title, 1, message, close);
   dialog.background.role = 'alertdialog';
-  dialog.cancelButton = dialog.addButton(Locale.S.OK, null, close, false, true, true);
+  dialog.cancelButton = dialog.addDefaultButton(Locale.S.OK, close);
   const onHotkey = options.enableHotkeys ? answerHotkeys(close) : undefined;
 
   LOG.i('Utils', `showToast() title: '${title}', message: '${message}'`);
@@ -110,7 +110,7 @@ export function closeToast(): void {
 /** OK settles the result, Cancel rejects it; nothing does when the app itself closes the dialog. */
 export function confirmationToast(message: string, title: string, answer: Deferred): void {
   const dialog = new dialogBase(title, 2, message);
-  dialog.addButton(Locale.S.OK, null, () => answer.resolve(), false, true, true);
+  dialog.addDefaultButton(Locale.S.OK, () => answer.resolve());
   dialog.addButton(Locale.S.Cancel, null, () => answer.reject());
 }
 

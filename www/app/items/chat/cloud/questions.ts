@@ -28,7 +28,7 @@ function ask(title: string, question: string, setting?: SettingPath): Promise<bo
     const dialog = new dialogBase(title, 2, question, null, { onDismiss: () => resolve(false) });
     if (setting) dialog.addDoNotShowAgain(DoNotShowAgain, setting);
     dialog.addButton(Cancel);
-    dialog.addButton(OK, null, () => resolve(true), false, true, true);
+    dialog.addDefaultButton(OK, () => resolve(true));
   });
 }
 
