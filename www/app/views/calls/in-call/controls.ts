@@ -40,7 +40,10 @@ export class InCallControls {
     this.plan = plan;
     const toggleSpeaker = (call: CallV2) => CALL_UI.doToggleSpeakerphone(call).then(() => screen.onMedia());
     const actions: Record<keyof ButtonActions, ((call: CallV2) => unknown) | null> = {
-      end: (call) => end(call),
+      end: (call) => {
+        this.holdBackEnd(call);
+        return end(call);
+      },
       answer: () => this.answer(),
       hold: (call) => this.toggleHold(call),
       mute: (call) => CALL_UI.doToggleMute(call).then(() => this.update()),
@@ -64,7 +67,8 @@ export class InCallControls {
     this.actions = mapValues(actions, (act, name) => () => {
       const { call } = screen;
       LOG.i('InCall', `The button "${name}" was pressed for ${call?.getLoggerId()}`);
-      if (!call) return;
+      // A hot key presses it also while it is switched off.
+      if (!call || this.busy.get(call)?.has(name)) return;
       unattended(act?.(call));
       plan.onPress?.[name]?.(this.buttons.elementOf(name));
     });
@@ -95,7 +99,7 @@ export class InCallControls {
     };
   }
 
-  /** Another call has come to the front, and the user may still mean the one that has ended. */
+  /** The call is ending already, or the next press may still be meant for the one before it. */
   holdBackEnd(call: CallV2): void {
     setTimeout(this.lock(call, 'end'), LATE_PRESS);
   }

@@ -60,7 +60,7 @@ export class RingingScreen implements RingingActions {
   private buttons: { kind: keyof typeof buttonSets; set: ButtonSet } | undefined;
   private isPhoneInUse = PHONE.phoneIsInUse();
   private mayChat = false;
-  /** Runs while a press may be meant for the caller before. */
+  /** Runs while the caller is being turned away, or a press may be meant for the one before. */
   private changing: ReturnType<typeof setTimeout> | undefined;
   /** Runs while an answer is on its way. */
   private answering: ReturnType<typeof setTimeout> | undefined;
@@ -202,6 +202,12 @@ export class RingingScreen implements RingingActions {
 
   /** Also gives up a call that rings at the other end. */
   decline(): void {
+    if (this.changing) return;
+    this.turnAway();
+    this.holdBackDecline();
+  }
+
+  private turnAway(): void {
     if (!this.shown) return;
     const { entry, caller } = this.shown;
     const { callV2: call, fCancel, fDecline } = entry;
@@ -220,10 +226,10 @@ export class RingingScreen implements RingingActions {
     if (!colleague) return;
     kivo.app.foregrounded = false;
     const declinesFirst = this.buttons?.kind === 'swipe';
-    if (declinesFirst) this.decline();
+    if (declinesFirst) this.turnAway();
     openChatWith(colleague).then((hasOpened) => {
       if (hasOpened && !declinesFirst && call === this.call && call?.state === CALL_STATE.RINGING)
-        this.decline();
+        this.turnAway();
     }, reportException);
   }
 
