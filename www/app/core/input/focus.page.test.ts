@@ -35,14 +35,18 @@ test('a page that a menu in a dialog has opened gives the focus back to what ope
   await expect.poll(focused).toBe('opener');
 });
 
-test('a row that is drawn anew leaves the focus in its list, and where nothing is left the title takes it', async () => {
+test('a row that is drawn anew or deleted leaves the focus in its place, and where nothing is left the title takes it', async () => {
   const title = ce('h1', '', 'title', document.body);
   title.tabIndex = -1;
   const list = ce('ul', '', '', document.body);
-  const chooser = new Chooser(list, ['Ann', 'Bob']);
+  const chooser = new Chooser(list, ['Ann', 'Bob', 'Carla']);
   chooser.fill();
   chooser.elements[1]!.focus();
   chooser.fill();
+  await expect.poll(focused).toBe('Bob');
+  chooser.splice(1, 1);
+  await expect.poll(focused).toBe('Carla');
+  chooser.splice(1, 1);
   await expect.poll(focused).toBe('Ann');
   list.remove();
   await expect.poll(focused).toBe('title');

@@ -7,6 +7,8 @@ interface Step {
   readonly element: HTMLElement;
   /** It outlives its rows, which are often drawn anew, and leads to one of them. */
   readonly list: HTMLElement | null;
+  /** The row's number in the list. */
+  readonly place: number;
 }
 
 /** Where the focus has been, the last place at the end. */
@@ -32,7 +34,9 @@ function noteFocus(target: HTMLElement): void {
   const row = target.matches('.row-button') ? target.closest<HTMLElement>('[role=option]') : null;
   const element = row ?? target;
   const before = way.filter((step) => step.element !== element && (step.list ?? step.element).isConnected);
-  way = [...before, { element, list: element.closest<HTMLElement>('[role=listbox]') }].slice(-LONGEST_WAY);
+  const list = element.closest<HTMLElement>('[role=listbox]');
+  const place = list ? Array.from(list.children).findIndex((each) => each.contains(element)) : -1;
+  way = [...before, { element, list, place }].slice(-LONGEST_WAY);
 }
 
 /** Whether no key reaches anything: browsers leave the focus for a moment on what is covered or hidden. */
@@ -44,10 +48,18 @@ export function isFocusLost(): boolean {
 /** Gives a lost focus back to where it was last, else to the heading in front. */
 export function returnFocus(): void {
   if (!isFocusLost()) return;
-  const places = way.map(({ element, list }) => (element.isConnected ? element : (list ?? element)));
+  const places = way.map(whereItLeads);
   const headings = [...document.querySelectorAll<HTMLElement>('h1[tabindex]')];
   const place = places.findLast(isPlaceToReturn) ?? headings.findLast(takesFocus) ?? newestDialog();
   place.focus({ preventScroll: true });
+}
+
+/** A row that has gone, or was drawn anew, is followed by the one in its place, unless the list has a selected one. */
+function whereItLeads({ element, list, place }: Step): HTMLElement {
+  if (element.isConnected || !list) return element;
+  const row = list.children[Math.min(place, list.children.length - 1)];
+  const isFree = !list.querySelector(':scope > .selected') && row instanceof HTMLElement;
+  return isFree && row.hasAttribute('tabindex') && takesFocus(row) ? row : list;
 }
 
 function isPlaceToReturn(element: HTMLElement): boolean {
