@@ -48,9 +48,9 @@ function followSocket(view: View): void {
     if (state === 'disconnected') return;
     waiting = view.later(reconnectWait(), async () => {
       // The network may have been there all the time, and the service not.
-      if (session.revive()) return void loadConversation(view, 'FromOffline');
+      const isRevived = session.revive();
       // After a loss the newest message proves nothing: the user's own still pass, by their answers.
-      const isNeeded = wasLost;
+      const isNeeded = isRevived || wasLost;
       wasLost = false;
       if (view.id && (isNeeded || (await hasMissedMessages(view)))) view.resync.request();
     });
