@@ -67,6 +67,16 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await press(ann.row('Back again'));
   await expect.poll(ann.draft).toBe('A draft');
 
+  // A search opens what it finds, which isn't what the user goes on writing to.
+  const search = ann.page.getByPlaceholder('Search or Dial');
+  await search.fill('elin');
+  await ann.heading('Bob & Elin').waitFor();
+  await search.press('Escape');
+  await ann.page.keyboard.type(' for Bob');
+  await expect.poll(ann.draft).toBe('');
+  await search.fill('');
+  await search.press('Escape');
+
   await press(bob.tab('Streams'));
   await press(ann.tab('Streams'));
   await press(ann.button('New'));

@@ -39,6 +39,11 @@ function noteFocus(target: HTMLElement): void {
   way = [...before, { element, list, place }].slice(-LONGEST_WAY);
 }
 
+/** What the user goes on typing is meant for nothing that is here: a lost focus goes to the heading, where it does no harm. */
+export function forgetWayBack(): void {
+  way = [];
+}
+
 /** Whether no key reaches anything: browsers leave the focus for a moment on what is covered or hidden. */
 export function isFocusLost(): boolean {
   const { activeElement } = document;

@@ -3,6 +3,7 @@ import { Ferrun } from '../../../../cloud/index.ts';
 import { build } from '../../../../core/build.ts';
 import { createDiv } from '../../../../core/dom/elements.ts';
 import { addSpinner } from '../../../../core/dom/spinners.ts';
+import { forgetWayBack } from '../../../../core/input/focus.ts';
 import { kivo } from '../../../../core/kivo.ts';
 import { Locale } from '../../../../core/locale.ts';
 import { reportException } from '../../../../core/namespace.ts';
@@ -26,7 +27,7 @@ export class ChatComponentWrapper implements Host {
   /** The channel was down since the last conversation was shown. */
   reloadConversation = false;
 
-  /** A conversation was taken from the user while they wrote in it, and they haven't turned to anything else since. */
+  /** The user has lost the conversation in which they wrote, and hasn't turned to anything else since. */
   private isCutOff = false;
   /** Where it waits while no page shows it. */
   private readonly home: HTMLElement;
@@ -110,6 +111,8 @@ export class ChatComponentWrapper implements Host {
     this.reloadConversation = false;
     this.conversation = conversation;
     // What somebody goes on typing must not get into the conversation that takes the place of theirs.
+    // Nor into the one that a search has opened behind its panel.
+    if (document.activeElement?.closest('[role=search]')) this.cutOff();
     const focusOnLoad = !build.android && !build.ios && !this.isCutOff;
     this.configure({ focusOnLoad, hourCycle: hourCycle() });
     this.setOffline(Ferrun.is_clientoffline());
@@ -144,6 +147,8 @@ export class ChatComponentWrapper implements Host {
   }
 
   private cutOff(): void {
+    forgetWayBack();
+    if (this.isCutOff) return;
     const turn = new AbortController();
     const signal = AbortSignal.any([turn.signal, this.life.signal]);
     const look = (event: Event) => {
