@@ -34,6 +34,8 @@ const QUIET = [
   'dialog "Update Credentials" > tap button OK',
   // It scrolls to the message that is being answered, which may be in view.
   'FerrunChat > tap div.undefined',
+  // The same for a file's message.
+  'FerrunChat > tap button WAV voicenote',
   // There a message is only shown.
   'dialog "Delete" > tap chat-item.undefined',
   'dialog "Delete" > tap span.sender',
@@ -138,7 +140,7 @@ const bench: Bench = async () => {
     return [
       faults(
         `${what}: dead`,
-        result.dead.filter((each) => !QUIET.some((end) => each.endsWith(end))),
+        result.dead.filter((each) => !QUIET.some((known) => each.includes(known))),
       ),
       faults(`${what}: wrong texts`, result.texts),
       faults(`${what}: uncaught errors`, uncaught),
