@@ -54,6 +54,11 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   actions.call({ from: 'dev', to: 'ann' });
   await sounds('call_waiting.wav');
   await ann.button('Accept').waitFor();
+  // The list has room for one.
+  await page.setViewportSize({ width: 1000, height: 400 });
+  const isInView = (row: Element) =>
+    row.getBoundingClientRect().bottom <= row.closest('.call-list')!.getBoundingClientRect().bottom;
+  await expect.poll(() => ann.row('Dev').evaluate(isInView)).toBe(true);
   await ann.use(ann.button('End Call'));
   await sounds();
   await ann.row('Dev').waitFor({ state: 'hidden' });
