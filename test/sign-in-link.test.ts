@@ -84,12 +84,14 @@ test('a second tab waits until the first is closed', async () => {
   await nameField(second).press('Enter');
   await second.getByText('you have another Dravix tab open').waitFor();
 
+  await second.evaluate('void (window.isOld = true)');
   await first.close();
-  await second.keyboard.press('Enter');
-  // Side by side, the second one was seen all the time.
-  const reload = second.waitForNavigation();
-  await nameField(second).press('Enter');
-  await reload;
+  // Side by side, the second one was seen all the time. The first may be gone for good only a moment later.
+  const isNew = async () => {
+    await second.keyboard.press('Enter');
+    return second.evaluate('!window.isOld').catch(() => false);
+  };
+  await expect.poll(isNew, { timeout: 30_000 }).toBe(true);
   await nameField(second).press('Enter');
   await second.getByLabel('Password').waitFor();
 });
