@@ -37,7 +37,7 @@ async function checkIdentity(): Promise<Claims> {
   const claims = await authentication().whoAmI().finally(logCorrelationId);
   // A page of some proxy's says nothing about the token.
   if (!claims?.principalId) throw new Error('The platform named nobody');
-  const owner = SETTINGS.isWZAuthEnable() ? claims?.uniqueUserId : claims?.principalId;
+  const owner = SETTINGS.isWZAuthEnable() ? claims.uniqueUserId : claims.principalId;
   if (owner && owner === ownId()) return claims;
   LOG.e(TAG, `authenticate -> The token belongs to ${owner}, not to ${ownId()}`);
   cloud.authToken = undefined;

@@ -8,8 +8,6 @@ import { TAG } from '../constants.ts';
 
 const NOT_FOUND = 'not found in store';
 
-const entryOf = (key: string): string => md5Of(key);
-
 function refuse(key: string, reason: string): Promise<never> {
   LOG.d(TAG, `dravixStore: ${key}: ${reason}`);
   return Promise.reject(reason);
@@ -20,22 +18,22 @@ export const dravixStore = {
   async setItem(key: string, value: string): Promise<string> {
     localStorage.removeItem(key);
     if (!key || !value) return refuse(key, 'invalid parametres');
-    localStorage.setItem(entryOf(key), await encryptText(value, build.settings.settingsPassphrase));
+    localStorage.setItem(md5Of(key), await encryptText(value, build.settings.settingsPassphrase));
     return key;
   },
 
   /** An entry that doesn't decrypt is as good as none. */
   async getItem(key: string): Promise<string> {
     try {
-      return decryptText(localStorage.getItem(entryOf(key)) ?? '', build.settings.settingsPassphrase);
+      return decryptText(localStorage.getItem(md5Of(key)) ?? '', build.settings.settingsPassphrase);
     } catch {
       return refuse(key, NOT_FOUND);
     }
   },
 
   async removeItem(key: string): Promise<string> {
-    if (localStorage.getItem(entryOf(key)) === null) return refuse(key, NOT_FOUND);
-    localStorage.removeItem(entryOf(key));
+    if (localStorage.getItem(md5Of(key)) === null) return refuse(key, NOT_FOUND);
+    localStorage.removeItem(md5Of(key));
     return key;
   },
 };

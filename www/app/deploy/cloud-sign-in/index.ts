@@ -11,7 +11,7 @@ import { reLoginWithToken, setLoginFlowFinish, setServer } from './relogin.ts';
 import { reloginRequired } from './renewal.ts';
 import { resetForNewLogin, resetModel } from './reset.ts';
 import { logoutUser } from './sign-out.ts';
-import { didTokenRefreshFail, fetchWZAuthToken, getLastSuccessRefreshTime } from './token.ts';
+import { didTokenRefreshFail, fetchWZAuthToken, getLastSuccessRefreshTime, isTokenFresh } from './token.ts';
 
 /** Signs users in whose password the cloud platform checks, and keeps them signed in. */
 export const WZAUTHMODEL = {
@@ -25,6 +25,7 @@ export const WZAUTHMODEL = {
   refreshWzAuthToken,
   didTokenRefreshFail,
   getLastSuccessRefreshTime,
+  isTokenFresh,
   fetchWZAuthToken,
   handle401ForNewToken,
   logoutUser,
@@ -42,8 +43,7 @@ export const WZAUTHMODEL = {
 
 /** Whether a token was refused that is too new for it: then the account itself may have changed. */
 function handle401ForNewToken(): boolean {
-  const age = Math.abs(Date.now() - getLastSuccessRefreshTime());
-  if (age >= constants.WZ_ANY_REQ_THROTTLE_DURATION * 1000) return false;
+  if (!isTokenFresh()) return false;
   if (!isConfigFresh()) roof.MODEL.fetchConfigAndRestart(401);
   return true;
 }

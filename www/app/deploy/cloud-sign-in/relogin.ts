@@ -5,7 +5,6 @@ import { getPersistState, makePersistState } from './sign-in-state.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { openSignInPage } from './address.ts';
-import { WZ_ANY_REQ_THROTTLE_DURATION } from './constants.ts';
 import { SIGNED_IN } from './exchange.ts';
 import { stopSpinner } from './failure.ts';
 import { logInWith } from './log-in.ts';
@@ -13,7 +12,7 @@ import { refreshWzAuthToken } from './refresh.ts';
 import { reloginRequired } from './renewal.ts';
 import { resetForNewLogin } from './reset.ts';
 import { logoutUser } from './sign-out.ts';
-import { fetchWZAuthToken, getLastSuccessRefreshTime, type CloudToken } from './token.ts';
+import { fetchWZAuthToken, isTokenFresh, type CloudToken } from './token.ts';
 
 const PAGE_OPENS_AFTER_MS = 1000;
 
@@ -39,8 +38,7 @@ export async function reLoginWithToken(
 ): Promise<CloudToken | 'newUserLogin'> {
   const signedOut = signOutOfPage();
   if (!SETTINGS.isWZAuthEnable()) throw 'NoWZAuth';
-  const isRecent = Math.abs(Date.now() - getLastSuccessRefreshTime()) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
-  if (!loginFromDeployu && (isInProgress || isRecent)) throw 'TooManyRefresh';
+  if (!loginFromDeployu && (isInProgress || isTokenFresh())) throw 'TooManyRefresh';
   if (kivo.app.networkState === 0) throw 'NoNetwork';
   isInProgress = true;
 

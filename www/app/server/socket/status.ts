@@ -69,10 +69,12 @@ function onLogin(before: SessionStatus): void {
 }
 
 function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
-  const isFresh =
-    Math.abs(Date.now() - WZAUTHMODEL.getLastSuccessRefreshTime()) <
-    WZAUTHMODEL.WZ_ANY_REQ_THROTTLE_DURATION * 1000;
-  const reaction = reactionTo({ code, reason, isCloud: isWZAuthEnable(), isFresh });
+  const reaction = reactionTo({
+    code,
+    reason,
+    isCloud: isWZAuthEnable(),
+    isFresh: WZAUTHMODEL.isTokenFresh(),
+  });
   if (reaction.stops) {
     connection.preventRetries();
     const { user, password } = connection.credentials;

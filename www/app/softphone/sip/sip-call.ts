@@ -368,6 +368,8 @@ export class SipCall {
     this.hold.outliveSocket(next);
     this.carry(next);
     if (!old.isEnded()) old.terminate();
+    // An offer to the old party may never be answered.
+    this.hold.giveUpOffer();
     stopTracks(this.voice);
     this.voice = voice;
     switchTracks(voice, true);

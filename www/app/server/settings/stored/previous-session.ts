@@ -1,4 +1,5 @@
 import { fromJson } from '../../../core/utils/records.ts';
+
 /** Whom the login page offers to sign in again. */
 interface PreviousSession {
   hostname?: string;
