@@ -2,7 +2,6 @@ import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
-import { nullFunc } from '../../core/namespace.ts';
 import { isValidUrlEntry } from '../../core/utils/addresses.ts';
 import { tellNameIsTaken } from '../../shortcuts/add.ts';
 import { kinds, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
@@ -33,7 +32,7 @@ export class UpdateShortcutDialog extends dialogBase {
   private readonly outsider: Outsider | undefined;
   private readonly isLink: boolean;
   private readonly isDeferred: boolean;
-  private readonly result = new Deferred<ShortcutValue | ShortcutEntry | undefined>();
+  private readonly result = Deferred.unheard<ShortcutValue | ShortcutEntry | undefined>();
   private readonly name: Input;
   private readonly done: button;
   /** The number or the address, while it is a valid one. */
@@ -49,7 +48,6 @@ export class UpdateShortcutDialog extends dialogBase {
     this.outsider = subject && !('key' in subject) ? subject : undefined;
     this.isLink = isLink;
     this.isDeferred = isDeferred;
-    this.result.promise.catch(nullFunc);
 
     const { firstName = '', lastName = '' } = this.outsider ?? {};
     const name = entry?.value.name ?? `${firstName} ${lastName}`.trim();

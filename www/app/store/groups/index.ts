@@ -19,7 +19,7 @@ export type { ContactGroup };
 const newTable = () => new GroupTable((change) => post('groupsmodel', change));
 
 let table = newTable();
-let synced = new Deferred();
+let synced = Deferred.unheard();
 
 /** Replies may overtake each other. Requests are numbered, and a group's members or the list never go back. */
 let requests = 0;
@@ -81,9 +81,8 @@ export const GROUPS = {
 };
 
 async function onStart(_clean?: boolean): Promise<void> {
-  synced.promise.catch(nullFunc);
   synced.reject(new Error('The groups start anew'));
-  synced = new Deferred();
+  synced = Deferred.unheard();
   table = newTable();
   table.updateGroupList(await STORAGE.getGroups());
   await Promise.all(table.groupList()?.map(({ id }) => loadMembers(id)) ?? []);

@@ -27,7 +27,7 @@ export class ModalDialog {
   view: JSView | undefined;
 
   private readonly layer: ModalLayer;
-  private readonly end = new Deferred<void>();
+  private readonly end = Deferred.unheard();
   private isOpen = true;
 
   constructor(title: string, options: ModalDialogOptions = {}) {
@@ -47,8 +47,6 @@ export class ModalDialog {
     handleClick(this.background, ({ target }) => target === this.background && leave());
     handleClick(close, () => this.dismiss());
     handleClick(back, () => this.goBack());
-    // Not every owner asks how it ended.
-    this.end.promise.catch(() => {});
     overlayActive('dialog', true, this);
   }
 
