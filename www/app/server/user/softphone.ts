@@ -7,14 +7,9 @@ import { SETTINGS } from '../settings/index.ts';
 import { isSameId, isSipPhone, type Destination } from './numbers/destination-record.ts';
 import { held, user } from './state.ts';
 import { PSP } from '../../softphone/index.ts';
+import { WEB_RTC, webPage } from '../../softphone/web/credentials.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
-
-/** A page that brings a web phone of its own tells with these which destination it serves. */
-interface WebPhonePage {
-  webRtcSipUserList?: readonly { phoneid?: unknown }[];
-  WEB_RTC?: { cachedCreds?: { destId?: unknown } };
-}
 
 /**
  * Works out on which destination this client's softphone runs, and how every destination is called. The softphone's
@@ -49,9 +44,8 @@ function markWebPhones(destinations: Destination[]): Destination[] {
 }
 
 function isServedByPage({ id }: Destination): boolean {
-  const { webRtcSipUserList, WEB_RTC } = globalThis as WebPhonePage;
-  const selected = webRtcSipUserList?.[settings.selectedSipIndex ?? -1];
-  return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC?.cachedCreds?.destId, id);
+  const selected = webPage.webRtcSipUserList?.[settings.selectedSipIndex ?? -1];
+  return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC.cachedCreds?.destId, id);
 }
 
 function markSoftphones(destinations: Destination[]): Destination[] {

@@ -66,13 +66,12 @@ function takeOver(record: PSPCall, call: SipCall): void {
 
 /** The player only keeps time here, so that the screen shows the keys as they go out. */
 async function sendKeysBehindNumber(record: PSPCall, call: SipCall): Promise<void> {
-  const player = DTMF_SEQUENCE_PLAYER;
-  const keys = player?.getDtmfSequence();
-  if (!player || !keys) return;
+  const keys = DTMF_SEQUENCE_PLAYER.getDtmfSequence();
+  if (!keys) return;
   record.isSendingDtmf = true;
   broadcast({ type: messages.CALL_SENDING_DTMF, call: record });
   const sent = pause(KEYS_DELAY).then(() => sendKeys(call, keys));
-  await player.playDtmfSequence(true, (key) => (record.dtmfHistory += key));
+  await DTMF_SEQUENCE_PLAYER.playDtmfSequence(true, (key) => (record.dtmfHistory += key));
   const success = await sent;
   record.isSendingDtmf = false;
   const [sentDtmf, pendingDtmf] = success ? [keys, ''] : ['', keys];
