@@ -4,7 +4,7 @@ import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
-import { openAs, press } from './visit.ts';
+import { openAs, press, pressBack } from './visit.ts';
 
 const company = useCompany({ platform: 'android', shell: true, people: 30 });
 const browser = useBrowser(company.browserArgs);
@@ -136,19 +136,18 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
 });
 
 test('the way back leads from a call to its page, and leaves none that a call hides', async () => {
-  const back = () => page.evaluate('_onBack()');
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' })`);
   const pad = page.locator('.subpage .keypad');
   await pad.waitFor();
   await page.evaluate(softphoneRings);
   await ann.ringing.waitFor();
-  await back();
+  await pressBack(page);
   await page.evaluate('call.answer()');
   await ann.row('Bob Hale').waitFor();
-  await back();
+  await pressBack(page);
   await ann.button('End Call').waitFor({ state: 'hidden' });
   await press(pad.getByRole('button', { name: '5', exact: true }));
-  await back();
+  await pressBack(page);
   await pad.waitFor({ state: 'hidden' });
 });
 

@@ -196,7 +196,8 @@ test('the list stays at its end while one writes, and is there again after an ed
   };
   post(room, 'bob', 'News');
   await page.locator('chat-item').getByText('News').waitFor();
-  expect(await bottomOf('.edit-buttons-area')).toBeLessThanOrEqual(await bottomOf('.maincontent'));
+  const isInView = async () => (await bottomOf('.edit-buttons-area')) <= (await bottomOf('.maincontent'));
+  await expect.poll(isInView).toBe(true);
   await keyboard.press('Enter');
   await page.locator('.edit-text-area').waitFor({ state: 'detached' });
   await expect.poll(toEnd).toBeLessThan(2);

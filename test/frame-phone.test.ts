@@ -1,4 +1,4 @@
-import { openAs } from './visit.ts';
+import { openAs, pressBack } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
@@ -11,9 +11,6 @@ let page: Page;
 
 const menu = (name: string) => page.getByRole('menuitem', { name });
 const title = (name: string) => page.getByRole('heading', { name, exact: true });
-/** The phone's back key. */
-const back = () => page.evaluate('_onBack()');
-
 beforeEach(async () => {
   page = await openAs(company, browser);
 });
@@ -33,7 +30,7 @@ test('a phone has its menu at the bottom, which a page covers until the back key
   });
   await menu('Contacts').waitFor({ state: 'hidden' });
   await title('Bob Hale').waitFor();
-  await back();
+  await pressBack(page);
   await title('Bob Hale').waitFor({ state: 'hidden' });
   await menu('Contacts').waitFor();
 });

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { pointOn, tile, tileOrder } from './tiles.ts';
-import { openAs, press } from './visit.ts';
+import { openAs, press, pressBack } from './visit.ts';
 
 const company = useCompany({ people: 40, platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -24,7 +24,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const leaveByBackKey = async (what: Locator) => {
     await what.waitFor();
-    await page.evaluate('_onBack()');
+    await pressBack(page);
     await what.waitFor({ state: 'hidden' });
   };
   await button('Next').waitFor();

@@ -146,7 +146,8 @@ describe('in the browser', () => {
     await page
       .locator('.line', { hasText: 'Bob Hale' })
       .getByRole('button', { name: /Accept/ })
-      .dblclick();
+      // At once: a mouse's second press might be on the next row already.
+      .evaluate((button: HTMLElement) => [button.click(), button.click()]);
     await seen(/In office|Busy/).waitFor();
     const additions = company.servers.arrivals.all.filter(({ name }) => name.endsWith('/whitelist/add'));
     expect(additions).toHaveLength(1);

@@ -105,6 +105,12 @@ export async function press(what: Locator): Promise<void> {
   else await what.click();
 }
 
+/** A phone's back key, which waits as a finger does. */
+export async function pressBack(page: Page): Promise<void> {
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await page.evaluate('_onBack()');
+}
+
 /** Carla's name leads to the cloud platform's page, which asks for one. */
 export async function signInAsCarla(page: Page): Promise<void> {
   await press(page.getByRole('button', { name: 'Accept' }));
