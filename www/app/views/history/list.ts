@@ -1,6 +1,7 @@
 import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
 import { isWaitingForDirectory } from '../../calls/waiting-for-directory.ts';
 import { send } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -80,9 +81,11 @@ export class CallHistoryList {
     else this.select(wanted ? index : this.rows.indexOf(this.selectedKey));
   }
 
-  /** The calls that the device had stored came first. */
+  /** The calls that the device had stored came first. Who has opened another page meanwhile keeps it. */
   followNewest(): void {
-    if (this.isOpen && this.showsNewest && !this.isEmpty) this.select(0);
+    const isStillShown =
+      kivo.app.pages.subPageCount?.() === 1 && this.rows.isOrigin(this.rows.indexOf(this.selectedKey));
+    if (this.isOpen && this.showsNewest && isStillShown) this.select(0);
   }
 
   close(): void {
