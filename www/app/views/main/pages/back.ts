@@ -33,21 +33,24 @@ export function closeTopLayer(): boolean {
   return layer !== undefined;
 }
 
+/** Those that the user sees and that nothing covers, a meeting for instance. */
+function reachable(selector: string): Element[] {
+  return [...document.querySelectorAll(selector)].filter(
+    (each) => !each.closest('[inert]') && each.checkVisibility({ visibilityProperty: true }),
+  );
+}
+
 /** What the page itself has opened goes before the page. Tells whether there was something. */
 export function closeAside(): boolean {
-  const panel = document.querySelector(panels);
+  const [panel] = reachable(panels);
   if (panel) takesEscape(panel);
   if (panel) return true;
   // A mouse opens them by passing, and means the page.
   if (METRICS.STATIC_LAYOUT) return false;
-  const open = [...document.querySelectorAll(asides)].filter((each) =>
-    each.checkVisibility({ visibilityProperty: true }),
-  );
-  if (open.toReversed().some(takesEscape)) return true;
+  if (reachable(asides).toReversed().some(takesEscape)) return true;
   if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
   else if (activeOverlays.searchAll) send('hideMobileSearch');
-  else if ([...document.querySelectorAll(edited)].some((list) => !list.closest('[inert]')))
-    send('quitEditMode');
+  else if (reachable(edited).length > 0) send('quitEditMode');
   else return false;
   return true;
 }
