@@ -28,10 +28,16 @@ class VxAvatar extends BaseElement {
   /** The address that failed to load. */
   declare private broken?: string;
 
+  #tryAgain = () => (this.broken = undefined);
+
   /** Until the network is back: it may be what has failed. */
   #showInitials(imgSrc?: string): void {
     this.broken = imgSrc;
-    window.addEventListener('online', () => (this.broken = undefined), { once: true });
+    window.addEventListener('online', this.#tryAgain, { once: true });
+  }
+
+  protected override gone(): void {
+    window.removeEventListener('online', this.#tryAgain);
   }
 
   protected override render() {
