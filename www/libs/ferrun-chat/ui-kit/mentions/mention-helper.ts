@@ -161,7 +161,7 @@ export class MentionHelper {
     const side = way === 'Backward' ? 'previousSibling' : 'nextSibling';
     const range = unit && chipAtCaret(this.#owner.element, side, unit === 'Word');
     if (range) select(range);
-    if (isComposing || inputType === 'insertLineBreak' || !keepLineBreak()) return;
+    if (isComposing || /^(insertLineBreak|history)/.test(inputType) || !keepLineBreak()) return;
     if (inputType.startsWith('delete')) event.preventDefault();
   }
 
