@@ -18,6 +18,15 @@ export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => 
   element.showPopover();
 }
 
+/** What lay on top of a dialog doesn't vanish with it. */
+export function emptyClosed(dialog: HTMLDialogElement): void {
+  const orphans = [...floating].filter(([inside]) => dialog.contains(inside));
+  for (const [orphan, whenDialogGoes] of orphans) {
+    if (whenDialogGoes === 'stay') showOnTop(orphan, 'stay');
+    else whenDialogGoes();
+  }
+}
+
 export function removeFromTop(element: HTMLElement): void {
   floating.delete(element);
   unfocused.delete(element);
@@ -101,13 +110,9 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
     close() {
       if (!isOpen) return;
       isOpen = false;
-      const orphans = [...floating].filter(([inside]) => element.contains(inside));
       element.close();
       element.remove();
-      for (const [orphan, whenDialogGoes] of orphans) {
-        if (whenDialogGoes === 'stay') showOnTop(orphan, 'stay');
-        else whenDialogGoes();
-      }
+      emptyClosed(element);
       returnFocus();
     },
   };

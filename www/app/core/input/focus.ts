@@ -82,7 +82,21 @@ function takesFocus(element: Element): boolean {
   );
 }
 
+/** A dialog that stands further up in the page than those below it. */
+let raised: HTMLDialogElement | undefined;
+let belowRaised: readonly HTMLElement[] = [];
+
+const modalDialogs = () => [...document.querySelectorAll<HTMLElement>('dialog:modal')];
+
+/** Shows a dialog above those that are open, though it has its place before them. */
+export function raise(dialog: HTMLDialogElement): void {
+  belowRaised = modalDialogs();
+  raised = dialog;
+  dialog.showModal();
+}
+
 /** Nothing outside of it gets keys or clicks. Without a dialog, it is the body. */
 export function newestDialog(): HTMLElement {
-  return [...document.querySelectorAll<HTMLElement>('dialog:modal')].at(-1) ?? document.body;
+  const below = raised?.matches(':modal') ? belowRaised : [];
+  return modalDialogs().findLast((dialog) => !below.includes(dialog)) ?? document.body;
 }

@@ -1,7 +1,9 @@
 import { handleEvent } from '../../core/dom/events.ts';
+import { raise } from '../../core/input/focus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import { METRICS } from '../../core/view/metrics.ts';
+import { emptyClosed } from '../../widgets/layers.ts';
 
 /**
  * Where a ringing call shows. It lies among the pages; while a dialog is open it rises above that, so that the call
@@ -29,7 +31,7 @@ export class RingingArea {
     element.role = isIncoming ? 'alertdialog' : null;
     const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
     if (element.open && isCovered) element.close();
-    if (isCovered) element.showModal();
+    if (isCovered) raise(element);
     // The method would take the focus.
     else element.open = true;
 
@@ -47,5 +49,6 @@ export class RingingArea {
   hide(): void {
     this.showing = undefined;
     this.element.close();
+    emptyClosed(this.element);
   }
 }

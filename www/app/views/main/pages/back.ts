@@ -1,5 +1,6 @@
 import { send } from '../../../core/bus.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
+import { newestDialog } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { isInputFocused } from '../../../core/utils/page.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
@@ -28,7 +29,8 @@ function takesEscape(layer: Element): boolean {
 
 /** The way back leads out of the newest layer first, as the Escape key does. Tells whether there is one. */
 export function closeTopLayer(): boolean {
-  const layer = [...document.querySelectorAll(layers)].at(-1);
+  const dialog = newestDialog();
+  const layer = [...document.querySelectorAll(layers)].findLast((each) => dialog.contains(each));
   if (layer) takesEscape(layer);
   return layer !== undefined;
 }

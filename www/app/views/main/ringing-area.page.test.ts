@@ -1,0 +1,31 @@
+import '../../../styles/app.css';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { openModal, removeFromTop, showOnTop } from '../../widgets/layers.ts';
+import { closeTopLayer } from './pages/back.ts';
+import { RingingArea } from './ringing-area.ts';
+
+test('a call that rings over a dialog has menus that can be pressed, and the way back spares the dialog below', async () => {
+  const [onEscape, onMenu] = [vi.fn(), vi.fn()];
+  const place = ce('dialog', '', '', document.body);
+  place.append(ce('button', '', 'Accept'));
+  const dialog = openModal('', onEscape);
+  const ringing = new RingingArea(place);
+  ringing.show(true);
+
+  const menu = createDiv(null, '');
+  ce('button', '', 'Other phone', menu).addEventListener('click', onMenu);
+  showOnTop(menu, () => removeFromTop(menu));
+  await userEvent.click(menu.firstElementChild!, { timeout: 5000 });
+  expect(onMenu).toHaveBeenCalledOnce();
+  expect([closeTopLayer(), onEscape.mock.calls]).toEqual([true, []]);
+
+  const notice = createDiv(null, '', 'Somebody writes');
+  showOnTop(notice, 'stay');
+  ringing.hide();
+  expect([menu.isConnected, notice.checkVisibility()]).toEqual([false, true]);
+  closeTopLayer();
+  expect(onEscape).toHaveBeenCalledOnce();
+  dialog.close();
+});
