@@ -43,7 +43,7 @@ const isMessages = ({ msg }: DrawerEntry) => msg?.pageName === 'quillo';
 export class AppMenu {
   drawerList: DrawerEntry[] = [];
   messaging = noMessaging;
-  /** Settled once the menu has its first entries. */
+  /** Settled once there is a menu, and the list for it has its first entries. */
   readonly waitForLeftMenu = new Deferred();
 
   private readonly view: MainView;

@@ -63,10 +63,8 @@ export class AnswerButtons implements ButtonSet {
     if (state.canChatBack !== before?.canChatBack) this.offerChat(state.canChatBack);
     const choice = (each?: RingingState) => [each?.phones, each?.defaultPhone, each?.isSoftphoneUnavailable];
     if (!isEqual(choice(state), choice(before))) this.offerPhones(state);
-    if (isTelephonyOnlyMode()) {
-      const message = { answerBtnObj: answer, answerDestinations: phones };
-      send('to-inbound-call-destination', { ...message });
-    }
+    if (isTelephonyOnlyMode())
+      send('to-inbound-call-destination', { answerBtnObj: answer, answerDestinations: phones });
   }
 
   private offerChat(canChat: boolean): void {
