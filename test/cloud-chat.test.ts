@@ -313,3 +313,17 @@ test('the session comes back by itself: after an outage at the start, and when i
   const whoAmI = `ferrun.Config.authentication.whoAmI().then(({ principalId }) => principalId, () => 'nobody')`;
   await expect.poll(() => page.evaluate(whoAmI), { timeout: 30_000 }).toBe(idOf('lena'));
 });
+
+test('a list that never came says so, until it does', async () => {
+  const mend = company.servers.troubles.make({ at: 'chat GET /users/:/conversations', ...refusal });
+  const prepare = (opened: Page) => opened.clock.install();
+  const { page, menuItem, dismiss } = await cloudChatsOn(
+    await openAs(company, browser, 'grace', { prepare }),
+  );
+  await press(menuItem);
+  await dismiss('Please restart the client');
+  await page.getByText('please try restarting your client').first().waitFor();
+  mend();
+  await page.clock.fastForward(25_000);
+  await page.getByText('No chat history').first().waitFor();
+});

@@ -12,7 +12,7 @@ import { Backoff, generateBackoffRandValues, isOutage, isRetryable, logFailure }
 import { cloud, isOffline, ownId, whenReady } from '../state.ts';
 import { RetryWindow } from './decisions.ts';
 import { mergePages, prune } from './merge.ts';
-import { conversations, streams } from './tables.ts';
+import { announceChanges, conversations, streams } from './tables.ts';
 
 const PAGE_SIZE = 100;
 /** In ms: of two lists that fail together, the user hears once. */
@@ -35,13 +35,15 @@ class List<Item> {
   private missingSince = Infinity;
   /** The last fetch of all its pages has brought them. */
   private isWhole = false;
+  /** Whether the service has ever answered: without that, an empty table says nothing. Undefined until a fetch has ended. */
+  private hasAnswered: boolean | undefined;
 
   constructor(ofStreams: boolean, table: () => ReadonlyMap<string, Item>) {
     this.ofStreams = ofStreams;
     this.table = table;
   }
 
-  /** What is known now. What a fetch brings is announced later, unless the caller waits for it. */
+  /** What is known now. What a fetch brings is announced later, unless the caller waits for it. Rejects where nothing is. */
   async get(fetch: boolean, waitWhenEmpty: boolean): Promise<Record<string, Item>> {
     if (cloud.authGate.state !== 'fulfilled' && !isOffline()) {
       LOG.d(TAG, 'getUserConversations - Not authenticated');
@@ -50,8 +52,16 @@ class List<Item> {
     // Once a start has brought all, the channel tells of changes: a page only makes sure of the newest.
     const isKept = this.isWhole && this.missingSince === Infinity && !waitWhenEmpty;
     const fetching = fetch && this.fetch(false, isKept);
-    if (waitWhenEmpty && this.table().size === 0) await fetching;
+    const isMissing = () => this.hasAnswered === false && this.table().size === 0;
+    if ((waitWhenEmpty && this.table().size === 0) || isMissing()) await fetching;
+    if (isMissing()) throw new Error('The list could not be fetched');
     return Object.fromEntries(this.table());
+  }
+
+  private noteOutcome(hasAnswered: boolean): void {
+    if (this.hasAnswered || this.hasAnswered === hasAnswered) return;
+    this.hasAnswered = hasAnswered;
+    if (this.table().size === 0) announceChanges(this.ofStreams);
   }
 
   async fetch(isRetry: boolean, onlyNewest = false): Promise<void> {
@@ -67,6 +77,7 @@ class List<Item> {
       const ask = (next: object) => client.getUserConversations({ userId: principal(), ...next, ...query });
       const { listed, isWhole } = await mergePages(ofStreams, ask, onlyNewest);
       retryWindow.noteSuccess();
+      this.noteOutcome(true);
       if (!isWhole) return;
       this.isWhole = true;
       await prune(ofStreams, listed, askedAt);
@@ -77,6 +88,7 @@ class List<Item> {
 
   private onFailure(failure: unknown, isRetry: boolean): void {
     logFailure('GUC encountered error')(failure);
+    this.noteOutcome(false);
     if (!cloud.enabledFlag || retryWindow.isStopped) return;
     if (isRetryable(failure)) retryWindow.noteFailure(Date.now(), isRetry);
     if (isRetry) askToWait.delay(TOAST_DELAY);
