@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
 import { storesOf } from './stores.ts';
@@ -45,6 +46,16 @@ test('a Mac saves and records for the element, and shows the lists as they were 
     return [clip.type, (await new AudioContext().decodeAudioData(await clip.arrayBuffer())).duration];
   });
   expect(recorded).toEqual(['audio/wav', expect.closeTo(0.5)]);
+
+  // A call isn't recorded. What was said before it waits in the composer.
+  const calls = callScreens(page);
+  await press(ann.button('Record a voice note'));
+  await ann.element.getByRole('timer').waitFor();
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await calls.answer();
+  await ann.element.locator('.composer-voice canvas').first().waitFor({ state: 'attached' });
+  await calls.use(calls.button('End Call'));
+  await calls.gone();
 
   const titles = await ann.titles();
   await page.evaluate('Promise.all([SETTINGS.save(), DATASTORE.getWZChatData()]).then(() => {})');

@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
+import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
+import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { settingsOf } from './settings-page.ts';
 import { openAs, press } from './visit.ts';
@@ -109,5 +111,31 @@ describe('on a Mac, where the settings are a dialog', () => {
     await page.getByText('Failed to configure the user account.').waitFor();
     await press(settings.dialog.last().getByRole('button', { name: 'OK' }));
     await password.waitFor();
+  });
+
+  test('they step aside for a call that is answered, and keep what was typed', async () => {
+    const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
+    const settings = settingsOf(page);
+    const calls = callScreens(page);
+    await settings.open();
+    await settings.go('General', 'Send Diagnostics');
+    const summary = settings.field('Summary of the problem');
+    await summary.fill('Half a');
+
+    company.servers.actions.call({ from: 'bob', to: 'ann' });
+    await calls.answer();
+    await calls.button('End Call').waitFor();
+    await press(page.getByRole('menuitem', { name: 'Contacts' }));
+    await page.getByRole('heading', { name: 'Contacts' }).waitFor();
+    // Asked for, they come also during the call.
+    await page.evaluate('kivo.onNativeMenuItem(1000)');
+    await expect.poll(() => summary.inputValue()).toBe('Half a');
+    company.servers.actions.call({ from: 'dev', to: 'ann' });
+    await calls.row('Dev Patel').getByText('Incoming Call...').waitFor();
+    await summary.waitFor({ state: 'hidden' });
+    const { company: all } = company.servers;
+    for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
+    await summary.waitFor();
+    expect(await summary.inputValue()).toBe('Half a');
   });
 });

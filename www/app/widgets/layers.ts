@@ -79,6 +79,8 @@ export function nameBy(element: Element, title: Element, text?: Element): void {
 /** A layer over the whole window that takes all input until it is closed. */
 export interface ModalLayer {
   readonly element: HTMLDialogElement;
+  /** Hidden, it keeps all that it holds, and takes no input. */
+  show(isShown: boolean): void;
   close(): void;
 }
 
@@ -92,6 +94,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
   element.showModal();
 
   let isOpen = true;
+  let isHidden = false;
   element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
     event.preventDefault();
@@ -103,10 +106,20 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
     onEscape();
   });
   // Browsers close a dialog without asking when Escape comes again and again.
-  element.addEventListener('close', () => isOpen && element.isConnected && element.showModal());
+  element.addEventListener('close', () => {
+    if (isOpen && !isHidden && !element.open && element.isConnected) element.showModal();
+  });
 
   return {
     element,
+    show(isShown) {
+      if (!isOpen || isShown !== isHidden) return;
+      isHidden = !isShown;
+      if (isShown) return element.showModal();
+      element.close();
+      emptyClosed(element);
+      returnFocus();
+    },
     close() {
       if (!isOpen) return;
       isOpen = false;

@@ -223,12 +223,13 @@ export class MainView extends PageHost {
       this.preferencesWindow = new dialogBase(Locale.S.Preferences, 0, '', null, options);
       this.preferencesWindow.addView({ pageName: 'settings', initMsg }, this);
     }
+    this.preferencesWindow.show(true);
     tellPageShown();
   }
 
   /** The page host of a dialog over the app. */
   private get pageRoot(): PageHost | undefined {
-    return this.subViews.findLast((view): view is PageHost => view instanceof PageHost);
+    return this.subViews.findLast((view): view is PageHost => view instanceof PageHost && !view.isAside);
   }
 
   /** A dialog's page comes before the window's of its kind, which it doesn't cover otherwise. */
@@ -253,7 +254,7 @@ export class MainView extends PageHost {
   }
 
   override removePage(message: Closing): void {
-    if (!this.preferencesWindow) super.removePage(message);
+    if (!this.preferencesWindow?.background.open) super.removePage(message);
   }
 
   protected override takeOut(page: HTMLElement, finish: () => void): void {

@@ -196,6 +196,13 @@ export class dialogBase extends DialogLists {
     setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', ...page }), 0);
   }
 
+  /** Steps aside for something more urgent, with all that was typed, or comes back. */
+  show(isShown: boolean): void {
+    if (!this.isOpen || isShown === this.background.open) return;
+    this.layer.show(isShown);
+    overlayActive('dialog', isShown, this);
+  }
+
   /** Closes the dialog. The app itself says that it was not the user. */
   dismiss(automatic = false): void {
     if (!this.isOpen) return;

@@ -33,6 +33,8 @@ export class ChatView extends View implements Component {
   readonly resync = new ActionWindow(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
   readonly pushReload = new ActionWindow(15_000, () => reloadConversation(this), this.signal);
   readonly findAttachment = (attachmentId: string) => findAttachment(this, attachmentId);
+  /** For a host that needs the microphone or the camera itself. */
+  readonly endCaptures = () => this.composer.endCaptures();
   readonly showFileFullScreen = (attachmentId: string, type: string) =>
     showFileFullScreen(this, attachmentId, type);
   #host: HTMLElement;

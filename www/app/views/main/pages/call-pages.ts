@@ -1,12 +1,13 @@
 import { hasEnded } from '../../../calls/ui/list/primary.ts';
 import { CALL_BANNER, CALL_VIEW, type CallBanner } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
+import type { CallV2 } from '../../../calls/model/call.ts';
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
-import { returnFocus } from '../../../core/input/focus.ts';
+import { newestDialog, returnFocus } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
@@ -19,6 +20,7 @@ import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { dismissAllDismissToast } from '../../../widgets/notices/notices.ts';
+import { WZ_CHAT_VIEW } from '../../chat/cloud/host/index.ts';
 import type { MainView } from '../main-view.ts';
 import { RingingArea } from '../ringing-area.ts';
 import { focusCoveringPage } from './focus.ts';
@@ -39,6 +41,8 @@ export class CallPages {
   private layout = '';
   private isBesideList = false;
   private hasBanner = false;
+  /** Those whose screen has had its turn in front. */
+  private seenCalls: readonly CallV2[] = [];
 
   constructor(main: MainView) {
     this.main = main;
@@ -83,9 +87,29 @@ export class CallPages {
       this.hideInCall(false);
     }
     this.showCallBanner(event.banner, event.pendingFeature !== 'none');
+    // One that rings comes over the window by itself.
+    if (!call) this.makeRoomFor([]);
+    else if (event.view === CALL_VIEW.ACTIVE || event.view === CALL_VIEW.OUTGOING)
+      this.makeRoomFor(event.calls.map(({ callV2 }) => callV2));
     this.layOut();
     // Who has answered goes on at the call.
     if (wasRinging) this.moveFocus();
+  }
+
+  /**
+   * The Preferences window would lie over a new call's buttons, and a voice note would record it. After the last call,
+   * the user goes on in the window.
+   */
+  private makeRoomFor(calls: readonly CallV2[]): void {
+    const before = this.seenCalls;
+    this.seenCalls = calls;
+    const { preferencesWindow } = this.main;
+    if (calls.some((call) => !before.includes(call))) {
+      preferencesWindow?.show(false);
+      WZ_CHAT_VIEW.endCaptures();
+    }
+    const isIdle = !isInputFocused(true) && newestDialog() === document.body;
+    if (before.length > 0 && calls.length === 0 && isIdle) preferencesWindow?.show(true);
   }
 
   private showRinging(event: CallUiEvent, slides: boolean): void {

@@ -82,6 +82,11 @@ export abstract class PageHost extends View {
     this.header = new Header({ owner: this, sub: this.mainDiv }, this.controls.header, this, name);
   }
 
+  /** Its dialog is hidden while something more urgent is in front. */
+  get isAside(): boolean {
+    return this.container.closest('dialog')?.open === false;
+  }
+
   /** Whether the sub-page belongs here. */
   protected abstract takes(request: SubPageRequest): boolean;
   /** Whether the page's header offers to close them all. */

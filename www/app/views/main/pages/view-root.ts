@@ -38,7 +38,7 @@ export class ViewRoot extends PageHost {
     else if (message.name === 'showSubPage') this.showSubPage(message);
     else if (message.name === 'removeSubPage') this.removePage(message);
     else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT) this.removePageByType(message);
-    else if (message.name === 'clearPageStack') this.clearPageStack();
+    else if (message.name === 'clearPageStack' && !this.isAside) this.clearPageStack();
     else if (message.name === 'resize') this.onSize(message.fromBanner);
   }
 
@@ -65,9 +65,9 @@ export class ViewRoot extends PageHost {
     tellPageShown();
   }
 
-  /** A dialog is in front: what is opened now belongs to it. */
+  /** While the dialog is in front, what is opened belongs to it. */
   protected override takes(): boolean {
-    return true;
+    return !this.isAside;
   }
   protected override offersClearing(): boolean {
     return true;

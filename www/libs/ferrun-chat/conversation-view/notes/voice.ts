@@ -66,8 +66,10 @@ export class VoiceNote {
     // A host may hand it over long after the user has left.
     this.#stopRecording((recording) => {
       this.#holdIn(id, recording);
-      if (visit.aborted || isMobile()) return;
-      composer.draw().querySelector<HTMLElement>('.composer-voice button')?.focus();
+      const root = composer.draw();
+      const isElsewhere = document.activeElement !== document.body && !root.contains(document.activeElement);
+      if (visit.aborted || isMobile() || isElsewhere) return;
+      root.querySelector<HTMLElement>('.composer-voice button')?.focus();
     });
   }
 

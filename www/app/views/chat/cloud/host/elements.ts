@@ -22,6 +22,8 @@ export interface ChatElement extends HTMLElement {
   resubscribeChatSubscriptionsInput: boolean;
   handleDbConversationListInput: readonly unknown[];
   handleMessageNotificationPayload: unknown;
+  /** Without its library, the element is an empty one. */
+  endCaptures?(): void;
 }
 
 export interface InfoAction {

@@ -59,6 +59,8 @@ export const WZ_CHAT_VIEW = {
     if (host?.conversation?.id === id) host.unbind();
   },
 
+  /** A call needs the microphone. What was recorded stays in the composer. */
+  endCaptures: (): void => host?.chatComponent?.endCaptures?.(),
   showInfo: (show = true): void => host?.showInfo(show),
   showBackButton: (show: boolean): void => host?.configure({ headerShowBackButton: show }),
   setHeaderButtons: (isOffline: boolean): void => host?.setOffline(isOffline),
