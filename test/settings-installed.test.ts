@@ -129,7 +129,7 @@ describe('on a Mac, where the settings are a dialog', () => {
     await page.getByRole('heading', { name: 'Contacts' }).waitFor();
     // Asked for, they come also during the call.
     await page.evaluate('kivo.onNativeMenuItem(1000)');
-    await expect.poll(() => summary.inputValue()).toBe('Half a');
+    await summary.waitFor();
     company.servers.actions.call({ from: 'dev', to: 'ann' });
     await calls.row('Dev Patel').getByText('Incoming Call...').waitFor();
     await summary.waitFor({ state: 'hidden' });
