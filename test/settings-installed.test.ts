@@ -135,7 +135,8 @@ describe('on a Mac, where the settings are a dialog', () => {
     await summary.waitFor({ state: 'hidden' });
     const { company: all } = company.servers;
     for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
-    await summary.waitFor();
-    expect(await summary.inputValue()).toBe('Half a');
+    await summary.and(page.locator(':focus')).waitFor();
+    await page.keyboard.type(' thought');
+    expect(await summary.inputValue()).toBe('Half a thought');
   });
 });

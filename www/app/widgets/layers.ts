@@ -79,7 +79,7 @@ export function nameBy(element: Element, title: Element, text?: Element): void {
 /** A layer over the whole window that takes all input until it is closed. */
 export interface ModalLayer {
   readonly element: HTMLDialogElement;
-  /** Hidden, it keeps all that it holds, and takes no input. */
+  /** Hidden, it keeps all that it holds, and the place of the focus. */
   show(isShown: boolean): void;
   close(): void;
 }
@@ -95,6 +95,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
 
   let isOpen = true;
   let isHidden = false;
+  let lastFocus: HTMLElement | undefined;
   element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
     event.preventDefault();
@@ -115,7 +116,13 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
     show(isShown) {
       if (!isOpen || isShown !== isHidden) return;
       isHidden = !isShown;
-      if (isShown) return element.showModal();
+      const { activeElement } = document;
+      if (isShown) {
+        element.showModal();
+        return lastFocus?.focus({ preventScroll: true });
+      }
+      const hasFocus = activeElement instanceof HTMLElement && element.contains(activeElement);
+      lastFocus = hasFocus ? activeElement : undefined;
       element.close();
       emptyClosed(element);
       returnFocus();
