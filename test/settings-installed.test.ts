@@ -138,5 +138,12 @@ describe('on a Mac, where the settings are a dialog', () => {
     await summary.and(page.locator(':focus')).waitFor();
     await page.keyboard.type(' thought');
     expect(await summary.inputValue()).toBe('Half a thought');
+
+    company.servers.actions.call({ from: 'bob', to: 'ann' });
+    await calls.answer();
+    await summary.waitFor({ state: 'hidden' });
+    await press(page.getByRole('button', { name: 'Ann Reed' }).first());
+    await press(page.getByRole('button', { name: 'About' }));
+    await page.getByRole('dialog').getByRole('heading', { name: 'About' }).waitFor();
   });
 });

@@ -210,6 +210,8 @@ export class MainView extends PageHost {
   }
 
   private showPreferences(initMsg?: SettingsInit): void {
+    // Whoever asks for one setting gets that, and not what they had left.
+    if (initMsg && this.preferencesWindow?.background.open === false) this.preferencesWindow.dismiss();
     if (!this.preferencesWindow) {
       const look = () => `${getSetting('reverseNameOrdering')} ${getSetting('general.time_format')}`;
       const before = look();
