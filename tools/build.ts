@@ -7,6 +7,7 @@ import { copyMessageAssets, rendererDigest } from './message-assets.ts';
 import { writeChatPictures } from './chat-assets.ts';
 import { writeLibraryTexts } from './library-texts.ts';
 import { generate } from './generate.ts';
+import { writeLicences } from './licences.ts';
 import { writeSounds } from './sounds/index.ts';
 import { writeTables } from './tables.ts';
 
@@ -35,6 +36,7 @@ export async function buildPage(): Promise<void> {
     copyMessageAssets(out),
     writeChatPictures(join(out, 'assets/images/wz-chat')),
     writeLibraryTexts(join(out, 'assets/i18n')),
+    writeLicences(join(out, 'licences.txt')),
     writePage(),
     buildFramedPages(),
     buildEditor('dist/editor'),
