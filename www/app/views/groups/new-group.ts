@@ -42,7 +42,12 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   });
   const choose = (people: readonly Person[]) => {
     chosen = people;
-    list.show(people.filter((person) => !('rawValue' in person)));
+    // Typed addresses count too, though they aren't listed.
+    const emptiness = people.length > 0 ? undefined : ({ icon: 'group', title: S.NoGroupMembers } as const);
+    list.show(
+      people.filter((person) => !('rawValue' in person)),
+      emptiness,
+    );
   };
   const add = new button(S.Add, 'person-add', frame.add, async () => {
     add.enable(false);

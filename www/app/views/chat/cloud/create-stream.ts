@@ -44,10 +44,13 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
     keyOf,
     makeRow: (member) =>
       new FerrunStreamParticipantContainer(member, () =>
-        list.show(list.items.filter((other) => keyOf(other) !== keyOf(member))),
+        show(list.items.filter((other) => keyOf(other) !== keyOf(member))),
       ),
   });
-  const take = (members: readonly StreamMember[]) => list.show(listedMembers([...list.items, ...members]));
+  // The members of a stream that there is are still on their way.
+  const emptiness = streamId ? undefined : ({ icon: 'group', title: S.NobodyInvited } as const);
+  const show = (members: readonly StreamMember[]) => list.show(members, emptiness);
+  const take = (members: readonly StreamMember[]) => show(listedMembers([...list.items, ...members]));
   const invite = new button(S.AddContacts, 'person-add', frame.inviteButton, async () => {
     invite.enable(false);
     const current = [USER.contact, ...list.items.map(({ contact }) => contact)].filter((each) => !!each);
