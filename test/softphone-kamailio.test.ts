@@ -32,6 +32,10 @@ const keepSockets = `
     constructor(...values) {
       super(...values);
       sockets.push(this);
+      this.addEventListener('message', ({ data }) => {
+        const [method] = String(data).split(' ');
+        if (['INVITE', 'ACK'].includes(method)) window.lastRequest = method;
+      });
     }
   };`;
 
@@ -127,7 +131,8 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await bob.ask('hold(false)');
   await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
 
-  // While only Ann's is lost, the server finds nobody who could agree to a hold.
+  // While only Ann's is lost, the server finds nobody who could agree to a hold. Until then, she has agreed to all.
+  await ann.until('lastRequest', 'ACK');
   const letAnnIn = proxy!.shut();
   await ann.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
   await ann.until('PSP.getStackState() === PSP.PSP_Offline');
