@@ -315,6 +315,7 @@ test('the session comes back by itself: after an outage at the start, and when i
 });
 
 test('a list that never came says so, until it does', async () => {
+  act('kim', 'grace', 'write', 'For Grace');
   const mend = company.servers.troubles.make({ at: 'chat GET /users/:/conversations', ...refusal });
   const prepare = (opened: Page) => opened.clock.install();
   const { page, menuItem, dismiss } = await cloudChatsOn(
@@ -322,8 +323,11 @@ test('a list that never came says so, until it does', async () => {
   );
   await press(menuItem);
   await dismiss('Please restart the client');
-  await page.getByText('please try restarting your client').first().waitFor();
+  const note = page.getByRole('heading', { name: 'please try restarting your client' });
+  await note.filter({ visible: true }).waitFor();
   mend();
-  await page.clock.fastForward(25_000);
-  await page.getByText('No chat history').first().waitFor();
+  const row = page.getByRole('option', { name: 'For Grace' });
+  const shows = async () => (await page.clock.fastForward(1000), row.isVisible());
+  await expect.poll(shows, { timeout: 30_000 }).toBe(true);
+  expect(await note.filter({ visible: true }).count()).toBe(0);
 });
