@@ -101,6 +101,9 @@ test('the info panel follows members and files, and nothing of a conversation th
   };
   await expect.poll(scrolled).toBeGreaterThan(80);
   expect((await members()).length).toBeLessThanOrEqual(10);
+  // Nobody of them is in the directory.
+  await press(panel.locator('.info-member').last());
+  await page.getByText('Error locating contact').waitFor();
 
   await expect.poll(askedForFiles).toBeGreaterThan(0);
   await openInfoOf('Design');

@@ -1,9 +1,11 @@
 import { createDiv, px } from '../../../../core/dom/elements.ts';
 import { handleEvent } from '../../../../core/dom/events.ts';
+import { Locale } from '../../../../core/locale.ts';
 import { METRICS } from '../../../../core/view/metrics.ts';
 import { ContactContent } from '../../../../items/person/contact-content.ts';
 import { CONTACTS } from '../../../../store/contacts/index.ts';
 import { CustomContextMenu } from '../../../../widgets/menus/context-menu.ts';
+import { autoDismissToast } from '../../../../widgets/notices/notices.ts';
 import { QuickLaunch } from '../../../../widgets/quick-launch.ts';
 
 /** The pointer is on the picture of somebody who has written. */
@@ -17,9 +19,11 @@ function contentOf(userId: string | undefined): ContactContent | undefined {
   return contact ? new ContactContent(contact) : undefined;
 }
 
-/** Who isn't in the directory has no page. */
+/** Who isn't in the directory has no page, and the user hears so. */
 export function showMember(userId: string): void {
-  void contentOf(userId)?.showContact();
+  const contact = contentOf(userId);
+  if (contact) void contact.showContact();
+  else autoDismissToast(Locale.S.ErrorLocCtct);
 }
 
 /** A colleague's round buttons, beside the picture. The library's own elements stay as it has drawn them. */
