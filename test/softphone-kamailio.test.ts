@@ -131,8 +131,12 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await bob.ask('hold(false)');
   await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
 
-  // While only Ann's is lost, the server finds nobody who could agree to a hold. Until then, she has agreed to all.
-  await ann.until('lastRequest', 'ACK');
+  await bob.ask('hangup()');
+  await ann.has('callId');
+
+  // While only Ann's is lost, the server finds nobody who could agree to a hold.
+  await annCallsBob();
+  await bob.until('lastRequest', 'ACK');
   const letAnnIn = proxy!.shut();
   await ann.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
   await ann.until('PSP.getStackState() === PSP.PSP_Offline');

@@ -1,5 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingResponse } from 'jssip/lib/SIPMessage.js';
+import { nullFunc } from '../../core/namespace.ts';
 
 /** In ms: until it is tried again while another offer is under way. */
 const NEXT_OFFER = 50;
@@ -129,6 +130,7 @@ export class Hold {
     library.onTransportError = () => {};
     library._sendReinvite = ({ eventHandlers, ...options } = {}) => {
       const failed = (response?: IncomingResponse) => {
+        if (response) settleRefused(session.connection);
         if (!this.isInTouch)
           return void setTimeout(this.giveUpOffer, Math.random() * NEXT_GREETING * ++this.greetings);
         if (!response) return eventHandlers?.failed?.();
@@ -137,4 +139,22 @@ export class Hold {
       send({ ...options, eventHandlers: { ...eventHandlers, failed } });
     };
   }
+}
+
+/**
+ * After a refusal all stays as it was. Chromium can take an offer back, but may then never hear the other side again:
+ * what that one agreed to last answers the offer in its place.
+ */
+function settleRefused(connection: RTCPeerConnection): void {
+  const {
+    pendingLocalDescription: offer,
+    currentLocalDescription: own,
+    currentRemoteDescription: theirs,
+  } = connection;
+  const roadOf = ({ sdp }: RTCSessionDescription) => /^a=ice-ufrag:.*/m.exec(sdp)?.[0];
+  // The other side knows nothing of a new road for the sound.
+  if (!offer || !own || !theirs || roadOf(offer) !== roadOf(own)) return;
+  const role = own.sdp.includes('a=setup:active') ? 'passive' : 'active';
+  const sdp = theirs.sdp.replaceAll('a=setup:actpass', `a=setup:${role}`);
+  connection.setRemoteDescription({ type: 'answer', sdp }).catch(nullFunc);
 }
