@@ -48,6 +48,10 @@ const start = (hasServer: boolean) =>
   }, hasServer);
 
 async function restartWithoutServer() {
+  // The app goes on while it stores them, as the last of what a restart needs.
+  await expect
+    .poll(() => page.evaluate('STORAGE.getDestinations().then(({ length }) => length)'))
+    .not.toBe(0);
   await page.route('**/kvt/**', (route) => route.abort());
   await page.reload();
   await page.getByRole('heading', { name: 'Dravix' }).waitFor();
