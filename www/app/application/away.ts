@@ -3,6 +3,7 @@ import { WSP } from '../server/socket/index.ts';
 import { user } from '../server/user/state.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
+import { msSince } from '../core/utils/waiting.ts';
 
 /** However often the user touches the app, it looks once in so many ms. */
 const SPACING = 10_000;
@@ -11,8 +12,7 @@ let lastCheck = 0;
 
 /** The user is here: colleagues see it, and the session with the server is wanted. */
 export function checkIfStillAway(): void {
-  // A clock that was set back must not stop the checks.
-  if (Math.abs(Date.now() - lastCheck) <= SPACING) return;
+  if (msSince(lastCheck) <= SPACING) return;
   lastCheck = Date.now();
   LOG.d('App', 'checkIfStillAway called');
   if (user.presence?.notification?.imState === 'Away') SERVICES.setImStatus('Idle').catch(reportException);

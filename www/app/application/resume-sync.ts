@@ -12,7 +12,7 @@ import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { executePromiseList, type Step } from '../core/utils/steps.ts';
-import { within } from '../core/utils/waiting.ts';
+import { msSince, within } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
@@ -31,10 +31,9 @@ let isRunning = false;
 let withheld = false;
 const withholding = new holdoff(() => (withheld = false));
 
-/** A clock that was set back since says nothing. */
 export function isRecent(): boolean {
   const last = Number(SETTINGS.get('lastCompletedSyncTime'));
-  return last > 0 && Math.abs(Date.now() - last) < HOUR;
+  return last > 0 && msSince(last) < HOUR;
 }
 
 export const isWithheld = (): boolean => withheld;

@@ -6,6 +6,7 @@ import { isShown, paint } from './paint.ts';
 import { LIMIT, whoGivesWay } from './room.ts';
 import { showAsUnknown } from './unknown.ts';
 import { Watchers } from './watchers.ts';
+import { msSince } from '../core/utils/waiting.ts';
 
 const TAG = 'PresenceModel';
 
@@ -156,8 +157,7 @@ export async function restartPresences(isNewLink = false): Promise<void> {
     LOG.w('App', obstacle);
     throw new Error(obstacle);
   }
-  if (!isNewLink && Math.abs(Date.now() - restartedAt) < RESTART_PAUSE)
-    throw new Error('The server has just been told');
+  if (!isNewLink && msSince(restartedAt) < RESTART_PAUSE) throw new Error('The server has just been told');
   LOG.d('Presence', 'restartPresences()');
   if (isStarted && WSP.isLoggedIn()) restartedAt = Date.now();
   tell([...asked.keys()], [], true);

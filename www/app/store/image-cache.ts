@@ -1,4 +1,4 @@
-import { pause } from '../core/utils/waiting.ts';
+import { msSince, pause } from '../core/utils/waiting.ts';
 import { DAVAVASERVICE } from '../meet/service/index.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
@@ -103,9 +103,8 @@ async function getCachedImage(address: string): Promise<string> {
   return stored?.dataUrl ?? '';
 }
 
-/** A clock that was set back does not silence a picture for longer. */
 function isRecentFailure(stored: CachedImage | null): boolean {
-  return stored?.dataUrl === '' && Math.abs(Date.now() - stored.lastSaveTime) <= RETRY_AFTER;
+  return stored?.dataUrl === '' && msSince(stored.lastSaveTime) <= RETRY_AFTER;
 }
 
 function start(address: string, stored: CachedImage | null, davava: boolean): Download {

@@ -18,6 +18,7 @@ import {
 import { settings } from '../../core/settings/tree.ts';
 import { connectToWSP } from './connect.ts';
 import { run } from './run.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 
 /** A configuration younger than this, in ms, is no reason to fetch another. */
 const FRESH = 40_000;
@@ -52,7 +53,7 @@ export function recover(code?: string): void {
     isCloud: isWZAuthEnable(),
     isSigningIn: WZAUTHMODEL.reloginRequired(),
     isBrowser: build.browser,
-    age: Math.abs(Date.now() - Math.max(fetched, 0)),
+    age: msSince(Math.max(fetched, 0)),
   });
   LOG.i('model', `handleWSPStatus() login refused with ${code}, remedy: ${remedy}`);
   switch (remedy) {

@@ -1,6 +1,9 @@
 /** In ms. What changes within it is drawn together. */
 export const FRAME = 16;
 
+/** A time ahead is from before the clock was set back, and as long ago as it is far: nobody waits until it comes. */
+export const msSince = (time: number): number => Math.abs(Date.now() - time);
+
 /** Rejects with the signal's reason when that ends it. */
 export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {

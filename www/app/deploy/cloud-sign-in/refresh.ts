@@ -2,7 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { getPersistState } from './sign-in-state.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { msSince, pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { openSignInPage } from './address.ts';
@@ -36,8 +36,7 @@ export async function refreshWzAuthToken(force = false): Promise<CloudToken> {
   if (!SETTINGS.isWZAuthEnable()) throw 'WZAuth_NotEnabled';
   if (running) return running;
   const outcome = didTokenRefreshFail();
-  // A time far ahead is from before the clock was set back.
-  const isRecent = Math.abs(Date.now() - lastStart) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  const isRecent = msSince(lastStart) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
   if (isRecent && !force && outcome !== 1) throw 'too_early';
   if (kivo.app.networkState === 0) throw 'no_network';
   if (outcome === -1) throw 'no_refresh_token';

@@ -5,6 +5,7 @@ import { DATASTORE } from '../../store/datastore.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { WZ_ANY_REQ_THROTTLE_DURATION, WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
 import { startRenewal } from './renewal.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 
 /** As the platform gives it, and as the cloud's other parts take it. */
 export interface CloudToken {
@@ -66,9 +67,9 @@ export function getLastSuccessRefreshTime(): number {
   return lastSuccess;
 }
 
-/** Too new to be renewed again, or refused for its age. A time far ahead is from before the clock was set back. */
+/** Too new to be renewed again, or refused for its age. */
 export function isTokenFresh(): boolean {
-  return Math.abs(Date.now() - lastSuccess) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
+  return msSince(lastSuccess) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
 }
 
 /** -1 without a refresh token, 1 when the last renewal has failed or is too long ago, else 0. */

@@ -4,6 +4,7 @@ import { settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { askConfigServer, type ServerReply } from './server.ts';
 import { convertConfig } from './convert.ts';
 import { InvalidConfig, RedirectFailure, RedirectResults } from '../results.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 
 /** A configuration in the form of the settings, and the address that has newer ones. */
 export interface DeploymentConfig {
@@ -21,7 +22,7 @@ export interface ConfigAccess {
 const FRESH_MS = 40_000;
 
 export function isConfigFresh(): boolean {
-  return Math.abs(Date.now() - Number(settings.configDownloadDate ?? 0)) < FRESH_MS;
+  return msSince(Number(settings.configDownloadDate ?? 0)) < FRESH_MS;
 }
 
 export function requestConfig(url: string, token: string, signal?: AbortSignal): Promise<ServerReply> {

@@ -10,6 +10,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { invalidatePasswordAuth } from '../settings/validity.ts';
 import { WSP } from '../socket/index.ts';
 import { server, urlAt } from './server.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 
 /** What a refusal is judged by: the credential that a request carried, and where it went. */
 interface Sent {
@@ -51,7 +52,7 @@ function isAccountsOwn(sent: Sent): boolean {
 
 /** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
 export function handle401ForWZ(): Promise<void> {
-  if (Math.abs(Date.now() - lastHandled) <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
+  if (msSince(lastHandled) <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
   refresh ??= renewToken().finally(() => (refresh = undefined));
   return refresh;
 }

@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../../core/build.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 
 /** Who refused a credential, as bits: the HTTP requests 1, the web socket 2, both 3. */
 export type Channel = 1 | 2 | 3;
@@ -24,9 +25,8 @@ export function refusalKey(credential: string): string {
   return HASHED + bytesToHex(sha256(utf8ToBytes(build.settings.logHashPrefix + credential)));
 }
 
-/** A date far ahead counts too: the clock was set back since. */
 export function hasExpired(refusal: Refusal): boolean {
-  return !(Math.abs(Date.now() - refusal?.invalidAt) <= REFUSAL_LASTS);
+  return !(msSince(refusal?.invalidAt) <= REFUSAL_LASTS);
 }
 
 /** Drops what has expired, and hides the credentials that earlier versions had as keys. Tells of any change. */

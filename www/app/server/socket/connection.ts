@@ -12,6 +12,7 @@ import { codes, type StatusHandler } from './codes.ts';
 import type { Envelope, MessageHandler, ServerMessage } from './messages.ts';
 import { RavOroSocket, retryIntervals } from './reconnecting.ts';
 import { Sequence } from './sequence.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 
 /** Who logs in where, and what the account may use. A check of the credentials knows no account yet. */
 interface SessionParameters {
@@ -194,7 +195,7 @@ export class Connection {
    * once would go on for ever.
    */
   private slowDown(socket: RavOroSocket): void {
-    this.shortLinks = Math.abs(Date.now() - this.openedAt) < SHORT ? this.shortLinks + 1 : 0;
+    this.shortLinks = msSince(this.openedAt) < SHORT ? this.shortLinks + 1 : 0;
     this.openedAt = 0;
     const step = this.shortLinks - QUICK_RETURNS;
     if (step > 0)

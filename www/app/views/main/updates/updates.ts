@@ -8,6 +8,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { CLOUD_SERVER_FILE_INFO } from '../../../server/settings/versions/update-server.ts';
 import { USER } from '../../../server/user/index.ts';
+import { msSince } from '../../../core/utils/waiting.ts';
 
 const DAY = 86_400_000;
 
@@ -24,7 +25,7 @@ export function compareWithClientVersion(version: string): boolean {
 
 /** Looks for newer versions at the start, and then once a day when the user comes back. */
 export async function checkDaily(): Promise<void> {
-  if (Math.abs(Date.now() - lastUpdateCheck) <= DAY) return;
+  if (msSince(lastUpdateCheck) <= DAY) return;
   if (build.win10) await checkForClientAndServerUpdates();
   else await checkForServerUpdate();
 }

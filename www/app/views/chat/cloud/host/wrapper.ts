@@ -110,8 +110,8 @@ export class ChatComponentWrapper implements Host {
     if (!before || this.reloadConversation) this.reload.delay(RELOAD_DELAY);
     this.reloadConversation = false;
     this.conversation = conversation;
-    // What somebody goes on typing must not get into the conversation that takes the place of theirs.
-    // Nor into the one that a search has opened behind its panel.
+    // What somebody goes on typing must not get into the conversation that takes the place of theirs, nor into the
+    // one that a search has opened behind its panel.
     if (document.activeElement?.closest('[role=search]')) this.cutOff();
     const focusOnLoad = !build.android && !build.ios && !this.isCutOff;
     this.configure({ focusOnLoad, hourCycle: hourCycle() });
