@@ -108,7 +108,7 @@ test('typed credentials open nothing while the server is away', async () => {
   expect(await ann().count()).toBe(0);
 });
 
-test('who has waited long for a silent server can cancel, also by the phone’s back key', async () => {
+test('who has waited long for a silent server can cancel', async () => {
   await deploy();
   await press(ann());
   await press(button('Log out'));
@@ -119,16 +119,13 @@ test('who has waited long for a silent server can cancel, also by the phone’s 
   await user.fill('ann');
   await press(button('Next'));
   await password.fill('pw1');
-  const leave = [() => press(button('Cancel')), () => page.evaluate('_onBack()')];
-  for (const cancel of leave) {
-    const end = company.servers.troubles.make({ at: 'attach', silent: true });
-    await password.press('Enter');
-    await expect.poll(() => page.clock.runFor(1000).then(() => button('Cancel').isVisible())).toBe(true);
-    await cancel();
-    // The page has come back once it has given the field the focus.
-    await expect.poll(() => password.evaluate((field) => field === document.activeElement)).toBe(true);
-    end();
-  }
+  const end = company.servers.troubles.make({ at: 'attach', silent: true });
+  await password.press('Enter');
+  await expect.poll(() => page.clock.runFor(1000).then(() => button('Cancel').isVisible())).toBe(true);
+  await press(button('Cancel'));
+  // The page has come back once it has given the field the focus.
+  await expect.poll(() => password.evaluate((field) => field === document.activeElement)).toBe(true);
+  end();
   await password.press('Enter');
   await wait(() => ann().isVisible(), 500);
 });

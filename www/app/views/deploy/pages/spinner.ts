@@ -17,10 +17,6 @@ export class deployuSpinner extends deployuPage {
     this.addOptionalButton('spinnerCancel', Locale.S.Cancel, DEPLOYU.stopWaiting);
   }
 
-  override goBack(): void {
-    if (!this.optional.get('spinnerCancel')!.hidden) DEPLOYU.stopWaiting();
-  }
-
   override onShown(): void {
     this.text.focus();
   }
