@@ -118,6 +118,33 @@ test('the sender’s own words stay through a redraw, until another translation 
   await expect.element(page.getByText('Indeed')).toBeVisible();
 });
 
+test('once a message has been sent, its open bar and menu have no other button where one was, or the focus', async () => {
+  signIn();
+  Object.assign(services.session, { allowEditDelete: true });
+  const config = { showMessageOptionsDelete: true, showMessageOptionsSelect: true };
+  const message = messageOf(TEXT, 'Hello', {
+    messageId: 'local1',
+    createdBy: 'ann',
+    wzCompChat_state: 'sending',
+  });
+  const item = list.show([message], { config })[0]!;
+  await page.getByText('Hello').hover();
+  const reply = page.getByRole('button', { name: 'Reply' });
+  await expect.element(reply).toBeDisabled();
+  const placeOfReply = () => reply.element().getBoundingClientRect().toJSON();
+  const place = placeOfReply();
+  await page.getByRole('button', { name: 'More' }).click();
+  const entry = page.getByRole('menuitem', { name: 'Delete' });
+  await expect.element(entry).toHaveFocus();
+
+  Object.assign(message, { messageId: 'm2', wzCompChat_state: 'sent' });
+  item.parseMessage();
+  await expect.element(page.getByRole('menuitem', { name: 'Select' })).toBeVisible();
+  await expect.element(reply).toBeEnabled();
+  expect(placeOfReply()).toEqual(place);
+  await expect.element(entry).toHaveFocus();
+});
+
 test('the editor holds the record’s own text, counts a chip as what is sent, and keeps to its limit', async () => {
   const { chat } = signIn();
   const saved: string[] = [];

@@ -37,7 +37,6 @@ test.each<[string, Case, string]>([
   ],
   ['a whisper', { kind: 'whisper' }, ''],
   ['a failed message', { record: { wzCompChat_state: 'failed' } }, ''],
-  ['a message on its way', { record: { messageId: 'local1' } }, 'reactions more'],
   ['an SMS conversation', { config: { smsMode: true } }, ''],
   ['the other’s message in a chat of two', { isMine: false, participantCount: 2 }, 'reactions reply'],
   ['a menu that would be empty', { isMine: false, isDelivered: false }, 'reactions reply'],

@@ -1,6 +1,6 @@
 import { contentTypes } from '../records/content-types.ts';
 import { isFailedMessage, isPendingMessage } from '../records/message-utils.ts';
-import { isLocal, type Message } from '../records/message.ts';
+import type { Message } from '../records/message.ts';
 import type { Content } from './content/content.ts';
 import type { ItemSettings } from './view.ts';
 
@@ -46,7 +46,7 @@ export function controlsOf(facts: Facts): Control[] {
     translate: facts.hasTranslation,
     preview,
     download,
-    reply: !config.hideMessageOptionsReply && !isLocal(message),
+    reply: !config.hideMessageOptionsReply,
     suggestions: config.showGoToAiSuggestions,
     more: hasMore(facts) && entriesOf(facts).length,
   });
