@@ -31,7 +31,7 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   expect(await ann.element.count()).toBe(1);
 
   // The phone's own way back leaves first what the conversation has opened.
-  await ann.message('Hello both').locator('.chat-item').press('Enter');
+  await press(ann.message('Hello both'));
   await press(ann.button('More'));
   await press(page.getByRole('menuitem', { name: 'Select messages' }));
   const selection = page.locator('.chat-selection');
