@@ -47,6 +47,7 @@ export async function attemptLogin(credentials: Credentials, reactions: Reaction
   const timer = new LogTimer().start();
   try {
     if (!(await qd$.getNetworkStatus())) throw new NoNetwork();
+    signal.throwIfAborted();
     await tryWspLogin(credentials, signal);
     accepted = signal;
     await goOn(credentials, signal);

@@ -116,6 +116,8 @@ test('a newer login ends the one before, whatever that was waiting for', async (
   await start('android', none, 'taken', 'taken');
   logIn('ann');
   await vi.advanceTimersByTimeAsync(1000);
+  // It hasn't asked anybody yet.
+  logIn('carla');
   logIn('bob');
   await vi.advanceTimersByTimeAsync(300_000);
   expect(asked).toEqual([
