@@ -64,6 +64,7 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await ann.choose('Bob Hale', 'Add Participants');
   await ann.pick('Elin Strand');
   await ann.heading('Bob & Elin').waitFor();
+  await ann.field.fill('Another');
   await press(ann.row('Back again'));
   await expect.poll(ann.draft).toBe('A draft');
 
@@ -73,7 +74,7 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await ann.heading('Bob & Elin').waitFor();
   await search.press('Escape');
   await ann.page.keyboard.type(' for Bob');
-  await expect.poll(ann.draft).toBe('');
+  await expect.poll(ann.draft).toBe('Another');
   await search.fill('');
   await search.press('Escape');
 

@@ -98,6 +98,30 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
   await ann.locator('.text-area:focus', { hasText: 'Half a sentence' }).waitFor();
 });
 
+test('words that couldn’t be saved or run come back, and leave the focus to what is being written', async () => {
+  const room = newStream();
+  post(room, 'ann', 'Old');
+  const ann = await open('ann', room, patient);
+  const { keyboard } = ann;
+  const composer = ann.getByRole('textbox', { name: 'Type a message' });
+  await itemWith(ann, 'Old').waitFor();
+  await composer.press('ArrowUp');
+  const box = ann.locator('.edit-text-area');
+  await box.locator(':scope:focus').waitFor();
+  const refuse = company.servers.troubles.make({
+    at: 'chat PUT /conversations/:/messages/:',
+    hold: true,
+    answer: { status: 403 },
+  });
+  await keyboard.type('er');
+  await keyboard.press('Enter');
+  await keyboard.type('New');
+  refuse();
+  await box.getByText('Older').waitFor();
+  await keyboard.type(' one');
+  expect([await composer.textContent(), await box.textContent()]).toEqual(['New one', 'Older']);
+});
+
 test('on a phone a tap opens the bar inside the screen, and a translation gives way to the sender’s words', async () => {
   const page = await browser.newPage({ ...phoneScreen, isMobile: true });
   await page.goto(addressOf('bob', stream('Launch day')));

@@ -1,5 +1,6 @@
 import { html } from 'lit';
 import { map } from '../cards/location-card.ts';
+import { focusedField } from '../helpers/focused-field.ts';
 import { analyticEvent } from '../records/analytics.ts';
 import { contentTypes } from '../records/content-types.ts';
 import { getCurrentPosition, isPermissionDenied, type LocationMessageBody } from '../services/location.ts';
@@ -71,7 +72,7 @@ export async function getLocationPreview(view: View, button: HTMLElement): Promi
     }));
   if (visit.aborted) return;
   setBusy(false);
-  if (!isWanted) return button.focus();
+  if (!isWanted) return void (focusedField() ?? button.focus());
   composer.focus();
   // A message that fails says so itself.
   await sendLocation(view, position, id).catch(() => {});

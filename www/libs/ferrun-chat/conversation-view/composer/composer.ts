@@ -1,5 +1,6 @@
 import { render } from 'lit';
 import { isComposing } from '../../../../app/core/input/composing.ts';
+import { focusedField } from '../../helpers/focused-field.ts';
 import { getQuotedBodyLength } from '../../helpers/texts.ts';
 import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
@@ -116,13 +117,19 @@ export class Composer {
     this.focus('end');
   }
 
-  /** A text that is too long for a reply refuses the quote. */
   setQuote(cite: Cite | undefined): void {
-    if (cite && getQuotedBodyLength(this.text) > replyLimit)
-      return this.#view.showWarning(t('wz_chat.currentTextInputCharacterLengthExceeds'));
+    if (this.#takesQuote(cite)) this.focus();
+  }
+
+  /** A text that is too long for a reply refuses the quote. */
+  #takesQuote(cite: Cite | undefined): boolean {
+    if (cite && getQuotedBodyLength(this.text) > replyLimit) {
+      this.#view.showWarning(t('wz_chat.currentTextInputCharacterLengthExceeds'));
+      return false;
+    }
     this.quote = cite && { ...cite, body: cite.body.replace(/[\r\t]/g, ' ') };
     this.draw();
-    this.focus();
+    return true;
   }
 
   focus(caret?: 'start' | 'end'): void {
@@ -200,9 +207,13 @@ export class Composer {
     this.focus();
   }
 
+  /** It comes by itself: whoever is typing elsewhere, or is kept from this conversation by the host, goes on there. */
   #take({ input, quote }: Draft): void {
-    if (input) this.append(input);
-    if (quote) this.setQuote(quote);
+    this.#setText(input);
+    if (quote) this.#takesQuote(quote);
+    const field = focusedField();
+    const isFree = !field && this.#view.config?.focusOnLoad !== false;
+    if (isFree || field === this.field.element) this.focus('end');
   }
 
   #setText(text: string): void {

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { appDebounceClick } from '../../cards/directives.ts';
 import { getFormattedTime } from '../../cards/media/waveform.ts';
 import { isMobile } from '../../helpers/device.ts';
+import { focusedField } from '../../helpers/focused-field.ts';
 import { analyticEvent } from '../../records/analytics.ts';
 import { log } from '../../services/log.ts';
 import { recordMicrophone } from '../../services/recorder/microphone.ts';
@@ -68,7 +69,7 @@ export class VoiceNote {
       this.#holdIn(id, recording);
       const root = composer.draw();
       const isElsewhere = document.activeElement !== document.body && !root.contains(document.activeElement);
-      if (visit.aborted || isMobile() || isElsewhere) return;
+      if (visit.aborted || isMobile() || isElsewhere || focusedField()) return;
       root.querySelector<HTMLElement>('.composer-voice button')?.focus();
     });
   }

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { focusedField } from '../../helpers/focused-field.ts';
 import { asMessage, timeOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
@@ -31,6 +32,8 @@ interface Session {
 export class Editor {
   /** The words that are being saved. They show in place of the record's meanwhile. */
   saving: string | undefined;
+  /** Words that couldn't be saved, until the editor opens with them. */
+  #refused: string | undefined;
   #owner: ChatItem;
   #session: Session | undefined;
   #lastSave: AbortController | undefined;
@@ -49,7 +52,7 @@ export class Editor {
   }
 
   /** While another message is being edited, that one gets the caret and nothing opens. */
-  async open(text = this.saving ?? editableText(this.#owner.item)): Promise<void> {
+  async open(text = this.saving ?? this.#refused ?? editableText(this.#owner.item)): Promise<void> {
     const { view } = this.#owner;
     if (!view) return;
     const editor = openEditors.get(view) ?? this;
@@ -75,6 +78,7 @@ export class Editor {
 
   #begin(view: ItemView, text: string): void {
     const owner = this.#owner;
+    this.#refused = undefined;
     // Made by hand: the browser edits it, and no redraw may touch what it holds.
     const box = document.createElement('div');
     Object.assign(box, { id: 'text-area', className: 'text-area edit-text-area', contentEditable: 'true' });
@@ -200,7 +204,11 @@ export class Editor {
     } catch (error) {
       if (signal.aborted) return;
       owner.report('wz_chat.errorSavingEditedMessage', `${source}: Error saving message`, error);
-      if (owner.isConnected && !owner.isReadOnly && !openEditors.has(owner.view!)) void this.open(text);
+      this.#refused = text;
+      const mayOpen = owner.isConnected && !owner.isReadOnly && !openEditors.has(owner.view!);
+      // Whoever is writing something else by now goes on there.
+      if (mayOpen && focusedField()) this.#begin(owner.view!, text);
+      else if (mayOpen) void this.open(text);
     }
     if (!signal.aborted) this.saving = undefined;
     owner.detectChanges();
