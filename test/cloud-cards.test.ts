@@ -43,10 +43,12 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
   await draft.fill('A draft');
   await page.evaluate('window.opened = []; window.open = (...given) => void opened.push(given.join(" ")); 0');
 
-  await press(page, 'Count me in');
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Count me in').dblclick();
   await expect.poll(() => room.messages.at(-1)!.body).toBe('I am in for lunch');
   await press(page, 'Not today');
   await page.locator('.quote-cite').getByText('Pumpkin curry').waitFor();
+  expect(room.messages.filter(({ body }) => body === 'I am in for lunch').length).toBe(1);
 
   for (const title of ['Call the kitchen', 'The week’s menu', 'Trick']) await press(page, title);
   await page.getByText('“Trick” is not supported here.').waitFor();

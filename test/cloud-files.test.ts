@@ -153,6 +153,12 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
   await viewer.getByText('140%').waitFor();
   await page.keyboard.press('Space');
   await viewer.getByText('100%').waitFor();
+  // Who selects the name may let go over the picture.
+  await viewer.getByText('Bob.jpg').hover();
+  await page.mouse.down();
+  await viewer.locator('.viewer-stage').hover();
+  await page.mouse.up();
+  expect(await viewer.count()).toBe(1);
   await page.keyboard.press('Escape');
   await viewer.waitFor({ state: 'detached' });
 });

@@ -9,6 +9,7 @@ import { rem } from '../ui-kit/svg.ts';
 import { sendUnsupported } from './actions/action-card-helper.ts';
 import { actionCardActions, actions, labelOf } from './actions/buttons.ts';
 import { BaseCardComponent } from './card-host.ts';
+import { isRepeated } from './directives.ts';
 import { map } from './location-card.ts';
 
 /** A card is as wide as its picture, within these pixels. */
@@ -101,7 +102,8 @@ class ActionCard extends BaseCardComponent {
     const action = actions.get(button.action);
     const hasNoNumber = button.action === actionCardActions.PHONE && !button.targetUrl;
     const isOff = Boolean(action && (this.isOffline || hasNoNumber));
-    const press = () => this.host && (action ?? sendUnsupported)(this.host, button, this.card);
+    const press = (click: MouseEvent) =>
+      this.host && !isRepeated(click) && (action ?? sendUnsupported)(this.host, button, this.card);
     return html`<button
       type="button"
       class=${isOff ? 'wz-chat-button-disabled' : ''}

@@ -8,6 +8,7 @@ import { openLink } from './actions/action-card-helper.ts';
 import { withSafeAddresses } from './actions/card-document.ts';
 import { sendWebhookPayload } from './actions/webhook.ts';
 import { BaseCardComponent } from './card-host.ts';
+import { isRepeated } from './directives.ts';
 import { load } from './script-loader.ts';
 
 declare const __RENDERER_DIGEST__: string;
@@ -20,6 +21,13 @@ async function loadRenderer(): Promise<typeof Renderer> {
   await load({ name: 'adaptivecards', src: address, integrity: digest || __RENDERER_DIGEST__ });
   return (window as unknown as { AdaptiveCards: typeof Renderer }).AdaptiveCards;
 }
+
+/** The renderer tells of a press without its click. */
+const swallowRepeated = {
+  capture: true,
+  handleEvent: (click: MouseEvent) =>
+    isRepeated(click) && (click.target as Element).closest('button') && click.stopPropagation(),
+};
 
 /** An Adaptive Card, or its message's fallback text. */
 class AdaptiveCardRendererComponent extends BaseCardComponent {
@@ -86,7 +94,13 @@ class AdaptiveCardRendererComponent extends BaseCardComponent {
   protected override render() {
     return html`<div data-e2e="ms-action-card" class=${this.isOffline ? 'card-offline' : ''}>
       ${this.drawing === null ? html`<div class="content">${this.fallbackText}</div>` : nothing}
-      <div id="cardContainer" class=${this.drawing === undefined ? 'loading-image' : ''}>${this.drawing}</div>
+      <div
+        id="cardContainer"
+        class=${this.drawing === undefined ? 'loading-image' : ''}
+        @click=${swallowRepeated}
+      >
+        ${this.drawing}
+      </div>
     </div>`;
   }
 }

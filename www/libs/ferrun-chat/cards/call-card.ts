@@ -6,6 +6,7 @@ import { icon } from '../ui-kit/svg.ts';
 import { launchDialer } from './actions/action-card-helper.ts';
 import { dialAddress } from './actions/addresses.ts';
 import type { CardHost } from './card-host.ts';
+import { isRepeated } from './directives.ts';
 
 /** A missed call, with the button that calls back. */
 export function callCard(
@@ -27,7 +28,7 @@ export function callCard(
       data-e2e="call-card-button"
       aria-label=${t('wz_chat.call')}
       ?disabled=${!host || !dialAddress(from)}
-      @click=${() => launchDialer(host!, from, { title: t('wz_chat.call') })}
+      @click=${(click: MouseEvent) => isRepeated(click) || launchDialer(host!, from, { title: t('wz_chat.call') })}
     >
       ${icon('call-bold')}
     </button>

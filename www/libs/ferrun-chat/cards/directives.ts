@@ -4,6 +4,9 @@ import { Directive, directive, type ElementPart } from 'lit/directive.js';
 
 type Handler = (event: Event) => void;
 
+/** Many people press with a double click. What sends something, or calls somebody, does so once. */
+export const isRepeated = ({ detail: clicks }: UIEvent): boolean => clicks > 1;
+
 const quietTime = 500;
 
 function swallow(event: Event): void {

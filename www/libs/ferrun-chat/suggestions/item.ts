@@ -1,6 +1,7 @@
 import { clamp } from 'es-toolkit';
 import { html, nothing, render } from 'lit';
 import { BaseElement, define } from '../../elements/base.ts';
+import { isRepeated } from '../cards/directives.ts';
 import { chatDate, shortTime } from '../helpers/dates.ts';
 import { markup } from '../message-item/content/markup.ts';
 import { t, translations } from '../services/texts.ts';
@@ -158,9 +159,8 @@ class SuggestionItem extends BaseElement {
       </div>`;
   }
 
-  /** The second click of a double click would tell the customer the same again. */
   #sender(sending: Sending) {
-    return ({ detail: clicks }: MouseEvent) => clicks < 2 && this.emit('send', sending);
+    return (click: MouseEvent) => isRepeated(click) || this.emit('send', sending);
   }
 
   #sendButton(textKey: string, sending: Sending) {

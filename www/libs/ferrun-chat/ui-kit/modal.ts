@@ -13,6 +13,13 @@ interface ModalOptions {
   signal?: AbortSignal | undefined;
 }
 
+/** Who selects a text in a dialog, or drags something, may let go beside it. */
+export function hearPressBeside(dialog: HTMLDialogElement, dismiss: () => void): void {
+  let isPressBeside = false;
+  dialog.addEventListener('pointerdown', ({ target }) => (isPressBeside = target === dialog));
+  dialog.addEventListener('click', ({ target }) => target === dialog && isPressBeside && dismiss());
+}
+
 /** A centred window over everything. Its close button, Escape and a press beside it dismiss it; the focus returns. */
 export function openModal({ className, title, content, signal }: ModalOptions) {
   const dialog = Object.assign(document.createElement('dialog'), {
@@ -56,10 +63,7 @@ export function openModal({ className, title, content, signal }: ModalOptions) {
 
   signal?.addEventListener('abort', dismiss, { signal: ended.signal });
   dialog.addEventListener('close', dismiss);
-  // Who selects a text may let go beside the window.
-  let isPressBeside = false;
-  dialog.addEventListener('pointerdown', ({ target }) => (isPressBeside = target === dialog));
-  dialog.addEventListener('click', ({ target }) => target === dialog && isPressBeside && dismiss());
+  hearPressBeside(dialog, dismiss);
   dialog.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || isComposing(event)) return;
     // The page behind it has a use for the key too.

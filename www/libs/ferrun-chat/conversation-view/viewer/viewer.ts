@@ -7,6 +7,7 @@ import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import '../../ui-kit/avatar.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
+import { hearPressBeside } from '../../ui-kit/modal.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import type { View } from '../state.ts';
 import { ZoomedPicture } from './picture.ts';
@@ -43,7 +44,7 @@ function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDia
   };
   view.composer.visit.addEventListener('abort', exitFullScreen, { signal });
   dialog.addEventListener('close', exitFullScreen);
-  dialog.addEventListener('click', ({ target }) => target === dialog && exitFullScreen());
+  hearPressBeside(dialog, exitFullScreen);
   dialog.addEventListener('keydown', (event) => {
     if (event.key === 'Tab') keepFocusInside(dialog, event);
     if (event.key !== 'Escape') return;
