@@ -5,6 +5,7 @@ import { settings } from '../core/settings/tree.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { isMinServer } from '../core/utils/versions.ts';
+import { ServerCopy } from '../core/utils/waiting.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -45,9 +46,8 @@ export interface HuntGroup {
 
 let groups: RingGroup[] | undefined;
 let isInGroups = true;
-/** Changes that the server has yet to answer. Until then, what it says of the groups is half done. */
-const changes = new Set<Promise<unknown>>();
-let changeCount = 0;
+/** While it answers a change, what it says of the groups is half done. */
+const atServer = new ServerCopy<GroupInfo>();
 
 /** The groups whose calls ring the user: in or out of each, and out of all at once. */
 export const RINGGROUP = {
@@ -108,7 +108,9 @@ async function fetchHuntGroup(): Promise<HuntGroup | RingGroup[]> {
 async function fetchGroups(): Promise<RingGroup[]> {
   const { pbxType = '', allowGroupPresenceControl } = user.account;
   if (!allowGroupPresenceControl && !['VORLUND_7710', 'KOLBREK_TQ_SEVEN'].includes(pbxType)) return [];
-  const { globalGroupPresenceControl, groupInfo = [] } = await askBetweenChanges();
+  const { globalGroupPresenceControl, groupInfo = [] } = await atServer.read(
+    async () => (await SERVICES.getGroupInfo()) as GroupInfo,
+  );
   LOG.d(TAG, `getGroups -> Retrieved group list from server: ${JSON.stringify(groupInfo)}`);
   if (serverRemembers()) takeServersToggle(globalGroupPresenceControl);
   else isInGroups = settings._globalToggle ?? isInGroups;
@@ -122,13 +124,6 @@ async function fetchGroups(): Promise<RingGroup[]> {
     .sort((a, b) => Number(a.groupNumber) - Number(b.groupNumber));
   keepGroups();
   return groups;
-}
-
-async function askBetweenChanges(): Promise<GroupInfo> {
-  while (changes.size > 0) await Promise.allSettled(changes);
-  const before = changeCount;
-  const info = (await SERVICES.getGroupInfo()) as GroupInfo;
-  return before === changeCount ? info : askBetweenChanges();
 }
 
 function takeServersToggle(value: string | undefined): void {
@@ -168,12 +163,6 @@ function keepToggle(): void {
   void SETTINGS.save();
 }
 
-function asChange<Result>(request: Promise<Result>): Promise<Result> {
-  changeCount++;
-  changes.add(request);
-  return request.finally(() => changes.delete(request));
-}
-
 function tellFailure(what: string): void {
   DialogUtils.showToast(format(Locale.S.RingGroupFailDesc, what), format(Locale.S.RinggroupErrorTitle, what));
 }
@@ -198,7 +187,9 @@ async function updatePresence(
   };
   choose(isPresent);
   try {
-    await asChange(SERVICES.updateGroupPresence(isPresent, group.number, group.groupNumber, remembered));
+    await atServer.change(
+      SERVICES.updateGroupPresence(isPresent, group.number, group.groupNumber, remembered),
+    );
   } catch (error) {
     choose(!isPresent);
     tellFailure(Locale.S.GroupPresence);
@@ -233,7 +224,7 @@ async function switchGlobal(): Promise<void> {
     updateGroupsPresence().catch(nullFunc);
   };
   try {
-    await asChange(switchAll());
+    await atServer.change(switchAll());
   } catch (error) {
     isInGroups = !isWanted;
     tellFailure(Locale.S.GlobalToggle);
@@ -258,7 +249,7 @@ async function updatePresenceForTN8820(
 
 /** The server reports the switch over all. While a change is under way, that is the echo of an earlier one. */
 function takeGlobalChange(value: unknown): void {
-  if (changes.size > 0 || !serverRemembers() || typeof value !== 'boolean') return;
+  if (atServer.isChanging || !serverRemembers() || typeof value !== 'boolean') return;
   isInGroups = value;
   keepToggle();
 }
@@ -266,7 +257,7 @@ function takeGlobalChange(value: unknown): void {
 /** The same for one group. Absence from all is reported for each, and is nobody's choice. */
 function takeGroupChange(groupNumber: unknown, isPresent: boolean): void {
   const group = findGroup(groupNumber);
-  if (!group || changes.size > 0 || !isInGroups) return;
+  if (!group || atServer.isChanging || !isInGroups) return;
   group.groupPresence = isPresent;
   keepGroups();
 }

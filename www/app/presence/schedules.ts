@@ -1,6 +1,7 @@
 import { Messenger } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
+import { ServerCopy } from '../core/utils/waiting.ts';
 import {
   checkHasResult,
   checkHasResultMember,
@@ -29,6 +30,7 @@ const MOST_SCHEDULES = 25;
 
 /** By id. None until the device or the server has told. */
 let schedules: Record<number, Schedule> | undefined;
+const atServer = new ServerCopy<unknown>();
 
 /** The user's statuses by time. */
 export const SCHEDULES = {
@@ -91,7 +93,7 @@ async function startSync(): Promise<void> {
 
 async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
   if (schedules && !force) return schedules;
-  const reply = await SERVICES.getStatusAlarms(timeZone());
+  const reply = await atServer.read(() => SERVICES.getStatusAlarms(timeZone()));
   const list = checkHasResultMember(reply, 'statusAlarm');
   if (!Array.isArray(list)) throw new UnexpectedResponseError(reply);
   takeList(list);
@@ -113,7 +115,7 @@ async function addSchedule(): Promise<Schedule> {
     statusId: 0,
     timezone: timeZone(),
   };
-  const added = checkHasResult<Schedule>(await SERVICES.addStatusAlarm(wanted));
+  const added = checkHasResult<Schedule>(await atServer.change(SERVICES.addStatusAlarm(wanted)));
   put(added.id, added);
   announce();
   return added;
@@ -125,7 +127,7 @@ async function editSchedule(schedule: Schedule): Promise<Schedule> {
   const before = (await getSchedules())[id];
   put(id, schedule);
   try {
-    const saved = checkHasResult<Schedule>(await SERVICES.editStatusAlarm(schedule));
+    const saved = checkHasResult<Schedule>(await atServer.change(SERVICES.editStatusAlarm(schedule)));
     put(saved.id, saved);
     announce(saved);
     return saved;
@@ -143,7 +145,7 @@ async function removeSchedule(which: Schedule | number | string): Promise<void> 
   put(id, undefined);
   announce();
   try {
-    await SERVICES.removeStatusAlarm(id);
+    await atServer.change(SERVICES.removeStatusAlarm(id));
   } catch {
     await getSchedules(true).catch((error: unknown) => {
       // Nobody can be asked: it still runs there.

@@ -7,11 +7,13 @@ import { LOG } from '../../core/log.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { PICKUPCALL } from '../../calls/pickup.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
+import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
 
 /** Fetches the account anew, and tells those whom a difference concerns. */
 export async function refreshAccount(): Promise<void> {
   const before = USER.account;
+  outdateAccount();
   const now = await USER.getAccountInfo(true);
   const changed = (...fields: string[]) => fields.some((field) => !isEqual(before[field], now[field]));
 

@@ -15,6 +15,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
+import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
 import { refreshAccount } from './account-refresh.ts';
 import { onClientUpdate } from './client-update.ts';
@@ -128,6 +129,7 @@ const notifications: Record<number, (message: any) => unknown> = {
 
   // Presence of ring and hunt groups
   2057: async (message) => {
+    outdateAccount();
     const account = await USER.getAccountInfo(true);
     if (!account?.globalGroupPresenceControl) return;
     post('groupPresenceToggleChange', { groupPresenceChange: message });

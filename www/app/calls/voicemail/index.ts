@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { SERVICES } from '../../server/services/index.ts';
+import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
 import { mwiEventObject } from '../../server/user/message-waiting.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -28,7 +29,7 @@ import {
   TAG,
 } from './mailbox.ts';
 import { findMessage, type VoicemailEntry, type VoicemailMessage } from './message.ts';
-import { fetchVoiceMailMessages, verifyPin } from './sync.ts';
+import { atServer, fetchVoiceMailMessages, onVoicemailNews, verifyPin } from './sync.ts';
 import { windowsHost } from './windows-host.ts';
 
 export type { VoicemailEntry, VoicemailMessage };
@@ -40,6 +41,7 @@ export const VOICEMAIL = {
   onStart: makeTimeLoggingFunc(onStart, 'VOICEMAIL.onStart()'),
   startSync,
   fetchVoiceMailMessages,
+  onVoicemailNews,
   isVoicemailSetup,
   isLegacyVoicemail,
   isMWIVoicemail,
@@ -117,7 +119,9 @@ function getVoicemailUrl(recordingID: string): Promise<string> {
 async function markVMAsRead(message: VoicemailMessage): Promise<void> {
   const { recordingID } = message;
   message.read = true;
-  if (isDuvo()) await SERVICES.markVoicemailRead(recordingID);
+  // The others know by the download.
+  atServer.outdate();
+  if (isDuvo()) await atServer.change(SERVICES.markVoicemailRead(recordingID));
   const holds = (entry: VoicemailEntry) => findMessage(entry.message, recordingID);
   const entry =
     mailbox.entries.find((each) => each.message.recordingID === recordingID) ?? mailbox.entries.find(holds);
@@ -145,7 +149,7 @@ async function removeMsgFromDBAndRefresh(recordingID: string): Promise<void> {
 async function deleteVoiceMailMessage(recordingID: string): Promise<void> {
   removeLocalCopy(recordingID).catch(nullFunc);
   try {
-    await SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID);
+    await atServer.change(SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID));
   } catch (error) {
     autoDismissToast(Locale.S.VMDeleteFailed);
     throw error;
@@ -164,5 +168,8 @@ async function removeLocalCopy(recordingID: string): Promise<void> {
 async function changePin(oldPin: string, newPin: string): Promise<void> {
   await SERVICES.changeMailboxPin(oldPin, newPin, numberAndPin()[0]);
   dropEnteredPin();
-  await USER.getAccountInfo(true);
+  // It holds, even if the account can't be had now: attempts with the old one would lock the mailbox.
+  USER.account.vmPassword = newPin;
+  outdateAccount();
+  await USER.getAccountInfo(true).catch(nullFunc);
 }

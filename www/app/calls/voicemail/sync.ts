@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
-import { newQueue, pause } from '../../core/utils/waiting.ts';
+import { newQueue, pause, ServerCopy } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -33,6 +33,15 @@ let retry: Promise<Outcome> | undefined;
 
 /** One request at a time, each with an answer of its own: the PINs may differ. */
 const inTurn = newQueue();
+
+/** The messages, of which the user deletes some and hears others while a list is on its way. */
+export const atServer = new ServerCopy<VoicemailMessage[]>();
+
+/** The server tells of a message, which the list that is on its way may lack. */
+export function onVoicemailNews(): Promise<Outcome> {
+  atServer.outdate();
+  return fetchVoiceMailMessages();
+}
 
 /** Never rejects. */
 export function fetchVoiceMailMessages(): Promise<Outcome> {
@@ -89,7 +98,9 @@ export function verifyPin(number: string, hasNoPin: boolean, typed: string): Pro
 
 async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
   LOG.d(TAG, 'Server request issued to retrieve voicemail messages');
-  const messages = messagesIn(await SERVICES.startVoicemailSession(number, pin));
+  const messages = await atServer.read(async () =>
+    messagesIn(await SERVICES.startVoicemailSession(number, pin)),
+  );
   LOG.d(TAG, `Server response received with ${messages.length} voicemail messages`);
   mailbox.error = SyncError.NONE;
   return messages;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Deferred } from '../../core/deferred.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { ErrorResponseError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -30,7 +31,7 @@ beforeEach(() => {
   [answers, asked, announced, isLoggedIn] = [[], 0, [], true];
   user.account = { contactID: 'c1', voiceMailType: 'Selvane', voiceMailbox: '2001', vmPassword: '1234' };
   Object.assign(mailbox, { entries: [], unread: 0, error: 0, newest: undefined });
-  useDatastore({ populateVoiceMails: async () => {} } as never);
+  useDatastore({ populateVoiceMails: async () => {}, removeFromVoiceMails: async () => {} } as never);
   Object.assign(SETTINGS, { isLoggedIn: () => isLoggedIn });
   Object.assign(CONTACTS, { getContactByPhone: () => null, isObfuscatedNumber: () => false });
   Object.assign(NOTIFICATIONS, {
@@ -64,6 +65,39 @@ test('the rounds end when the user signs out', async () => {
   isLoggedIn = false;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).toBe(1);
+});
+
+test('a list of before a deletion or a new message brings nothing back and lacks nothing', async () => {
+  let inBox = [1, 2];
+  const answer = new Deferred();
+  Object.assign(SERVICES, {
+    async startVoicemailSession() {
+      asked++;
+      const listed = inBox.map((id) => message(id));
+      await answer.promise;
+      return listed;
+    },
+    deleteVoiceMailMessage: async (_box: string, _pin: string, id: string) => {
+      inBox = inBox.filter((each) => String(each) !== id);
+    },
+  });
+  const listing = VOICEMAIL.fetchVoiceMailMessages();
+  await vi.waitUntil(() => asked === 1);
+  await VOICEMAIL.deleteVoiceMailMessage('1');
+  inBox.push(3);
+  void VOICEMAIL.onVoicemailNews();
+  answer.resolve();
+  await listing;
+  expect(mailbox.entries.map((entry) => entry.message.recordingID)).toEqual(['3', '2']);
+});
+
+test('a changed PIN holds, also when the account can’t be had afterwards', async () => {
+  Object.assign(SERVICES, {
+    changeMailboxPin: async () => {},
+    getAccountInfo: () => Promise.reject(new Error('down')),
+  });
+  await VOICEMAIL.changePin('1234', '5678');
+  expect(user.account.vmPassword).toBe('5678');
 });
 
 test('a refused PIN is not tried again until one is verified', async () => {

@@ -44,3 +44,43 @@ export function newQueue() {
     return outcome;
   };
 }
+
+/**
+ * What a server keeps, while the user and others change it there. Changes go out at once. An answer that may know
+ * nothing of one is asked for anew, and whoever asks twice never ends with the older answer.
+ */
+export class ServerCopy<Value> {
+  private readonly changes = new Set<Promise<unknown>>();
+  private changeCount = 0;
+  private newest: Promise<Value> | undefined;
+
+  get isChanging(): boolean {
+    return this.changes.size > 0;
+  }
+
+  read(ask: () => Promise<Value>): Promise<Value> {
+    const own: Promise<Value> = this.askBetweenChanges(ask).then((value) =>
+      own === this.newest ? value : this.newest!.catch(() => value),
+    );
+    return (this.newest = own);
+  }
+
+  private async askBetweenChanges(ask: () => Promise<Value>): Promise<Value> {
+    while (this.isChanging) await Promise.allSettled(this.changes);
+    const before = this.changeCount;
+    const value = await ask();
+    return before === this.changeCount ? value : this.askBetweenChanges(ask);
+  }
+
+  /** A request that changes it. */
+  change<Answer>(request: Promise<Answer>): Promise<Answer> {
+    this.changeCount++;
+    this.changes.add(request);
+    return request.finally(() => this.changes.delete(request));
+  }
+
+  /** It has changed already. */
+  outdate(): void {
+    this.changeCount++;
+  }
+}

@@ -1,9 +1,11 @@
 import { send } from '../../core/bus.ts';
+import { ServerCopy } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';
 
 let members: { contactLogin: string }[] = [];
 let logins = new Set<string>();
+const atServer = new ServerCopy<unknown>();
 
 function take(listed: Iterable<unknown>): void {
   logins = new Set([...listed].filter((login): login is string => typeof login === 'string' && login !== ''));
@@ -24,7 +26,7 @@ export function clearAllWhiteListMembers(): void {
 }
 
 async function read(): Promise<void> {
-  const listed = await SERVICES.getWhiteListMembers();
+  const listed = await atServer.read(() => SERVICES.getWhiteListMembers());
   take(Array.isArray(listed) ? listed : []);
 }
 
@@ -37,14 +39,14 @@ export async function fetchWhiteListMembers(): Promise<void> {
 
 export async function addWhiteListMembers(wanted: readonly string[]): Promise<unknown> {
   const added = wanted.filter((login) => !logins.has(login));
-  const answer = await SERVICES.addWhiteListMembers(added).catch(explainFailure);
+  const answer = await atServer.change(SERVICES.addWhiteListMembers(added)).catch(explainFailure);
   await read().catch(() => take([...logins, ...added]));
   return answer;
 }
 
 export async function removeWhiteListMembers(unwanted: readonly string[]): Promise<unknown> {
   const removed = unwanted.filter((login) => logins.has(login));
-  const answer = await SERVICES.removeWhiteListMembers(removed).catch(explainFailure);
+  const answer = await atServer.change(SERVICES.removeWhiteListMembers(removed)).catch(explainFailure);
   await read().catch(() => take([...logins].filter((login) => !removed.includes(login))));
   return answer;
 }

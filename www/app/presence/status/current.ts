@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { pause, ServerCopy } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -24,10 +24,11 @@ const QUICK_TRIES = 3;
 const REST = 180_000;
 
 let attempts = 0;
+const atServer = new ServerCopy<unknown>();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
 export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
-  const status = checkHasResult<DynamicStatus>(await SERVICES.getCurrentStatus());
+  const status = checkHasResult<DynamicStatus>(await atServer.read(() => SERVICES.getCurrentStatus()));
   replaceInList(status.id, status);
   takeCurrent(status);
   correctForwardStatusDestinations(status.id);
@@ -60,7 +61,7 @@ async function send(status: DynamicStatus): Promise<void> {
 async function tellServer(status: DynamicStatus): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.StatusChanged);
   if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
-  await SERVICES.setCurrentStatus(status.id!);
+  await atServer.change(SERVICES.setCurrentStatus(status.id!));
   await fetchCurrentStatus();
 }
 
@@ -75,6 +76,6 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
 /** The personal message. */
 export async function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
-  await SERVICES.SetCurrentStatusIMInlineText(text);
+  await atServer.change(SERVICES.SetCurrentStatusIMInlineText(text));
   return fetchCurrentStatus();
 }

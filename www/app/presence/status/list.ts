@@ -3,6 +3,7 @@ import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { getLangCode } from '../../core/utils/texts.ts';
+import { ServerCopy } from '../../core/utils/waiting.ts';
 import { checkHasResult, checkHasResultMember } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -26,6 +27,8 @@ const languages = {
   zh: ['TW', 'CN'],
 };
 
+const atServer = new ServerCopy<unknown>();
+
 /** The server tells of new defaults like of any change, which leads here again: they are asked for once a sync. */
 let hasAskedForDefaults = false;
 
@@ -47,7 +50,7 @@ export async function fetchStatuses(noStore = false): Promise<DynamicStatus[]> {
 }
 
 async function askForList(): Promise<void> {
-  const list = checkHasResultMember(await SERVICES.getStatuses(), 'status');
+  const list = checkHasResultMember(await atServer.read(() => SERVICES.getStatuses()), 'status');
   if (!Array.isArray(list)) throw new TypeError('The statuses are no list');
   statuses.list = list.filter((status) => typeof status?.id === 'number');
 }
@@ -58,7 +61,7 @@ function store(): void {
 }
 
 export async function addStatus(status: DynamicStatus): Promise<DynamicStatus> {
-  const added = checkHasResult<DynamicStatus>(await SERVICES.addStatus(status));
+  const added = checkHasResult<DynamicStatus>(await atServer.change(SERVICES.addStatus(status)));
   // The server's word of it may have been faster than its answer.
   statuses.list = [...statuses.list.filter(({ id }) => id !== added.id), added];
   store();
@@ -66,14 +69,14 @@ export async function addStatus(status: DynamicStatus): Promise<DynamicStatus> {
 }
 
 export async function updateStatus(status: DynamicStatus): Promise<DynamicStatus> {
-  const saved = checkHasResult<DynamicStatus>(await SERVICES.updateStatus(status));
+  const saved = checkHasResult<DynamicStatus>(await atServer.change(SERVICES.updateStatus(status)));
   replaceInList(status.id, saved);
   store();
   return saved;
 }
 
 export async function removeStatus(id: number): Promise<void> {
-  await SERVICES.removeStatus(id);
+  await atServer.change(SERVICES.removeStatus(id));
   // It is gone, even if the list can't be had now.
   statuses.list = statuses.list.filter((status) => status.id !== id);
   await fetchStatuses();

@@ -1,12 +1,13 @@
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { USER } from '../user/index.ts';
+import { changeDestinations } from '../user/numbers/destinations.ts';
 import type { CtiDeviceLabel } from '../services/account.ts';
 import { SERVICES } from '../services/index.ts';
 
 /** Only one kind of call server takes more than one destination; elsewhere the first of the list is edited. */
 export function editDestinations(destinations: readonly object[]): Promise<unknown> | undefined {
-  const edit = (destination: object) => SERVICES.editDestinations(destination);
+  const edit = (destination: object) => changeDestinations(SERVICES.editDestinations(destination));
   if (USER.account.pbxType === 'KOLBREK_Q8820') return editAll(destinations.map(edit));
   const [first] = destinations;
   if (first) return edit(first);
@@ -26,11 +27,11 @@ async function editAll(edits: Promise<unknown>[]): Promise<unknown[]> {
 }
 
 export function addDestination(...values: Parameters<typeof SERVICES.addDestination>): Promise<unknown> {
-  return SERVICES.addDestination(...values);
+  return changeDestinations(SERVICES.addDestination(...values));
 }
 
 export function removeDestination(id: number): Promise<unknown> {
-  return SERVICES.removeDestination(id);
+  return changeDestinations(SERVICES.removeDestination(id));
 }
 
 export function setCtiDeviceLabel(label: CtiDeviceLabel): Promise<unknown> {

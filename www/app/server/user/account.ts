@@ -2,7 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { safeKeys } from '../../core/utils/records.ts';
-import { newQueue } from '../../core/utils/waiting.ts';
+import { newQueue, ServerCopy } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../errors.ts';
 import { mwiEventObject } from './message-waiting.ts';
 import { SERVICES } from '../services/index.ts';
@@ -15,12 +15,17 @@ import { hasAccount, user } from './state.ts';
 import { store } from './store.ts';
 import { PSP } from '../../softphone/index.ts';
 
+const atServer = new ServerCopy<unknown>();
+
+/** The server has told of a change, or made one by itself: what is being fetched may not know of it. */
+export const outdateAccount = (): void => atServer.outdate();
+
 export function getAccountInfo(force = false): Promise<Account> {
   return cached(force, hasAccount() ? user.account : undefined, fetchAccount);
 }
 
 async function fetchAccount(): Promise<Account> {
-  const received = checkHasResult<object>(await SERVICES.getAccountInfo());
+  const received = checkHasResult<object>(await atServer.read(() => SERVICES.getAccountInfo()));
   setAccount(received);
   store('AccountInfo', received);
   showWaitingMessages();
@@ -55,7 +60,8 @@ const inTurn = newQueue();
 export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
   return inTurn(async () => {
     if (!hasAccount()) throw new Error('There is no account to change');
-    const answer = await SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed)));
+    const next = writeAccount(withChanges({ ...user.account }, changed));
+    const answer = await atServer.change(SERVICES.setAccountInfo(next));
     withChanges(user.account, changed);
     return answer;
   });

@@ -25,7 +25,7 @@ export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
 }
 
 function showWaiting(event: WaitingEvent): unknown {
-  if (!VOICEMAIL.isMWIVoicemail()) return VOICEMAIL.fetchVoiceMailMessages();
+  if (!VOICEMAIL.isMWIVoicemail()) return VOICEMAIL.onVoicemailNews();
   if (event === 'MWI_OFF') {
     VOICEMAIL.setVoicemailCount(0);
     NOTIFICATIONS.clearVoicemail();

@@ -4,6 +4,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { isCallthroughDestination } from './callthrough.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
+import { ServerCopy } from '../../../core/utils/waiting.ts';
 import { checkHasResultMember } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';
@@ -18,13 +19,19 @@ import { held, user } from '../state.ts';
 import { store } from '../store.ts';
 import { getTerminalData, setCstaStatus } from '../phones/terminal.ts';
 
+const atServer = new ServerCopy<unknown>();
+/** For a request that adds, changes or removes some. */
+export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<Answer> =>
+  atServer.change(request);
+
 /** The user's phones and numbers. Throttled, it settles after the requests that follow. */
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
-    const received = checkHasResultMember<Destination[]>(await SERVICES.getDestinations(), 'destination');
+    const reply = await atServer.read(() => SERVICES.getDestinations());
+    const received = checkHasResultMember<Destination[]>(reply, 'destination');
+    store('Destinations', received);
     // A copy, since the entries change in place from here on.
-    store('Destinations', deepCopy(received));
-    return setDestinations(received, throttle);
+    return setDestinations(deepCopy(received), throttle);
   });
 }
 
