@@ -1,5 +1,5 @@
 import { Locale } from '../core/locale.ts';
-import { format, nullFunc } from '../core/namespace.ts';
+import { format } from '../core/namespace.ts';
 import { autoDismissToast } from '../widgets/notices/notices.ts';
 import { showToast } from '../widgets/notices/toasts.ts';
 import { isSame, kinds, type ShortcutEntry, type ShortcutValue } from './entry.ts';
@@ -31,10 +31,10 @@ function add(values: readonly ShortcutValue[], position?: number | null, check =
   return { skipped: values.length - fresh.length, stored: Promise.all(saveShortcuts(placed, inserts)) };
 }
 
-/** For callers that don't wait. What fails has been logged. */
+/** For callers that don't wait: the user hears of a failure here. */
 function addUnheard(values: readonly ShortcutValue[], check: boolean, position?: number): number {
   const { skipped, stored } = add(values, position, check);
-  stored.catch(nullFunc);
+  stored.catch(() => autoDismissToast(Locale.S.ShortcutNotSaved));
   return skipped;
 }
 

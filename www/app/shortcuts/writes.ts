@@ -1,6 +1,7 @@
 import { LOG } from '../core/log.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { isMinServer } from '../core/utils/versions.ts';
+import { msSince } from '../core/utils/waiting.ts';
 import { isMarker, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { keystore } from './keystore.ts';
 import { closingGaps, inOrder, makingRoom } from './order.ts';
@@ -49,7 +50,7 @@ async function post(value: ShortcutValue, key = newKey()): Promise<ShortcutEntry
 }
 
 function isLockedOut(key: string): boolean {
-  const isLocked = Date.now() - (state.deletionTimes.get(key) ?? -Infinity) <= LOCKOUT;
+  const isLocked = msSince(state.deletionTimes.get(key) ?? -Infinity) <= LOCKOUT;
   if (isLocked) LOG.i(TAG, `deleteShortcut(${key}) deletion lockout - shortcut was already deleted`);
   return isLocked;
 }

@@ -66,7 +66,7 @@ class List<Item> {
 
   async fetch(isRetry: boolean, onlyNewest = false): Promise<void> {
     if (!onlyNewest) this.isWhole = false;
-    if (isOffline() || !retryWindow.allows(Date.now())) return LOG.d(TAG, 'GUC skipped');
+    if (isOffline() || !retryWindow.allows(performance.now())) return LOG.d(TAG, 'GUC skipped');
     this.retry.cancel();
     cloud.notificationService?.refreshExpiredWebSocketSubscriptions();
     const { ofStreams } = this;
@@ -90,7 +90,7 @@ class List<Item> {
     logFailure('GUC encountered error')(failure);
     this.noteOutcome(false);
     if (!cloud.enabledFlag || retryWindow.isStopped) return;
-    if (isRetryable(failure)) retryWindow.noteFailure(Date.now(), isRetry);
+    if (isRetryable(failure)) retryWindow.noteFailure(performance.now(), isRetry);
     if (isRetry) askToWait.delay(TOAST_DELAY);
     else if (retryWindow.isStopped) tellSyncIssue();
     else if (isOutage(failure)) this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));

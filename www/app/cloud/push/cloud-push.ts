@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
-import { within } from '../../core/utils/waiting.ts';
+import { msSince, within } from '../../core/utils/waiting.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { logFailure } from '../failures.ts';
 import { usesPush } from '../session/authenticate.ts';
@@ -41,7 +41,7 @@ export async function followWishes(): Promise<void> {
   await STATUS.getCurrentStatusSetDeferred().promise;
   if (!isSetUp || !getIsEnabled() || push.hasLeft) return;
   const isWanted = Boolean(getSetting('notify.chat')) && !STATUS.isDND();
-  const isDue = isWanted && Date.now() - askedAt > RENEWAL;
+  const isDue = isWanted && msSince(askedAt) > RENEWAL;
   if (isWanted !== asked || isDue)
     await change(isWanted).catch(logFailure('The cloud’s pushes were not switched'));
 }

@@ -127,9 +127,12 @@ test('the token is renewed every half hour, sooner when it ends sooner, and not 
   await outcomeOf(WZAUTHMODEL.refreshWzAuthToken());
   await vi.advanceTimersByTimeAsync(2 * 3600 * 1000);
   expect(asked.length).toBe(1 + 4);
+  vi.setSystemTime(Date.now() - 2 * 3600 * 1000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(asked.length).toBe(1 + 5);
   top.mockReturnValue({ name: 'deployu' } as never);
   await vi.advanceTimersByTimeAsync(2 * 3600 * 1000);
-  expect(asked.length).toBe(1 + 4);
+  expect(asked.length).toBe(1 + 5);
 });
 
 test('a timed renewal that is forbidden waits a whole interval, like any other', async () => {

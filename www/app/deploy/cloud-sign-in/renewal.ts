@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { View } from '../../core/view/view.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
@@ -16,15 +17,15 @@ let timer: ReturnType<typeof setInterval> | undefined;
 export function startRenewal(lifetime = Infinity): void {
   stopRenewal();
   if (!SETTINGS.isWZAuthEnable()) return LOG.e('AUTH', 'Without a cloud account there is no token to renew');
-  let due = Date.now() + Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, lifetime / 2) * 1000;
+  let last = { time: Date.now(), wait: Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, lifetime / 2) * 1000 };
   timer = setInterval(() => {
-    if (Date.now() < due) return;
+    if (msSince(last.time) < last.wait) return;
     if (reloginRequired()) return stopRenewal();
-    const before = due;
-    due = Date.now() + WZ_TOKEN_REFRESH_INTERVAL_SEC * 1000;
+    const before = last;
+    last = { time: Date.now(), wait: WZ_TOKEN_REFRESH_INTERVAL_SEC * 1000 };
     refreshWzAuthToken().catch((reason) => {
       LOG.i('AUTH', `The token was not renewed: ${reason}`);
-      if (NOT_TRIED.includes(reason)) due = before;
+      if (NOT_TRIED.includes(reason)) last = before;
     });
   }, LOOK_MS);
 }

@@ -3,6 +3,7 @@ import { get, textAt } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
@@ -152,7 +153,7 @@ async function findDevices(): Promise<Pick<Registration, 'ctideviceid' | 'active
 function sendOnce(registration: Registration): void {
   const text = JSON.stringify(registration);
   const last = lastSent[registration.serviceType];
-  if (last?.text === text && Date.now() - last.time < REPEAT) return LOG.d('Push', 'Message already sent');
+  if (last?.text === text && msSince(last.time) < REPEAT) return LOG.d('Push', 'Message already sent');
   if (send(registration)) lastSent[registration.serviceType] = { text, time: Date.now() };
 }
 

@@ -4,6 +4,7 @@ import { holdoff } from '../../core/utils/holdoff.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { asText, stringifyError } from '../../core/utils/records.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { ContactHelper } from './helper.ts';
 import { ContactQuery } from './query.ts';
@@ -36,10 +37,12 @@ interface Answer {
   /** Found among those whom a shorter text had found. */
   isNarrowed: boolean;
   /** In ms since 1970. */
-  ends: number;
+  time: number;
+  /** In ms: for so long it holds. */
+  life: number;
 }
 
-const NOBODY: Answer = { contacts: [], isCut: false, isNarrowed: false, ends: Infinity };
+const NOBODY: Answer = { contacts: [], isCut: false, isNarrowed: false, time: 0, life: Infinity };
 
 /** By their texts, the oldest first. */
 const answers = new Map<string, Answer>();
@@ -85,7 +88,7 @@ function readAnswer({ contacts, isCut }: Answer, max: number): Found {
 
 function lookUp(query: string): Answer | undefined {
   const answer = answers.get(query);
-  if (!answer || Date.now() <= answer.ends) return answer;
+  if (!answer || msSince(answer.time) <= answer.life) return answer;
   answers.delete(query);
   return undefined;
 }
@@ -128,13 +131,19 @@ async function ask(query: string): Promise<Answer> {
     LOG.d(TAG, `queryExternalContacts(${dialStringForLog(query)}) - contacts found: ${hits.length}`);
     if (mapping && typeof mapping === 'object') {
       const found = hits.map((hit, index) => contactOf(hit, mapping, `${query}_#${index}`));
-      return { ...NOBODY, contacts: found, isCut: Boolean(sizeLimitExceeded), ends: Date.now() + EXPIRATION };
+      return {
+        ...NOBODY,
+        contacts: found,
+        isCut: Boolean(sizeLimitExceeded),
+        time: Date.now(),
+        life: EXPIRATION,
+      };
     }
     LOG.d(TAG, `queryExternalContacts(${dialStringForLog(query)}) - mapping is missing`);
   } catch (error) {
     LOG.e(TAG, `queryExternalContacts(${dialStringForLog(query)}) failed: ${stringifyError(error)}`);
   }
-  return { ...NOBODY, contacts: null, ends: Date.now() + FAILURE_EXPIRATION };
+  return { ...NOBODY, contacts: null, time: Date.now(), life: FAILURE_EXPIRATION };
 }
 
 /** The mapping says under which key the hits hold each field. */

@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 /** In ms. Phones lose and find their network all day. */
@@ -14,7 +15,7 @@ export function showChatUpdateOnNetwork(title: string): void {
   if (![Chat, Home, Inbox].includes(title)) return;
   // One that still shows says it all.
   const pause = build.android || build.ios ? PAUSE_ON_PHONES : NOTICE;
-  if (Date.now() - shownAt < pause) return;
+  if (msSince(shownAt) < pause) return;
   shownAt = Date.now();
   autoDismissToast(text, NOTICE);
 }

@@ -4,6 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { msSince } from '../../../core/utils/waiting.ts';
 import { WSP } from '../../../server/socket/index.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import type { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
@@ -35,7 +36,7 @@ interface CallFailedNotice {
 
 /** One call's legs may each fail: the user hears of one. */
 let notice: CallFailedNotice | undefined;
-let briefUntil = 0;
+let briefAt = -Infinity;
 
 /** Says why a call failed, and tells whether it did. */
 export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, extended?: Code): boolean {
@@ -55,8 +56,8 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
   };
   if (ui.entries.some(({ callV2 }) => callV2 !== call && isRinging(callV2))) {
     // A dialog would cover its buttons, and a tone its ring.
-    if (Date.now() > briefUntil) autoDismissToast(Locale.S[words.message], BESIDE_RINGING);
-    briefUntil = Date.now() + BESIDE_RINGING;
+    if (msSince(briefAt) > BESIDE_RINGING) autoDismissToast(Locale.S[words.message], BESIDE_RINGING);
+    briefAt = Date.now();
     onClose();
     return true;
   }
