@@ -30,7 +30,7 @@ export class BaseContentInterface {
   declare contacts?: readonly Person[];
   /** The record behind the item. */
   declare item?: object;
-  /** "CHAT" for conversations, "FERRUN_STREAM" for streams on the cloud platform. */
+  /** "CHAT" for conversations, "FERRUN_STREAM" for streams on the cloud platform, "VOICEMAIL" or "FAX". */
   declare type?: string;
   /** What the item dials, and the call that it is about. */
   declare number?: string;

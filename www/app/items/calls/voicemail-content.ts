@@ -28,7 +28,13 @@ export class VoicemailContent extends ContactRelatedContent {
 
   override initialise(entry: VoicemailEntry): void {
     entry.contact ??= null;
-    Object.assign(this, { contact: entry.contact, message: entry.message, number: entry.message.callerID });
+    const { contact, message } = entry;
+    Object.assign(this, {
+      contact,
+      message,
+      number: message.callerID,
+      type: message.fax ? 'FAX' : 'VOICEMAIL',
+    });
     super.initialise(entry);
   }
 

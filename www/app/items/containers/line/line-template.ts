@@ -93,13 +93,15 @@ export function highlighted({ text, highlightIndexArray }: SearchLine, left = 0)
   });
 }
 
-/** What the icon before a call, a chat or a stream means. */
+/** What the icon in the second line means. */
 const iconNames = new Map<unknown, TextKey>([
   ['MISSED', 'MissedCall'],
   ['OUTGOING', 'OutgoingCall'],
   ['INCOMING', 'InboundCall'],
   ['CHAT', 'Chat'],
   ['FERRUN_STREAM', 'FerrunStream'],
+  ['VOICEMAIL', 'Voicemail'],
+  ['FAX', 'Fax'],
 ]);
 
 export function iconLabel(type: unknown): string {
