@@ -111,6 +111,8 @@ export interface Company {
   callServer: CallServer;
   /** Everybody has a softphone besides the desk phone. */
   softphones: boolean;
+  /** Everybody is an agent, and a group's calls are a queue's. */
+  callCentre?: boolean;
   /** Where people chat. With the cloud, all but one have an account there. */
   chat: ChatMode;
   /** Where the computer is, and what the providers of emergency locations know. */
@@ -159,6 +161,8 @@ export interface Founding {
   chat?: ChatMode;
   /** Everybody's mobile can call through the office. */
   callThrough?: boolean;
+  /** Everybody is a call centre's agent, and a group's calls are a queue's, which can't be declined. */
+  callCentre?: boolean;
   /** Accounts have a provider of emergency locations. It serves those with a softphone. */
   emergencyLocation?: boolean;
   selfDeployment?: SelfDeployment;
@@ -235,6 +239,7 @@ export function foundCompany(founding: Founding): Company {
     clock: { ahead: 0, lastMinute: Math.floor(Date.now() / 60_000) },
     callServer: softphones ? 'VORLUND_7710' : 'VORLUND_8820',
     softphones,
+    callCentre: founding.callCentre,
     chat,
     whereabouts: new Whereabouts(founding.emergencyLocation ?? false),
     version: '9.6.1.0',

@@ -90,6 +90,7 @@ function configurationOf(
       use_softphone: line ? '1' : '0',
       use_quorrel: '0',
       time_format: '24h',
+      is_acd: company.callCentre ? '1' : '0',
     },
     accounts: {
       'name of account': {

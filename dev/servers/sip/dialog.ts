@@ -247,7 +247,8 @@ export class Dialog {
   /** Empty for somebody who withholds the number. */
   private otherSide(): string {
     const { party } = this.leg!;
-    const others = calls.otherParties(party);
+    // Members of a group whose phones ring together are in no conference.
+    const others = party.call.unrung ? [] : calls.otherParties(party);
     const other = others[0] ?? party.peer;
     if (other.withheld) return '';
     const nameOf = (who: typeof other) =>

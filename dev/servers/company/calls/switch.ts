@@ -89,7 +89,13 @@ function ringNextMember(company: Company, { call, number, person, withheld }: Pa
   const member = call.unrung!.shift()!;
   const party = addParty(call, { number: member.extension, person: member }, { number, person, withheld });
   for (const phone of phonesFor(company, member))
-    if (!party.answered) move(company, addLeg(company, party, phone), 'ring');
+    if (!party.answered)
+      move(
+        company,
+        addLeg(company, party, phone),
+        'ring',
+        company.callCentre ? 'ACDCallReceived' : undefined,
+      );
   const passOn = () => call.unrung?.length && party.legs[0] && hangUp(company, party.legs[0]);
   if (call.unrung?.length) setTimeout(passOn, company.noAnswerAfter ?? HUNTING).unref();
 }

@@ -80,6 +80,8 @@ export class CallV2 {
   isLocalCall = false;
   localAnswered = false;
   isACDCall = false;
+  /** The agent wants to hear no more of its ringing, whatever happens meanwhile. */
+  isSilenced = false;
   /** Set when it reaches the user's external hot-desk device. */
   ehduNumber: string | false = false;
   props: CallProps = {};

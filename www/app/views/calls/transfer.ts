@@ -3,8 +3,9 @@ import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { dispatch, send, type Handlers } from '../../core/bus.ts';
 import { addClass, ce, createDiv, setClass } from '../../core/dom/elements.ts';
-import { handleClick } from '../../core/dom/events.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { initElement } from '../../core/dom/frames.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -94,6 +95,7 @@ class TransferPage {
     this.search.input.ariaLabel = SearchContactOrTypeNumber;
     this.search.onChange = (text) => this.onSearch(text);
     this.search.onEnter = () => this.onEnter();
+    handleEvent(this.search.input, 'keydown', (event) => this.onArrow(event));
     const listOptions = { observer: OBSERVER, alphabetical: true, noIndex: true, select: true };
     this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts });
     this.list.selectHandler = (row) =>
@@ -131,10 +133,18 @@ class TransferPage {
 
   /** The keyboard's way on: from the field to the list, or to the first button. */
   private onEnter(): void {
-    const next = this.number
-      ? this.buttons[0]
-      : this.list.element.querySelector<HTMLElement>('[role=listbox]');
-    next?.focus();
+    if (this.number) this.buttons[0]?.focus();
+    else this.enterList();
+  }
+
+  private onArrow(event: KeyboardEvent): void {
+    if (event.key !== 'ArrowDown' || isComposing(event)) return;
+    event.preventDefault();
+    this.enterList();
+  }
+
+  private enterList(): void {
+    this.list.element.querySelector<HTMLElement>('[role=listbox]')?.focus();
   }
 
   fillList(): void {

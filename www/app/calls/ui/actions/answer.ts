@@ -52,7 +52,10 @@ export async function doDeclineCall(
   const { pspCall, isACDCall } = call;
   const isIncoming = call.direction === CALL_DIRECTION.INCOMING;
   if (pspCall) {
-    if (isACDCall) return pspCall.muteRinger();
+    if (isACDCall) {
+      call.isSilenced = true;
+      return pspCall.muteRinger();
+    }
     return isIncoming ? pspCall.reject() : pspCall.hangup();
   }
   if (isACDCall) return LOG.i(TAG, 'doDeclineCall() an ACD call rings on');

@@ -36,6 +36,8 @@ export interface ButtonFacts extends Features {
   isMeetingCall: boolean;
   hasAdhocMeeting: boolean;
   hasPhoneToAnswer: boolean;
+  /** A queue's call: nothing more can be done against its ringing. */
+  ringsOn: boolean;
   isBrowser: boolean;
   isKeypadOpen: boolean;
   /** The phone itself is in a call. */
@@ -52,7 +54,7 @@ export function buttonStates(facts: ButtonFacts): Record<ButtonName, ButtonState
   const mayTransfer = fConsult || fTransfer || (facts.isBrowser && facts.fBlindTransfer);
   const speaker = { enabled: isHere, pressed: Boolean(softphone?.isOnSpeaker) };
   return {
-    end: { enabled: true },
+    end: { enabled: !facts.ringsOn },
     more: { enabled: true },
     meetApp: { enabled: true },
     addCall: { enabled: true },

@@ -116,7 +116,7 @@ export class InCallControls {
   }
 
   private factsOf(primary: CallUiEntry): ButtonFacts {
-    const { pspCall, isConferenceCall, props } = primary.callV2;
+    const { pspCall, isConferenceCall, props, isACDCall, isSilenced } = primary.callV2;
     const softphone = pspCall && {
       isMuted: PSP.isMicMuted(),
       isOnSpeaker: pspCall.getAudioPath() === AudioPaths.SPEAKER,
@@ -130,6 +130,7 @@ export class InCallControls {
       isMeetingCall: MEET_MODEL.isMeetCall(),
       hasAdhocMeeting: Boolean(props.ZEB_ADHOCMEET),
       hasPhoneToAnswer: primary.fAnswer,
+      ringsOn: isRinging(primary) && isACDCall && (!pspCall || isSilenced),
       isBrowser: build.browser,
       isKeypadOpen: this.screen.keypad.isOpen,
       isPhoneBusy: PHONE.phoneIsInUse(),

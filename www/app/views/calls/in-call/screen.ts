@@ -37,6 +37,9 @@ interface ScreenKind {
   onReset?(): void;
 }
 
+const knocks = (entry: CallUiEntry) =>
+  isRinging(entry) && Boolean(entry.callV2.pspCall) && !entry.callV2.isSilenced;
+
 /** The calls that go on, and the buttons of the one in front. It lives as long as the main view. */
 export class InCallScreen {
   readonly view: JSView;
@@ -84,7 +87,7 @@ export class InCallScreen {
     const { view, calls, primaryCall, banner } = event;
     const isActive = view === CALL_VIEW.ACTIVE;
     if (isActive) LOG.d('InCall', () => `handleCallUiEvent() ${CALL_UI.getUIMsgLogString(event)}`);
-    this.knock(isActive && calls.some((entry) => isRinging(entry) && entry.callV2.pspCall));
+    this.knock(isActive && calls.some(knocks));
     if (primaryCall && calls.length > 0) this.draw(calls, primaryCall, isActive);
     else if (this.primary) this.reset();
 

@@ -99,7 +99,7 @@ export class RingingScreen implements RingingActions {
     this.area.show(call, caller, headingOf(call, isIncoming));
     this.drawButtons();
     this.watchEar();
-    if (isIncoming && call.pspCall && !this.answering) ring();
+    if (isIncoming && call.pspCall && !call.isSilenced && !this.answering) ring();
     else CALL_UI.stopRingtone();
   }
 
@@ -141,7 +141,7 @@ export class RingingScreen implements RingingActions {
       canAnswer: phones.length > 0 || Boolean(pspCall),
       isAnswerBlocked: this.isPhoneInUse || Boolean(this.answering),
       isAnswering: Boolean(this.answering),
-      isDeclineBlocked: Boolean(this.changing),
+      isDeclineBlocked: Boolean(this.changing) || entry.callV2.isSilenced,
       isSoftphoneUnavailable: settings.callUsingType === 'SoftPhone' && !phones.some(isCalledWith),
       isSoftphone: Boolean(pspCall),
       isACD: isACDCall,
