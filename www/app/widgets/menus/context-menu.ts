@@ -85,8 +85,15 @@ export class CustomContextMenu {
     this.communicationActionMenu = this.makeMenu(communicationActions);
     this.contextualActionMenu = this.makeMenu(contextualActions);
     const lists = [this.communicationActionMenu, this.contextualActionMenu].flatMap((menu) => menu?.el ?? []);
+    const focused = this.rows.find((row) => row === document.activeElement)?.textContent;
     this.menuContainer.replaceChildren(...lists);
     lists[1]?.before(createDiv(null, 'horizontal-separator'));
+    // An open menu follows its page.
+    this.rows.find(({ textContent }) => textContent === focused)?.focus({ preventScroll: true });
+  }
+
+  private get rows(): HTMLElement[] {
+    return [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex][role="menuitem"]')];
   }
 
   private makeMenu(actions: readonly ContextAction[]): Chooser<ContextAction> | undefined {
@@ -144,7 +151,7 @@ export class CustomContextMenu {
 
   /** Arrows go through both groups as through one. */
   private onKey(event: KeyboardEvent): void {
-    const rows = [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex][role="menuitem"]')];
+    const { rows } = this;
     const place = rows.indexOf(document.activeElement as HTMLElement);
     const next = { ArrowDown: place + 1, ArrowUp: Math.max(place, 0) - 1, Home: 0, End: -1 }[event.key];
     if (event.key !== 'Escape' && event.key !== 'Tab' && next === undefined) return;

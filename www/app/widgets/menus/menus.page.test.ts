@@ -206,3 +206,14 @@ test('a long press opens it under the finger', () => {
   menu.show(Object.assign(new Event('hold'), { gesture }) as never);
   expect([menu.menuContainer.offsetLeft, menu.menuContainer.offsetTop]).toEqual([500, 350]);
 });
+
+test('an open menu that is filled anew keeps the focus on its entry', async () => {
+  const entry = (label: string, disabled = false) => ({ label, disabled, fn: () => heard(label) });
+  const menu = new CustomContextMenu();
+  menu.setUpContextMenu([entry('Add', true), entry('Meet')]);
+  menu.show(new MouseEvent('contextmenu'));
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+  menu.setUpContextMenu([entry('Add'), entry('Clear'), entry('Meet')]);
+  await userEvent.keyboard('{Enter}');
+  expect(heardAll()).toEqual(['Meet']);
+});
