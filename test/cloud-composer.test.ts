@@ -110,6 +110,23 @@ test('Enter takes whom the typed name means, also before the directory has answe
   company.servers.troubles.make({ at: 'admin GET /users', hold: true });
   await mention(page, 'carl', /Carla/);
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
+
+  // So does a press that is under way as the answer comes.
+  await fieldOf(page).fill('');
+  company.servers.troubles.end();
+  await page.keyboard.type('@');
+  const options = page.getByRole('option');
+  await options.getByText('Carla Mendes').waitFor();
+  const answer = company.servers.troubles.make({ at: 'admin GET /users', hold: true });
+  await page.keyboard.type('a');
+  await expect.poll(() => options.count()).toBe(2);
+  await options.getByText('Carla Mendes').hover();
+  await page.mouse.down();
+  const isAnswered = page.waitForResponse(/\/users\?/);
+  answer();
+  await (await isAnswered).finished();
+  await page.mouse.up();
+  await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
 });
 
 test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {

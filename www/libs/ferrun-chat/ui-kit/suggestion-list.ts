@@ -14,6 +14,8 @@ interface ListOwner<Row> {
 const tallest = 243;
 const tallestOnIphone = 140;
 const narrow = 450;
+/** Milliseconds within which a finger that is up has clicked. */
+const clickTime = 100;
 
 let lists = 0;
 
@@ -27,6 +29,8 @@ export class SuggestionList<Row> {
   /** Counts lookups and closings: only the answer to the newest is wanted. */
   #attempt = 0;
   #stopPlacing: (() => void) | undefined;
+  /** Settles once nothing is pressed: an answer would put somebody else below the finger. */
+  #press: Promise<unknown> | undefined;
 
   constructor(owner: ListOwner<Row>, signal: AbortSignal) {
     this.#owner = owner;
@@ -39,6 +43,7 @@ export class SuggestionList<Row> {
       tabIndex: -1,
     });
     this.element.addEventListener('mousedown', (event) => event.preventDefault());
+    this.element.addEventListener('pointerdown', () => (this.#press = releaseOf(signal)));
     owner.field.addEventListener('blur', () => this.close(), { signal });
     signal.addEventListener('abort', () => this.close());
   }
@@ -55,6 +60,7 @@ export class SuggestionList<Row> {
       this.#highlight(0);
     }
     const rows = await lookup;
+    await this.#press;
     if (attempt !== this.#attempt || !rows) return;
     if (!rows.length || !this.#owner.field.matches(':focus')) return this.close();
     this.#rows = rows;
@@ -130,4 +136,12 @@ export class SuggestionList<Row> {
       gap: 8,
     });
   }
+}
+
+function releaseOf(signal: AbortSignal): Promise<unknown> {
+  return new Promise((resolve) => {
+    const release = () => setTimeout(resolve, clickTime);
+    for (const type of ['pointerup', 'pointercancel'])
+      window.addEventListener(type, release, { once: true, signal });
+  });
 }
