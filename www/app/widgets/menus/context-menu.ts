@@ -122,6 +122,8 @@ export class CustomContextMenu {
     LOG.d(TAG, 'show -> Showing context menu');
     this.close();
     const point = pointOf(event);
+    // The keyboard's event comes from what has the focus, a mouse's from what lies under the pointer.
+    const isByKeyboard = event.target instanceof Element && event.target.matches(':focus-visible');
     closeOverlay('quicklaunch');
     closeOverlay(TAG);
     this.closed = false;
@@ -134,6 +136,11 @@ export class CustomContextMenu {
     const size = { w: this.menuContainer.offsetWidth, h: rows * METRICS.general.contextMenuItemH };
     setPlace(this.menuContainer, placeContextMenu(point, size, kivo.v));
     giveKeysTo(this.menuBlocker, this.menuContainer);
+    if (isByKeyboard) this.rows[0]?.focus();
+  }
+
+  private get rows(): HTMLElement[] {
+    return [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex][role="menuitem"]')];
   }
 
   close(): void {

@@ -200,6 +200,14 @@ test('arrows go through both groups; a new page closes the menu', async () => {
   expect(menu.closed).toBe(true);
 });
 
+test('by keyboard the menu opens on its first entry, by mouse on none', async () => {
+  contextMenu();
+  await userEvent.click(row, { button: 'right' });
+  expect(document.activeElement).not.toBe(item('Call'));
+  await userEvent.keyboard('{Escape}{Shift>}{F10}{/Shift}');
+  expect(document.activeElement).toBe(item('Call'));
+});
+
 test('a long press opens it under the finger', () => {
   const menu = contextMenu();
   const gesture = { center: middleOf(row) };
