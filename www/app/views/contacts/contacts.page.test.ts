@@ -35,7 +35,7 @@ const listen = (message: Message) => {
 const send = (message: Message) => Messenger.sendBroadcastMessage(message);
 const change = (news: ContactChange) => send({ name: 'contactsmodel', ...news });
 const texts = () =>
-  [...document.querySelectorAll<HTMLElement>('.contacts [role=status]')]
+  [...document.querySelectorAll<HTMLElement>('.contacts [role=status] > *')]
     .filter((element) => element.checkVisibility())
     .map(({ innerText }) => innerText.trim())
     .join();

@@ -32,11 +32,11 @@ export class ConnectionBanner {
   constructor(container: HTMLElement) {
     this.element = createDiv(null, 'notification-bar fixed-column');
     container.prepend(this.element);
-    this.element.role = 'status';
     this.element.hidden = true;
     const box = createDiv(this.element, 'msg-outer-div');
     ce('span', icon('no-network'), '', box);
     this.text = createDiv(box, 'notification-bar-msg');
+    this.text.role = 'alert';
     const close = ce('button', 'cancel-btn', '', this.element);
     close.append(ce('span', icon('close')));
     close.ariaLabel = `${Locale.S.Close} ${Locale.S.Button}`;

@@ -65,8 +65,9 @@ export class RowList<Item> {
     this.marks = createDiv(scroller, 'slide-bar');
     const list = ce('ul', 'row-list-rows vorlpresence', '', scroller);
     list.ariaLabel = options.label;
-    this.empty = createDiv(scroller, 'row-list-empty');
-    this.empty.role = 'status';
+    const live = createDiv(scroller, 'live');
+    live.role = 'status';
+    this.empty = createDiv(live, 'row-list-empty');
     this.empty.hidden = true;
 
     this.chooser = new Chooser<Item>(list, []);

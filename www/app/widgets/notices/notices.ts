@@ -18,7 +18,8 @@ let stack: HTMLElement | undefined;
 
 function show(isShort: boolean, fill: (box: HTMLElement) => void): Notice {
   const element = createDiv(null, `toast-popup-outer${isShort ? ' auto-dismiss-toast-outer' : ''}`);
-  element.role = 'status';
+  // Of what appears with its text in it, only alerts are read out for certain.
+  element.role = 'alert';
   fill(createDiv(element, 'toast-dlg'));
   const notice: Notice = { element, isShort };
   notices.push(notice);
