@@ -21,9 +21,10 @@ export const copyright = (): string => format(Locale.S.CopyrightText, new Date()
 
 /** A guest has no settings: only what the app is, and their password. */
 export function openGuestPopup(button: Element, footer: View): void {
-  const { About, ChangePassword } = Locale.S;
+  const { About, ChangePassword, Settings } = Locale.S;
   const popup = new Popup(...anchorOf(button), {
     direction: 'up',
+    label: Settings,
     w: POPUP_W,
     h: POPUP_H,
     className: 'softphone-popup guest-popup',

@@ -66,6 +66,7 @@ function openPopup(button: HTMLElement, owner: AbortSignal): void {
   const { signal } = life;
   const popup = new Popup(...anchorOf(button), {
     direction: 'up',
+    label: Softphone,
     w: POPUP_W,
     h: extension ? TALL_POPUP_H : POPUP_H,
     className: 'softphone-popup',

@@ -50,11 +50,11 @@ export class UserPopup {
       w: WIDTH,
       h: height(),
       direction: 'down',
+      label: name,
       className: 'desktop-user-status-popup',
       moveOnResize: true,
       onClose: () => this.ended.abort(),
     });
-    Object.assign(this.popup.popup, { role: 'dialog', ariaLabel: name });
     on('resize', () => this.popup.setPosition(...place()), signal);
 
     const header = createDiv(this.popup.popup, 'user-popup-header');

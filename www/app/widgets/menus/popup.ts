@@ -22,6 +22,8 @@ export interface PopupOptions {
   w?: number;
   h?: number;
   direction?: 'up' | 'down';
+  /** What screen readers call the panel. One that holds a menu needs no name. */
+  label?: string;
   className?: string;
   chevronClassName?: string;
   /** Stays open when the window's size changes. */
@@ -65,6 +67,7 @@ export class Popup {
     this.blocker = createDiv(null, `fullscreenblocker popup-blocker popup-${direction}`);
     this.popup = createDiv(this.blocker, 'popup unselectabletext');
     addClass(this.popup, options.className ?? '');
+    if (options.label) Object.assign(this.popup, { role: 'dialog', ariaLabel: options.label });
     Object.assign(this.popup.style, { width: px(this.width), height: px(this.height) });
     this.chevron = createDiv(this.blocker, `popup-chevron ${direction}`);
     addClass(this.chevron, options.chevronClassName ?? '');
