@@ -139,10 +139,6 @@ export class CustomContextMenu {
     if (isByKeyboard) this.rows[0]?.focus();
   }
 
-  private get rows(): HTMLElement[] {
-    return [...this.menuContainer.querySelectorAll<HTMLElement>('[tabindex][role="menuitem"]')];
-  }
-
   close(): void {
     if (this.closed) return;
     LOG.d(TAG, 'close -> Closing context menu');
