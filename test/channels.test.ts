@@ -146,6 +146,15 @@ test('two people work in channels, from creating one to deleting it', async () =
   await deleteParty();
   await expect.poll(() => channelNamed('Party')).toBeUndefined();
   await ann.channel('Party').waitFor({ state: 'detached' });
+
+  // The page of a category goes by its new name.
+  await press(drawer.getByRole('button', { name: 'Categories' }));
+  await press(drawer.getByRole('option', { name: 'Team' }));
+  await ann.pane.getByRole('heading', { name: 'Team', exact: true }).waitFor();
+  await ann.page.evaluate(
+    `DAVAVA.getCategoryList().then((all) => DAVAVA.renameCategory('Friends', all.find(({ name }) => name === 'Team')))`,
+  );
+  await ann.pane.getByRole('heading', { name: 'Friends', exact: true }).waitFor();
 });
 
 test('ended tokens are renewed once, and a service that fails is told and comes back', async () => {

@@ -10,6 +10,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { loadMissingCallerLines } from '../../server/user/phones/caller-lines.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
 import { isLateStartDue, isLateStartFinished, lateStart } from './start.ts';
@@ -49,6 +50,7 @@ function onConnected(code?: string): void {
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS.connected());
+  run('caller lines', loadMissingCallerLines);
   // Given up during the outage, it would wait for the user.
   if (CONTACTS.contactsSyncFailed) run('directory', () => CONTACTS.startSync());
   if (!isUpdatePending && !isLateStartDue()) return;

@@ -1,4 +1,5 @@
 import { build } from '../../core/build.ts';
+import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from './gates.ts';
@@ -10,8 +11,12 @@ import { PSP } from '../../softphone/index.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
 
+/** In ms. Without the component, nobody would know where an emergency call comes from until the next start. */
+const RETRY = 60_000;
+
 /** Most accounts go without the component. */
 let script = Deferred.unheard();
+let retry: ReturnType<typeof setTimeout> | undefined;
 
 /** Loads the component for emergency locations, for accounts that have the service and may use the softphone. */
 export function loadRaybaumScript(): Deferred {
@@ -34,6 +39,9 @@ async function load(waiting: Deferred): Promise<void> {
     await loadScript(SCRIPT);
   } catch {
     LOG.d('USER', 'rayBaum script not loaded successfully');
+    clearTimeout(retry);
+    // The footer, which shows the location, loads it then.
+    retry = setTimeout(() => send('reconfigureRayBaum'), RETRY);
     return waiting.reject();
   }
   LOG.d('USER', 'rayBaum script loaded successfully');

@@ -47,7 +47,7 @@ export function viewdavavachannels(view: JSView, init: ChannelListInit = {}): vo
 
 class ChannelList {
   private readonly view: JSView;
-  private readonly category: CategoryRecord | undefined;
+  private category: CategoryRecord | undefined;
   private readonly list: ChannelRows;
   private readonly editing: DeleteMode<Row>;
   private readonly actions: PageActions;
@@ -146,7 +146,17 @@ class ChannelList {
   private async followCategories(): Promise<void> {
     const before = this.categories;
     this.categories = await DAVAVA.getCategoryList().catch(() => before);
-    if (before !== this.categories) this.list.redrawCategories();
+    if (before === this.categories) return;
+    this.list.redrawCategories();
+    this.followName();
+  }
+
+  /** The editor may have lain over this page, and named its category anew. */
+  private followName(): void {
+    const now = this.categories?.find(({ id }) => id === this.category?.id);
+    if (!now || now.name === this.category?.name) return;
+    this.category = now;
+    this.view.header?.sendMessage({ name: 'setTitle', title: now.name });
   }
 
   /** What is open stays so, unless the user has asked for something else. An empty pane gets a channel. */

@@ -10,10 +10,19 @@ export function getCLIList(): CallerLine[] {
   return held.callerLines;
 }
 
+let isListMissing = false;
+
 /** For accounts that choose from a list. */
 export async function loadCallerLines(): Promise<void> {
   if (isFlexibleCLIActivated()) return;
+  isListMissing = true;
   held.callerLines = checkHasResultMember(await SERVICES.getCLINumbers(), 'clinumbers');
+  isListMissing = false;
+}
+
+/** Without the list, calls would show the usual number in place of the status's until the next start. */
+export async function loadMissingCallerLines(): Promise<void> {
+  if (isListMissing) await loadCallerLines();
 }
 
 export function getTqSevenCLIList(): TqSevenLine[] {

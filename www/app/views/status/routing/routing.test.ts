@@ -143,6 +143,7 @@ test.each<[string, RoutingAccount, DynamicStatus, DynamicStatus?]>([
   ['a desktop’s phone, on a mobile', { ...plain, choosesPhone: false }, { callSourceId: 2 }, { callSourceId: '2' }],
   ['the same in a description', { ...oneNumber, choosesPhone: false }, { description: '15' }],
   ['a caller’s number without its list', { ...plain, choosesCaller: false }, { cliNumber: '777' }],
+  ['a caller’s number whose list didn’t load', { ...plain, callerLines: [] }, { cliNumber: '777' }],
   ['a number withheld in another language', oneNumber, withheld, { cliNumberType: 'restricted' }],
   ['the kind of a number that has two', { ...oneNumber, tqSevenLines: twoKinds }, { cliNumber: '555', cliNumberType: 'commonPublic' }],
 ])('saving a status keeps %s', (_name, account, fields, saved = fields) => {

@@ -65,7 +65,11 @@ function keptPhone(
 }
 
 function callerOf(account: RoutingAccount, before: DynamicStatus | undefined, { caller }: Routing) {
-  const isKept = caller.chosen && !account.choosesCaller && before?.cliNumber;
+  const { choosesCaller, pbxType, callerLines, tqSevenLines } = account;
+  const lines = pbxType === 'KOLBREK_TQ_SEVEN' ? tqSevenLines : callerLines;
+  // Of a list that didn't load, only the usual number is there.
+  const lacksList = lines.length === 0 && caller.chosen?.id === '';
+  const isKept = caller.chosen && (!choosesCaller || lacksList) && before?.cliNumber;
   return isKept ? { id: before.cliNumber, type: before.cliNumberType } : caller.chosen;
 }
 
