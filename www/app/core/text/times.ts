@@ -1,4 +1,3 @@
-import { once } from 'es-toolkit';
 import { kivo } from '../kivo.ts';
 import { get as getSetting } from '../settings/lookup.ts';
 import { Locale } from '../locale.ts';
@@ -24,14 +23,11 @@ export function dateString(date: Date): string {
   if (areSameDay(date, startOfDay(-1))) return Locale.S.Yesterday;
   const year = date.getFullYear();
   const isThisYear = year === new Date().getFullYear();
-  if (kivo.appLang?.startsWith('zh')) return (isThisYear ? chineseDay : chineseDate)().format(date);
+  if (kivo.appLang?.startsWith('zh'))
+    return `${isThisYear ? '' : `${year}年`}${date.getMonth() + 1}月${date.getDate()}日`;
   const day = `${date.getDate()} ${Locale.MonthsShort[date.getMonth()]}`;
   return isThisYear ? day : `${day}, ${year}`;
 }
-
-// Chinese names year, month and day in that order, each with its sign; both scripts write them alike.
-const chineseDay = once(() => new Intl.DateTimeFormat('zh', { month: 'long', day: 'numeric' }));
-const chineseDate = once(() => new Intl.DateTimeFormat('zh', { dateStyle: 'long' }));
 
 /** The time of a date, or of so many minutes after midnight, as the user wants it: 09:05 or 9:05 AM. */
 export function timeString(time: Date | number): string {

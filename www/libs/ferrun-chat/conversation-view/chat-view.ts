@@ -27,6 +27,11 @@ import { mapLocale } from './locale.ts';
 import { followOutbox } from './sending/send.ts';
 import { View } from './state.ts';
 
+/** The date, and the time zone by its distance from UTC. */
+function localDay(now = new Date()): string {
+  return `${now.toDateString()} ${now.getTimezoneOffset()}`;
+}
+
 /** The component behind `ferrun-chat`: its life, and its drawing. */
 export class ChatView extends View implements Component {
   readonly composer: Composer = new Composer(this);
@@ -167,12 +172,12 @@ export class ChatView extends View implements Component {
   }
 
   /**
-   * "Today" turns into "Yesterday", also where nothing else is drawn all night. A timer until midnight would sleep
-   * with the device.
+   * "Today" turns into "Yesterday", also where nothing else is drawn all night, and a device wakes in another time
+   * zone. A timer until midnight would sleep with it.
    */
-  #followDays(day = new Date().toDateString()): void {
+  #followDays(day = localDay()): void {
     this.later(60_000, () => {
-      const today = new Date().toDateString();
+      const today = localDay();
       if (today !== day) for (const message of this.messages) this.touch(message);
       this.#followDays(today);
     });

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { attachmentDate, chatDate, setHourCycle, shortTime, unreadMessageDate } from '../helpers/dates.ts';
 import '../services/texts.fixture.ts';
 import { mapLocale } from './locale.ts';
@@ -40,4 +40,19 @@ test.each([
   setHourCycle(cycle);
   expect(shortTime(date, locale)).toMatch(time);
   expect(attachmentDate(date, locale, now)).toMatch(time);
+});
+
+afterEach(() => void vi.unstubAllEnvs());
+
+test('a device that wakes in another time zone tells the times of that one', () => {
+  const noon = Date.UTC(2024, 0, 15, 12);
+  const timeIn = (zone: string) => {
+    vi.stubEnv('TZ', zone);
+    return shortTime(noon, 'de-DE');
+  };
+  expect([timeIn('Europe/Berlin'), timeIn('Asia/Tokyo'), timeIn('America/New_York')]).toEqual([
+    '13:00',
+    '21:00',
+    '07:00',
+  ]);
 });

@@ -12,7 +12,10 @@ const styles = {
   full: { dateStyle: 'full' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>;
 
-/** Making a format takes far longer than using it. */
+/**
+ * Making a format takes far longer than using it. A format keeps the time zone that it was made in, and a laptop
+ * travels: so all are made for UTC, and get the local time as if it were that.
+ */
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 export type HourCycle = 'h12' | 'h23';
@@ -27,9 +30,12 @@ export function setHourCycle(cycle: HourCycle | undefined): void {
 export function formatDate(date: Date, style: keyof typeof styles, locale = 'en'): string {
   const key = `${locale} ${style} ${hourCycle}`;
   if (!formats.has(key)) {
-    formats.set(key, new Intl.DateTimeFormat(usable(locale), { ...styles[style], hourCycle }));
+    formats.set(
+      key,
+      new Intl.DateTimeFormat(usable(locale), { ...styles[style], hourCycle, timeZone: 'UTC' }),
+    );
   }
-  return formats.get(key)!.format(date);
+  return formats.get(key)!.format(date.getTime() - date.getTimezoneOffset() * 60_000);
 }
 
 /** Hosts also say "zh.tw". */
