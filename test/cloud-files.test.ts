@@ -98,7 +98,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   expect(await readFile(await (await download).path())).toEqual(agenda);
 });
 
-test('a group ends whichever of its files fails, and doubles no message', async () => {
+test('a group ends whichever of its files fails, and doubles no message; the file waits to be sent again', async () => {
   const room = roomWith(false);
   const page = await opened(room);
   const { troubles, actions } = company.servers;
@@ -112,6 +112,7 @@ test('a group ends whichever of its files fails, and doubles no message', async 
   await page.getByText('a.txt: The upload failed.').waitFor();
   await expect.poll(() => said(room)).toEqual(['The only file fails']);
   await raised(page, 'onMessageSendSuccess').waitFor();
+  await button(page, 'Close: a.txt').waitFor();
 
   // Files of one size have the same tag.
   actions.setPublications({ lag: 0, toDrop: 0, isDoubling: true, isHasty: true });
@@ -123,11 +124,11 @@ test('a group ends whichever of its files fails, and doubles no message', async 
   });
   await send('Stored, yet refused', 'b.txt', 'c.txt');
   await raised(page, 'onUploadEnd "c.txt"').waitFor();
-  expect(said(room).slice(1)).toEqual(['Stored, yet refused', 'b.txt', 'c.txt']);
+  expect(said(room).slice(1)).toEqual(['Stored, yet refused', 'a.txt', 'b.txt', 'c.txt']);
 
   actions.setPublications({ lag: 0, toDrop: 1000, isDoubling: false, isHasty: false });
   await send('Never announced', 'd.txt');
-  const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).slice(4));
+  const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).slice(5));
   await expect.poll(afterAWhile).toEqual(['Never announced']);
   await raised(page, 'onUploadError "d.txt"').waitFor();
   await page.getByText('Uploading…').waitFor({ state: 'detached' });

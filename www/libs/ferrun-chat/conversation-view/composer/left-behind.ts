@@ -13,7 +13,8 @@ const waiting = new Map<string, Waiting>();
 /** Keeps something for the user's return to the conversation, as their text is kept. */
 export function leaveBehind({ config }: View, conversationId: string, what: Waiting): void {
   if (!config?.saveInput || !conversationId) return;
-  waiting.set(conversationId, { ...waiting.get(conversationId), ...what });
+  const { files = [], ...rest } = waiting.get(conversationId) ?? {};
+  waiting.set(conversationId, { ...rest, ...what, files: [...files, ...(what.files ?? [])] });
 }
 
 export function collect(conversationId: string): Waiting {

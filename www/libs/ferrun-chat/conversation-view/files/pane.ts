@@ -63,8 +63,15 @@ export class PendingFiles {
     view.composer.focus();
   }
 
+  /** The files, to be sent. One whose bytes don't arrive waits here again: a pasted picture has no other copy. */
   take(): Upload[] {
-    return this.#empty().map((file) => ({ name: file.name, content: file, type: uploadTypeOf(file.type) }));
+    const { id } = this.#view;
+    return this.#empty().map((file) => ({
+      name: file.name,
+      content: file,
+      type: uploadTypeOf(file.type),
+      lost: () => this.#takeBack(id, file),
+    }));
   }
 
   leave(conversationId: string): void {
@@ -73,6 +80,13 @@ export class PendingFiles {
 
   restore(files: readonly File[]): void {
     this.#tiles = files.map(tileOf);
+  }
+
+  #takeBack(conversationId: string, file: File): void {
+    const view = this.#view;
+    if (!view.composer.isIn(conversationId)) return leaveBehind(view, conversationId, { files: [file] });
+    this.#tiles.push(tileOf(file));
+    view.composer.draw();
   }
 
   #empty(): File[] {
