@@ -92,6 +92,11 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await bob.row('Lost and found').waitFor();
   await ann.page.getByRole('button', { name: 'Resend' }).waitFor({ state: 'detached' });
   await expect.poll(async () => (await ann.texts()).slice(-2)).toEqual(['ok', 'Lost and found']);
+
+  // Nobody writes all night.
+  await bob.page.clock.setSystemTime(Date.now() + 24 * 3_600_000);
+  await bob.page.clock.fastForward(60_000);
+  await bob.row('Lost and found').getByText('Yesterday').waitFor();
   await Promise.all([ann.page.close(), bob.page.close()]);
 });
 

@@ -1,6 +1,7 @@
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { on } from '../../core/bus.ts';
+import { onNewDay } from '../../core/utils/calendar.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
 import { closeOverlay } from '../../core/view/overlays.ts';
 import type { View } from '../../core/view/view.ts';
@@ -88,6 +89,7 @@ export class RowList<Item> {
 
     handleEvent(scroller, 'scroll', () => closeOverlay('quicklaunch'), { passive: true });
     on('scrollTop', () => scrollTop(scroller), view.signal);
+    onNewDay(() => this.redrawRows(), view.signal);
     if (options.observer) this.followPresence(list, options.observer, view.signal);
   }
 
@@ -149,6 +151,10 @@ export class RowList<Item> {
   select(index: number): void {
     this.chooser.setIndex(index);
     this.chooser.elements[index]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private redrawRows(): void {
+    for (const element of this.chooser.elements) this.rows.get(element)?.setInformation();
   }
 
   setEditing(isEditing: boolean): void {

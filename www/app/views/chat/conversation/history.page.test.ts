@@ -1,10 +1,11 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { en } from '../../../../lang/en.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
 import { Locale } from '../../../core/locale.ts';
 import { History } from './history.ts';
 
 const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
 const noon = new Date().setHours(12, 0, 0, 0);
 
 const message = (from: string, time: number, text: string, isRead = true) =>
@@ -20,13 +21,14 @@ const rows = (area: HTMLElement) =>
 
 test('days and news are separated, and one sender’s messages stand together', () => {
   Object.assign(Locale, en);
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: noon });
   const area = document.body.appendChild(document.createElement('div'));
   const ending = new AbortController();
-  onTestFinished(() => (ending.abort(), area.remove()));
+  onTestFinished(() => (ending.abort(), area.remove(), void vi.useRealTimers()));
   const history = new History(area, ending.signal);
 
   history.show([
-    message('bob', noon - 24 * 60 * MINUTE, 'a'),
+    message('bob', noon - DAY, 'a'),
     message('bob', noon, 'b'),
     message('bob', noon + MINUTE, 'c', false),
     message('elin', noon + 2 * MINUTE, 'd', false),
@@ -34,12 +36,16 @@ test('days and news are separated, and one sender’s messages stand together', 
   ]);
   expect(rows(area)).toEqual(['-', 'a', '-', 'b', '-New messages', '+c', 'd', 'e']);
   expect(area.querySelector('.message-sender')!.textContent).toBe('bob');
-  const days = [...area.querySelectorAll<HTMLElement>('h2')].map(({ innerText }) => innerText.trim());
-  expect(days).toEqual(['Yesterday', 'Today']);
+  const days = () => [...area.querySelectorAll<HTMLElement>('h2')].map(({ innerText }) => innerText.trim());
+  expect(days()).toEqual(['Yesterday', 'Today']);
+  vi.setSystemTime(noon + DAY);
+  vi.advanceTimersByTime(MINUTE);
+  expect(days()[1]).toBe('Yesterday');
+  expect(area.querySelector<HTMLElement>('p.chat-line')!.innerText).toMatch(/Yesterday$/);
 
   // The next that came unseen takes the mark along; on a new day, that day's line carries it.
-  history.add(message('elin', noon + 24 * 60 * MINUTE, 'f', false), true);
+  history.add(message('elin', noon + DAY, 'f', false), true);
   expect(rows(area)).toEqual(['-', 'a', '-', 'b', '+c', 'd', 'e', '-New messages', 'f']);
-  history.add(message('', noon + 24 * 60 * MINUTE, 'g'), false);
+  history.add(message('', noon + DAY, 'g'), false);
   expect(rows(area).slice(-3)).toEqual(['-', 'f', 'g']);
 });

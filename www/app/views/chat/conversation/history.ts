@@ -8,6 +8,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
 import { Locale } from '../../../core/locale.ts';
 import { dateString } from '../../../core/text/times.ts';
+import { onNewDay } from '../../../core/utils/calendar.ts';
 import { ChatMessageContainer, messageHead } from '../../../items/chat/chat-message-container.ts';
 import { ChatMessageContent } from '../../../items/chat/chat-message-content.ts';
 import { icon } from '../../../widgets/icon.ts';
@@ -69,6 +70,7 @@ export class History {
       this.fill();
     });
     sizes.observe(area);
+    onNewDay(() => this.drawDays(), signal);
     signal.addEventListener('abort', () => sizes.disconnect());
   }
 
@@ -173,14 +175,21 @@ export class History {
     if (side === 'end') {
       area.append(section);
       days.push(day);
-      // What was today may be yesterday by now.
-      for (const each of days) this.drawDay(each);
+      this.drawDays();
     } else {
       area.prepend(section);
       days.unshift(day);
       this.drawDay(day);
     }
     return section;
+  }
+
+  /** What was today may be yesterday by now. */
+  private drawDays(): void {
+    for (const day of this.days) this.drawDay(day);
+    const { newsLine } = this;
+    const firstNew = this.entries.find(({ element }) => element.previousElementSibling === newsLine);
+    if (newsLine && firstNew) drawDayLine(newsLine, firstNew.content.date, true);
   }
 
   private drawDay({ line, date }: Day): void {
