@@ -1,3 +1,4 @@
+import { handleEnter } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
@@ -23,7 +24,7 @@ export function exchangeCredentialsDialog(record: CalCredentials, onSaved: () =>
   dialog.addButton(S.Cancel, null, () => LOG.d('status', 'onCancel'));
   const ok = dialog.addButton(S.OK, null, save, true, true);
   for (const field of [address, user, password]) {
-    field?.addEventListener('keydown', ({ key }) => key === 'Enter' && ok.onClick());
+    if (field) handleEnter(field, () => ok.onClick());
   }
   address.focus();
 
