@@ -3,6 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
+import { ServerCopy } from '../../core/utils/waiting.ts';
 import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -29,6 +30,7 @@ interface Places {
 
 const none = (): Places => ({ corporate: {}, personal: {}, choices: [] });
 
+const atServer = new ServerCopy<unknown>();
 let places = none();
 let loading: Promise<void> | undefined;
 
@@ -100,7 +102,7 @@ function refreshGeofences(): void {
 }
 
 export async function fetchCorpLocations(): Promise<StatusLocation[]> {
-  const [listed] = await Promise.all([SERVICES.getCorporateLocations(), load()]);
+  const [listed] = await Promise.all([atServer.read(() => SERVICES.getCorporateLocations()), load()]);
   const choices = new Map(places.choices.map((choice) => [choice.id, choice]));
   places.corporate = {};
   for (const location of (listed ?? []) as StatusLocation[]) {

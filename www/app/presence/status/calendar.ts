@@ -6,6 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { ServerCopy } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -42,6 +43,7 @@ const IS_ACTIVE = "user's calendar integration is active";
 /** A server forgets passwords when it restarts. */
 const NEEDS_PASSWORD = 'server needs user credentials';
 
+const atServer = new ServerCopy<unknown>();
 let kept: CalCredentials | undefined;
 let calStatus = '';
 
@@ -63,7 +65,7 @@ export async function loadCalCredentials(): Promise<void> {
 }
 
 export async function fetchCalCredentials(): Promise<CalCredentials | undefined> {
-  const record = (await SERVICES.getCalCredentials()) as CalCredentials;
+  const record = (await atServer.read(() => SERVICES.getCalCredentials())) as CalCredentials;
   const reason = record.inactiveReason?.toLowerCase();
   if (!reason) return kept;
 
@@ -117,6 +119,6 @@ export function lacksAddress({ calserverType, googleCalendarId, primaryEmailAddr
 export async function updateCalFeatureAccess(
   access: Pick<CalCredentials, 'calstatusEnabled' | 'advisoryEnabled' | 'calserverType'>,
 ): Promise<CalCredentials | undefined> {
-  await SERVICES.updateFeatureAccess(access);
+  await atServer.change(SERVICES.updateFeatureAccess(access));
   return fetchCalCredentials();
 }
