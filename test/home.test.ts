@@ -70,6 +70,15 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await page.getByLabel('Shortcut Name').fill('<b>Wiki</b>');
   await press(button(page, 'Done'));
   await expect.poll(() => tileOrder(other)).toBe('Carla <b>Wiki</b> Bob Elin My Taxi Handbook Help');
+
+  // A group that comes while one is being chosen can be chosen.
+  await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
+  await press(page.getByRole('menuitem', { name: 'Add group' }));
+  await page.getByRole('textbox', { name: 'Search', exact: true }).waitFor();
+  await page.evaluate(`GROUPS.addContactGroup('Latecomers').then(() => {})`);
+  await press(page.getByRole('option', { name: 'Latecomers' }));
+  await press(button(page, 'Done'));
+  await expect.poll(() => tileOrder(other)).toContain('Latecomers');
 });
 
 test('the inbox shows what is new although a source is silent, and is a panel in a narrow window', async () => {

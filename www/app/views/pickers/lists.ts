@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
+import type { MessageName } from '../../core/messages/index.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { searchFilter } from '../../core/utils/search.ts';
 import type { JSView } from '../../core/view/view.ts';
@@ -20,6 +21,8 @@ import type { ChannelRecord } from '../../meet/channels/record.ts';
 /** What a short list is picked from. */
 interface Choices<Item> {
   read(): readonly Item[] | Promise<readonly Item[]>;
+  /** The model's message: it may get its list only while the picker is open. */
+  news: MessageName;
   /** What the opener gets for it. */
   resultOf(item: Item): { id?: unknown; name?: string };
   matches(item: Item, text: string): boolean;
@@ -34,6 +37,7 @@ const hasInName = ({ name = '' }: { name?: string }, text: string) => name.inclu
 
 const groups: Choices<ContactGroup> = {
   read: () => GROUPS.getContactGroups() ?? [],
+  news: 'groupsmodel',
   resultOf: (group) => group,
   matches: hasInName,
   makeRow: (group, options) => makeContent(group, 'GROUP', 'LINE', options),
@@ -43,6 +47,7 @@ const groups: Choices<ContactGroup> = {
 
 const channels: Choices<ChannelRecord> = {
   read: async () => (await teamChannels()).filter(({ binder }) => binder.status !== DAVAVA.CHANNEL_INVITED),
+  news: 'davava-change',
   resultOf: ({ binder }) => binder,
   matches: (channel, text) => findsChannel(text, channel),
   makeRow: (channel, options) => makeContent(channel, 'STREAM', 'LINE', options),
@@ -52,6 +57,7 @@ const channels: Choices<ChannelRecord> = {
 
 const streams: Choices<FerrunStreamContent> = {
   read: async () => (await cloudStreams()).sort((a, b) => b.lastChatActivity - a.lastChatActivity),
+  news: 'ferrun',
   resultOf: (stream) => stream,
   matches: ({ name }, text) => searchFilter(name, text),
   makeRow: (stream, options) => new LineContainer(stream, options),
@@ -122,7 +128,15 @@ function pickFrom<Item>(choices: Choices<Item>, view: JSView, init: PickerInit):
     show();
     choose(list.items.find(canPick));
   };
-  Promise.resolve(choices.read())
-    .then((items) => (all = items), reportException)
-    .then(show, reportException);
+  const load = async () => {
+    try {
+      all = await choices.read();
+    } catch (error) {
+      reportException(error);
+    }
+    if (!view.signal.aborted) show();
+  };
+  const reload = throttle(() => void load(), choices.pause, { signal: view.signal });
+  picker.onMessage = ({ name }) => name === choices.news && reload();
+  void load();
 }
