@@ -57,6 +57,16 @@ test('an answer of status 400 or more is the failure, its body decoded', async (
   });
 });
 
+test('the login page of a network is no answer, unless it may be the file that was asked for', async () => {
+  const { http } = transport(() => answer('<form>', 'text/html; charset=utf-8'));
+  const request = (method: string, keepBytes: boolean) =>
+    http.request({ url: '', method, keepBytes }).catch((failure: { statusCode: number }) => failure);
+  const statuses = [request('GET', false), request('PUT', true), request('GET', true)].map(
+    async (answered) => (await answered).statusCode,
+  );
+  expect(await Promise.all(statuses)).toEqual([511, 511, 200]);
+});
+
 test('a record sent twice goes out with the same identifier and is encoded once', async () => {
   const { http, sent } = transport(() => answer(null, undefined, 204));
   const request: HttpRequest = { url: '', method: 'POST', body: { a: 'ü' } };
