@@ -13,6 +13,7 @@ export class RaybaumSelectComponent extends BaseElement {
     value: { attribute: false },
     field: {},
     isInvalid: { attribute: false },
+    isRequired: { attribute: false },
     showList: { state: true },
   };
 
@@ -21,6 +22,7 @@ export class RaybaumSelectComponent extends BaseElement {
   /** The frame's id. Its label has the same with "-label", its error with "-error". */
   declare field: string;
   declare isInvalid: boolean;
+  declare isRequired: boolean;
   declare showList: boolean;
 
   constructor() {
@@ -44,6 +46,7 @@ export class RaybaumSelectComponent extends BaseElement {
         aria-controls="${field}-list"
         aria-labelledby="${field}-label"
         aria-describedby="${field}-error"
+        aria-required=${Boolean(this.isRequired)}
         aria-invalid=${Boolean(this.isInvalid)}
         @click=${() => (this.showList = !showList)}
       >

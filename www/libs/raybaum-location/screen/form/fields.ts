@@ -95,6 +95,7 @@ function select(
     .options=${options}
     .value=${value}
     .isInvalid=${isInvalid}
+    .isRequired=${isRequired(field as AddressField)}
     @onSelectBoxUpdate=${({ detail }: CustomEvent<SelectOption>) => set(detail.value)}
   ></vx-raybaum-select>`;
 }
