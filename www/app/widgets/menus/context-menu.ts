@@ -122,8 +122,8 @@ export class CustomContextMenu {
     LOG.d(TAG, 'show -> Showing context menu');
     this.close();
     const point = pointOf(event);
-    // The keyboard's event comes from what has the focus, a mouse's from what lies under the pointer.
-    const isByKeyboard = event.target instanceof Element && event.target.matches(':focus-visible');
+    // A press of the mouse takes the ring off what had it. Fields always have one.
+    const isByKeyboard = document.activeElement?.matches(':focus-visible:not(input, [contenteditable])');
     closeOverlay('quicklaunch');
     closeOverlay(TAG);
     this.closed = false;
