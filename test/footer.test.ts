@@ -36,7 +36,7 @@ test('a call ends the tour; the footer mutes it, and switches the softphone and 
   await press(page.getByRole('option', { name: /^Desk/ }));
   await footer.getByRole('button', { name: /: Desk/ }).waitFor();
   await press(page.getByRole('switch', { name: 'Softphone', checked: true, disabled: false }));
-  await page.getByRole('alert').filter({ hasText: 'Disabled' }).waitFor();
+  await page.getByRole('status').filter({ hasText: 'Disabled' }).waitFor();
   await page.getByRole('switch', { name: 'Softphone', checked: false, disabled: false }).waitFor();
 });
 
