@@ -63,7 +63,9 @@ export const stage = {
   },
 
   async findTransferTargets(text: string): Promise<void> {
-    if ((await findTargets(text)).length < 20) throw new Error('Too few were found');
+    let count = 0;
+    await findTargets(text, ({ length }) => (count = length));
+    if (count < 20) throw new Error('Too few were found');
   },
 
   search: (text: string): Promise<void> =>

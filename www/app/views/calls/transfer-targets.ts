@@ -5,20 +5,27 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 
 /** Of each kind of contacts. */
 const MOST = 20;
+/** In ms. The device's address book may be slow, or ask its user first: colleagues don't wait for it longer. */
+const PATIENCE = 300;
 
-/** Who matches the text; without one, the people whom the user keeps shortcuts to. */
-export async function findTargets(text: string): Promise<Person[]> {
+/** Shows who matches the text; without one, the people whom the user keeps shortcuts to. */
+export async function findTargets(text: string, show: (people: Person[]) => void): Promise<void> {
   if (!text) {
     const ids = SHORTCUTS.getShortcutsList().flatMap(({ value }) => value?.contactId ?? []);
-    return CONTACTS.sort(ids.flatMap((id) => CONTACTS.getContactById(String(id)) ?? []));
+    return show(CONTACTS.sort(ids.flatMap((id) => CONTACTS.getContactById(String(id)) ?? [])));
   }
   // While other companies are still being searched, there is a number in place of the list.
   const external = CONTACTS.getExternalContacts(text, MOST, true);
-  return [
-    ...CONTACTS.getContacts(text, 0, MOST, true),
-    ...(await CONTACTS.getDeviceContacts(text, 0, MOST)),
-    ...(Array.isArray(external) ? (external as Person[]) : []),
-  ];
+  const showWith = (onDevice: readonly Person[]) =>
+    show([
+      ...CONTACTS.getContacts(text, 0, MOST, true),
+      ...onDevice,
+      ...(Array.isArray(external) ? (external as Person[]) : []),
+    ]);
+  const slow = setTimeout(showWith, PATIENCE, []);
+  const onDevice = await CONTACTS.getDeviceContacts(text, 0, MOST).catch(() => []);
+  clearTimeout(slow);
+  showWith(onDevice);
 }
 
 export function isOwnNumber(number: string): boolean {

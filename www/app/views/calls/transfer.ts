@@ -158,7 +158,7 @@ class TransferPage {
       emptyListText.textContent = text ? Locale.S.NoResults : Locale.S.SearchContactToStart;
       this.list.setContacts(people);
     };
-    findTargets(text).then(show, reportException);
+    findTargets(text, show).catch(reportException);
   }
 
   private onTap(contact: Person, row: HTMLElement): void {

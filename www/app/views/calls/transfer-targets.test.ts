@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { Deferred } from '../../core/deferred.ts';
+import type { Person } from '../../items/records.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { findTargets } from './transfer-targets.ts';
+
+test('colleagues show while the device’s address book is silent, and its entries beside them once it answers', async () => {
+  const book = new Deferred<Person[]>();
+  const [bob, aunt] = [{ id: 'c2' }, { id: 'own' }] as Person[];
+  Object.assign(CONTACTS, {
+    getContacts: () => [bob],
+    getExternalContacts: () => -1,
+    getDeviceContacts: () => book.promise,
+  });
+  const shown: Person[][] = [];
+  const search = findTargets('b', (people) => shown.push(people));
+  await expect.poll(() => shown).toEqual([[bob]]);
+  book.resolve([aunt!]);
+  await search;
+  expect(shown[1]).toEqual([bob, aunt]);
+});
