@@ -124,6 +124,15 @@ test('a missing or misspelt parameter fails the type-check, and the call before 
   expect(unknown).toHaveLength(2);
 });
 
+test('a proxy’s page in place of an answer is a failure, and no empty list; as a file it is one', async () => {
+  const page = '\n<!DOCTYPE html><title>Back soon</title>';
+  const proxied = async () => new Response(page, { headers: { 'content-type': 'text/html' } });
+  const service = new ferrun.ChatService({ ...params, http: new Http({ fetch: proxied }, () => 0) });
+  await expect(service.getMessages({ conversationId: 'c1' })).rejects.toMatchObject({ statusCode: 502 });
+  const file = await service.getAttachmentBinary({ conversationId: 'c1', attachmentId: 'a.html' });
+  expect(new TextDecoder().decode(file.bytes)).toBe(page);
+});
+
 test('a photo goes out as what it is', async () => {
   const body = Uint8Array.of(1, 2, 3);
   await admin.updateUserPhotoWithFileType({ userId: 'u', body, fileType: 'image/png' });

@@ -80,6 +80,8 @@ export class HostCache {
   }
 }
 
+const isPage = (body: unknown) => typeof body === 'string' && /^\s*<(!doctype|html)/i.test(body);
+
 /** Turns an operation's request into one to its service's address. */
 export class ServiceRequester {
   service: string;
@@ -110,7 +112,10 @@ export class ServiceRequester {
       headers: { ...headers, ...options.headers },
     };
     if (body) request.body = body;
-    return this.http!.request(request);
+    const response = await this.http!.request(request);
+    // Taken for the service's answer, a proxy's page would make every list an empty one.
+    if (!request.keepBytes && isPage(response.body)) throw { ...response, statusCode: 502 };
+    return response;
   }
 
   async #baseUrl(): Promise<string> {
