@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { SERVICES } from '../services/index.ts';
+import { getAccountInfo, updateAccountInfo } from './account.ts';
+import { user } from './state.ts';
+
+test('an account that was asked for before a change doesn’t undo it, here or on the server', async () => {
+  let atServer: object = { contactID: 'c1', presencePrivacyAccountSettings: 'disabled', vmPassword: '1234' };
+  const answer = new Deferred();
+  Object.assign(kivo, { logUser() {}, logDynChoice() {} });
+  Object.assign(CONTACTS, { getContact: async () => ({ id: 'c1' }) });
+  Object.assign(SERVICES, {
+    async getAccountInfo() {
+      const result = atServer;
+      await answer.promise;
+      return { result };
+    },
+    setAccountInfo: async (account: object) => (atServer = account),
+  });
+  user.account = { ...atServer };
+  const refresh = getAccountInfo(true);
+  await updateAccountInfo({ presencePrivacyAccountSettings: 'enabled' });
+  answer.resolve();
+  await refresh;
+  await updateAccountInfo({ vmPassword: '5678' });
+  expect(atServer).toMatchObject({ presencePrivacyAccountSettings: 'enabled', vmPassword: '5678' });
+});
