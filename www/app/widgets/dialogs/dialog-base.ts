@@ -1,10 +1,9 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
-import { addClass, px } from '../../core/dom/elements.ts';
+import { addClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { initElement } from '../../core/dom/frames.ts';
 import type { HotkeyHandler } from '../../core/input/hotkeys.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -34,10 +33,6 @@ export interface DialogOptions {
   /** The kind of dialog, by its title: those of availability and calling look alike. */
   dialogName?: string;
 }
-
-/** In lower windows the box leaves out the place of the header. */
-const LOW_WINDOW = 424;
-const HEADER_ROOM = 54;
 
 /**
  * A box with a title, a text, whatever the caller adds, and a row of buttons, over the whole window. It is on the
@@ -74,8 +69,15 @@ export class dialogBase extends DialogLists {
     this.layer = openModal('popup-outer touch-scrolling unselectabletext', () => this.onEscape());
     this.background = this.layer.element;
     this.controls = initElement(this.background, templates.dialog);
-    this.place(title);
-    if (build.ios) scrolling.blockFrom(this.background);
+    if (!METRICS.STATIC_LAYOUT && title === Locale.S.ChoosePictureMob) {
+      addClass(this.controls.outer, 'dlg-select-image');
+      this.controls.title.hidden = true;
+    }
+    if (build.ios) {
+      scrolling.blockFrom(this.background);
+      scrolling.allowChild(this.controls.outer);
+      scrolling.allowChild(this.controls.body);
+    }
     this.showTexts(title, text);
     if (columns > 0) this.resetButtons(columns);
     overlayActive('dialog', true, this);
@@ -85,15 +87,6 @@ export class dialogBase extends DialogLists {
     });
     handleEvent(this.background, 'keydown', (event) => this.onArrow(event), { capture: true });
     if (options.enableHotkeys) this.listenToHotkeys();
-  }
-
-  private place(title: string): void {
-    const { outer } = this.controls;
-    if (kivo.v.h < LOW_WINDOW) Object.assign(outer.style, { position: 'absolute', top: px(HEADER_ROOM) });
-    if (!METRICS.STATIC_LAYOUT && title === Locale.S.ChoosePictureMob) {
-      addClass(outer, 'dlg-select-image');
-      this.controls.title.hidden = true;
-    }
   }
 
   private showTexts(name: string, words: string): void {

@@ -1,7 +1,7 @@
 import { facts } from '../../core/facts.ts';
 import '../../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { ce } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -29,7 +29,8 @@ beforeEach(() => {
   field = ce('input', '', '', document.body);
   heard.mockClear();
 });
-afterEach(() => {
+afterEach(async () => {
+  await page.viewport(1024, 768);
   closeOverlay('all');
   expect([shown(), activeOverlays]).toEqual([0, {}]);
 });
@@ -69,11 +70,27 @@ test('texts stand as they are, however long', () => {
 test.each([
   [423, 54],
   [424, undefined],
-])('in a window %i high the box lies %s from the top', (height, top) => {
-  kivo.v.h = height;
+])('in a window %i high the box lies %s from the top', async (height, top) => {
+  await page.viewport(innerWidth, height);
   const dialog = new dialogBase('Low', 1);
   if (top) expect(topOf(dialog)).toBe(top);
   else expect(topOf(dialog)).toBeGreaterThan(54);
+});
+
+test.each([
+  ['above its keyboard', 169],
+  ['without one', 375],
+])('on a phone on its side, %s, fields and buttons can be seen whole', async (_when, height) => {
+  await page.viewport(667, height);
+  const dialog = new dialogBase('Add Number', 2);
+  const fields = Array.from({ length: 4 }, () => dialog.addInput());
+  dialog.addButton('Cancel');
+  for (const part of [...fields, dialog.buttons[0]!.wrapper]) {
+    part.scrollIntoView({ block: 'nearest' });
+    const { x, top, bottom } = part.getBoundingClientRect();
+    const seen = [top + 2, bottom - 2].map((y) => document.elementFromPoint(x + 8, y));
+    expect(seen.every((element) => part.contains(element))).toBe(true);
+  }
 });
 
 test('a tap beside the box closes only those that say so; a failing callback closes too', async () => {
