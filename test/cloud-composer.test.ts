@@ -129,6 +129,17 @@ test('Enter takes whom the typed name means, also before the directory has answe
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
 });
 
+test('a conversation that loads late leaves the focus to the field in which the user types by then', async () => {
+  const answer = company.servers.troubles.make({ at: 'chat GET /conversations/:/messages', hold: true });
+  const page = await open('ann', newStream(), { focusOnLoad: true });
+  await fieldOf(page).waitFor();
+  await page.evaluate(() => document.body.appendChild(document.createElement('input')).focus());
+  answer();
+  await raised(page, 'onConversationFirstFetch').waitFor();
+  await page.keyboard.type('Half a word');
+  expect(await fieldOf(page).textContent()).toBe('');
+});
+
 test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {
   const room = newStream();
   const page = await ready(await open('ann', room));

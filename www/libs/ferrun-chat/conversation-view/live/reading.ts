@@ -1,3 +1,4 @@
+import { focusedField } from '../../helpers/focused-field.ts';
 import { isConfirmed, timeOf, type Participant } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import { moveMark, newestOf } from '../list/messages.ts';
@@ -105,5 +106,5 @@ export function settleReading(view: View): void {
     return;
   view.focusedOnLoad = true;
   if (hasFocus(view)) markReadIfSeen(view);
-  if (view.config?.focusOnLoad) view.composer.focus();
+  if (view.config?.focusOnLoad && !focusedField()) view.composer.focus();
 }
