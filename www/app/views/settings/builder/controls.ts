@@ -1,6 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
+import { METRICS } from '../../../core/view/metrics.ts';
 import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
 import { isWithin, type Choice, type RowOf } from './rows.ts';
@@ -51,7 +52,14 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
   const input = ce('input', 'std-input', '', host);
   const { type, label, placeholder = '', limits } = row;
   const autocomplete = type === 'password' ? 'new-password' : 'off';
-  Object.assign(input, { type, ariaLabel: label, placeholder, autocomplete, ...limits });
+  Object.assign(input, {
+    type,
+    ariaLabel: label,
+    placeholder,
+    autocomplete,
+    enterKeyHint: 'done',
+    ...limits,
+  });
   let isEdited = false;
   const isValid = () => type !== 'number' || isWithin(input.value, limits);
   const store = () => {
@@ -64,6 +72,10 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
     input.ariaInvalid = isValid() ? null : 'true';
   });
   handleEvent(input, 'change', store);
+  handleEvent(input, 'keydown', ({ key, isComposing }) => {
+    // It ends what a phone's keyboard is up for.
+    if (key === 'Enter' && !isComposing && !METRICS.STATIC_LAYOUT) input.blur();
+  });
   return {
     press: () => input.focus(),
     leave: store,
