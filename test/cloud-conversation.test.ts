@@ -109,6 +109,13 @@ test('an answer that comes after a switch never shows, and the draft stays behin
   await expect.poll(() => shownLines(page)).toEqual(everybody.messages.map(({ body }) => body));
 });
 
+test('a conversation whose first page fails asks again by itself', async () => {
+  company.servers.troubles.make({ at: pages, times: 1, answer: { status: 429, body: '{}' } });
+  const page = await open('ann', stream('Operations'));
+  await page.getByText('(#2000)').waitFor();
+  expect(await page.getByText('There is a problem reaching the chat service.').count()).toBe(0);
+});
+
 test('an invitation is refused, or accepted when the host wants that; so is a public stream joined', async () => {
   const page = await open('ann', stream('Budget'));
   await page.getByText('You aren’t a member of this conversation.').waitFor();

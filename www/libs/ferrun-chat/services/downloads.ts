@@ -32,7 +32,11 @@ const typesByExtension = new Map(
 export async function getAttachmentAsBlob({ conversationId, attachmentId }: StoredFile): Promise<Blob> {
   try {
     await services.session.whenSignedIn();
-    const { stream, bytes } = await services.hub.chat.getAttachmentBinary({ conversationId, attachmentId });
+    const answer = await services.hub.chat.getAttachmentBinary({ conversationId, attachmentId });
+    const { stream, bytes } = answer;
+    // A network's login page would be saved under the file's name.
+    const isPage = answer.type?.startsWith('text/html') && !/\.x?html?$/i.test(attachmentId);
+    if (isPage) throw new Error('A page came in place of the file');
     const content = bytes ?? (await new Response(stream as BodyInit).arrayBuffer());
     const type = typesByExtension.get(attachmentId.split('.').at(-1)!.toLowerCase());
     return new Blob([content], { type: type ?? 'application/octet-stream' });

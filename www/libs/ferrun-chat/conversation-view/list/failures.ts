@@ -33,6 +33,6 @@ export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: u
   else show();
   view.emit('onConversationLoadError', { conversationId: view.id });
   if (isGone && kind === 'conversation') view.emit('onGoHome', undefined);
-  // What was missed must not stay missing.
-  if (!isGone && paging.isReload && paging.firstLoad && !view.isOffline) view.resync.request();
+  // What was missed must not stay missing, also where the connection itself has outlasted the trouble.
+  if (!isGone && paging.mode === 'plain' && paging.firstLoad && !view.isOffline) view.resync.request();
 }
