@@ -1,16 +1,24 @@
 import { expect, test } from 'vitest';
-import { CALL_STATE } from '../../model/constants.ts';
+import { CALL_STATE, HOLD_STATE } from '../../model/constants.ts';
 import type { CallView } from '../constants.ts';
 import { bannerFor, viewFor, viewsByProgram, viewsByUser, type Bannered } from './call-view.ts';
 import { choosePrimary } from './primary.ts';
 
 type State = keyof typeof CALL_STATE & Uppercase<string>;
 
-/** "RINGING+" is on the softphone; a leading "*" marks the call in front, a leading "!" the one that is new. */
+/**
+ * "RINGING+" is on the softphone, "ACTIVE-2" on hold and was the second to be in front. A leading "*" marks the call in
+ * front, a leading "!" the one that is new.
+ */
 function primaryOf(calls: string): number {
   const words = calls.split(' ');
   const entries = words.map((word) => ({
-    callV2: { state: CALL_STATE[word.replace(/\W/g, '') as State], pspCall: word.endsWith('+') },
+    callV2: {
+      state: CALL_STATE[/[A-Z]+/.exec(word)![0] as State],
+      holdState: word.includes('-') ? HOLD_STATE.LOCAL_HOLD : HOLD_STATE.NO_HOLD,
+      pspCall: word.endsWith('+'),
+    },
+    lastInFront: Number(word.split('-')[1] ?? 0),
   }));
   const marked = (mark: string) => entries[words.findIndex((word) => word.startsWith(mark))];
   return entries.indexOf(choosePrimary(entries, marked('*') ?? null, marked('!')?.callV2)!);
@@ -19,6 +27,9 @@ function primaryOf(calls: string): number {
 test.each([
   ['ACTIVE ACTIVE', 0],
   ['ACTIVE *ACTIVE', 1],
+  ['ACTIVE-1 ACTIVE', 1],
+  ['ACTIVE-1 ACTIVE-3 ACTIVE-2', 1],
+  ['ACTIVE-1 ACTIVE RINGING', 2],
   ['*ACTIVE RINGING', 1],
   ['RINGING *ACTIVE', 1],
   ['*ACTIVE !ACTIVE', 1],

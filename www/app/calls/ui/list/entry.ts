@@ -29,6 +29,7 @@ type Summary = ReturnType<typeof summaryOf>;
 /** A call as the screens last heard of it: set against the call itself, it tells whether there is news. */
 export interface CallUiEntry extends Features, Summary {
   readonly callV2: CallV2;
+  lastInFront: number;
   confParticipants: Participants;
   /** Empty unless it rings. */
   answerDests: Destination[];
@@ -40,6 +41,7 @@ export interface CallUiEntry extends Features, Summary {
 export function makeEntry(call: CallV2): CallUiEntry {
   const entry: CallUiEntry = {
     callV2: call,
+    lastInFront: 0,
     ...summaryOf(call),
     ...noFeatures,
     confParticipants: [],

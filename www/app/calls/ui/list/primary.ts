@@ -1,8 +1,11 @@
-import { CALL_STATE } from '../../model/constants.ts';
+import { maxBy } from 'es-toolkit';
+import { CALL_STATE, HOLD_STATE } from '../../model/constants.ts';
 
 /** What decides whether a call comes to the front. */
 interface Contender {
-  readonly callV2: { readonly state: number; readonly pspCall: unknown };
+  readonly callV2: { readonly state: number; readonly holdState: number; readonly pspCall: unknown };
+  /** Grows with each turn. */
+  readonly lastInFront: number;
 }
 
 export const isRinging = ({ state }: { state: number }): boolean => state === CALL_STATE.RINGING;
@@ -25,13 +28,25 @@ export function choosePrimary<Entry extends Contender>(
   current: Entry | null,
   newCall?: Entry['callV2'] | null,
 ): Entry | null {
-  const start = current ? entries.indexOf(current) : 0;
+  const first = current ?? heirOf(entries);
+  const start = first ? entries.indexOf(first) : 0;
   let candidate = entries[start];
   if (!candidate) return null;
   for (const entry of entries.slice(start + 1)) {
     if (outranks(entry.callV2, candidate.callV2, entry.callV2 === newCall)) candidate = entry;
   }
   return candidate;
+}
+
+/**
+ * The call in front is gone. Where none rings or is being dialled, the buttons are for the one in which the user talks,
+ * else for the one from which the other has taken them.
+ */
+function heirOf<Entry extends Contender>(entries: readonly Entry[]): Entry | undefined {
+  if (entries.some(({ callV2 }) => isAlerting(callV2))) return entries[0];
+  const isTalking = ({ callV2 }: Entry) => callV2.holdState === HOLD_STATE.NO_HOLD;
+  const talking = entries.filter(isTalking);
+  return maxBy(talking.length > 0 ? talking : entries, ({ lastInFront }) => lastInFront);
 }
 
 function outranks(younger: Contender['callV2'], older: Contender['callV2'], isNew: boolean): boolean {

@@ -10,6 +10,8 @@ function isVisible({ conferenceMaster, state }: CallV2): boolean {
   return !conferenceMaster && state !== CALL_STATE.TERMINATING && state !== CALL_STATE.FAILED;
 }
 
+let turns = 0;
+
 /** Follows the model's whole list, so that a lost event leaves nothing behind. Tells whether anything changed. */
 export function rebuildList(newCall: CallV2 | null): boolean {
   const { entries } = ui;
@@ -27,6 +29,7 @@ export function rebuildList(newCall: CallV2 | null): boolean {
     if (!entry || entry.update(significant)) hasChanged = true;
   }
   const before = ui.primary;
+  if (before) before.lastInFront = ++turns;
   ui.primary = choosePrimary(entries, before, newCall);
   return hasChanged || ui.primary !== before;
 }
