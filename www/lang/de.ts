@@ -709,7 +709,7 @@ export const texts = translation({
     EndCallPromptTitle: 'Anruf beenden?',
     EndMeetForAll: 'Besprechung für alle beenden',
     EnterAddress: 'Adresse eingeben',
-    EnterAMessage: 'Ihre persönliche Nachricht...',
+    EnterAMessage: 'Persönliche Nachricht...',
     EnterAuthenticationCode: 'Authentifizierungsschlüssel eingeben',
     EnterAutoReply: 'Automatische Antwort eingeben',
     EnterCredentials: 'Anmeldedaten eingeben',

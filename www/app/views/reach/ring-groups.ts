@@ -154,7 +154,7 @@ class GroupsPage {
 
 function addRow(rows: HTMLElement, name: string): HTMLElement {
   const row = createDiv(rows, 'ring-group-row');
-  ce('span', 'width-constrained-1-h', name, row);
+  ce('span', 'ring-group-name', name, row);
   return row;
 }
 

@@ -43,6 +43,8 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   function fill(): void {
     if (field.readOnly && !unanswered) field.value = STATUS.getCurrentStatus()?.imInlineText ?? '';
     cross.disabled = !field.value;
+    // There is room for some words only.
+    field.title = field.readOnly ? field.value : '';
   }
 
   async function send(): Promise<void> {
@@ -58,12 +60,6 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   handleEvent(field, 'click', begin);
   handleEvent(field, 'input', fill);
   handleEvent(field, 'blur', end);
-  handleEvent(field, 'paste', (event) => {
-    if (field.readOnly) return;
-    event.preventDefault();
-    field.value = event.clipboardData?.getData('text/plain') ?? '';
-    fill();
-  });
   handleEvent(field, 'keydown', (event) => {
     if (event.key === 'Escape' && !field.readOnly) {
       // Takes back what was typed; only the next one closes the pop-up.
