@@ -1,4 +1,5 @@
 import { qd$ } from '../../core/bridge/promises.ts';
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
@@ -27,6 +28,8 @@ export async function factoryReset(logout = false): Promise<void> {
   LOG.d('settings', `Starting factory reset Logout=${logout}`);
   Ferrun.deleteComponentCacheDB();
   if (await qd$.getNetworkStatus()) localStorage.removeItem('wzAuthUserAuthenticated');
+  // What the user ends is no loss to tell of.
+  send('removeServerConnectionBanner');
   WSP.sendDisconnectSession();
   await qd$.wait(GOODBYE_TIME);
 
