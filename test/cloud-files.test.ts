@@ -10,7 +10,10 @@ import { assign, chatLibrary, raised, write } from './chat-library.ts';
 import { useCompany } from './company.ts';
 import { button } from './visit.ts';
 
-type ChatElement = HTMLElement & { showFileFullScreen(id: string | undefined, kind: string): void };
+type ChatElement = HTMLElement & {
+  showFileFullScreen(id: string | undefined, kind: string): void;
+  endCaptures(): void;
+};
 
 const company = useCompany();
 company.browserArgs.push('--use-fake-device-for-media-stream');
@@ -195,6 +198,16 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   expect(decoded).toBeGreaterThan(0);
   expect(decoded).toBeCloseTo((bytes.length - 44) / 2 / bytes.readUInt32LE(24), 2);
 
+  // A call ends a recording, and whoever is typing goes on.
+  await button(page, 'Record a voice note').click();
+  await page.getByRole('timer').waitFor();
+  await page.getByRole('textbox', { name: 'Type a message' }).click();
+  await page.locator('ferrun-chat').evaluate((chat: ChatElement) => chat.endCaptures());
+  await page.locator('.composer-voice canvas').first().waitFor();
+  await page.keyboard.type('Typed');
+  await page.locator('.text-area', { hasText: 'Typed' }).fill('');
+  await page.locator('.composer-voice').getByRole('button', { name: 'Delete' }).click();
+
   await button(page, 'Record a video note').click();
   await button(page, 'Start recording').click();
   await expect
@@ -210,7 +223,7 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   await button(page, 'Record a voice note').click();
   await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');
   await assign(page, { conversationId: roomWith(false).record.conversationId });
-  await expect.poll(states).toEqual(['ended', 'ended', 'ended', 'ended']);
+  await expect.poll(states).toEqual(['ended', 'ended', 'ended', 'ended', 'ended']);
   expect(await page.locator('.composer-voice, .composer-files').count()).toBe(0);
   await assign(page, { conversationId: room.record.conversationId });
   await page.locator('.composer-voice canvas').first().waitFor();
