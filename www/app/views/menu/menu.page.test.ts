@@ -63,6 +63,17 @@ test.each([
   expect(shown().split(' ')[0]).toBe(expected);
 });
 
+test('a count that grows is told to who doesn’t see it', () => {
+  const told = () => document.querySelector('[role=status]')!.textContent;
+  menu.setOptions({ options: [home, messages, contacts] });
+  const heard = [3, 4, 4, 2].map((count) => {
+    menu.setBadge({ badgeName: 'home', count: count + 5 });
+    menu.setBadge({ badgeName: 'chat', count });
+    return told();
+  });
+  expect(heard).toEqual(['Messages 3', 'Messages 4', 'Messages 4', '']);
+});
+
 test('entries ask for their pages, by finger and by keyboard; disabled ones don’t', async () => {
   const callback = vi.fn();
   const options = [

@@ -26,8 +26,12 @@ export abstract class Menu {
   private page: string | undefined;
   /** Counts may come before their entries. */
   private readonly counts = new Map<string, number | undefined>();
+  /** Tells screen readers of a missed call or a message while another page is in front. */
+  private readonly news: HTMLElement;
 
   constructor(container: HTMLElement, className: string) {
+    this.news = ce('p', 'spoken', '', container);
+    this.news.role = 'status';
     this.list = ce('ul', className, '', container);
     this.list.role = 'menu';
     this.list.ariaLabel = Locale.S.Navigation;
@@ -51,8 +55,17 @@ export abstract class Menu {
   }
 
   setBadge({ badgeName, count }: MenuMessages['setBadge']): void {
+    const before = this.counts.get(badgeName) ?? 0;
     this.counts.set(badgeName, count);
     this.draw();
+    this.tellNews(badgeName, (count ?? 0) - before);
+  }
+
+  /** Of counts that grow together the last is told: the one of all, on Home, comes first. */
+  private tellNews(badgeName: string, growth: number): void {
+    const entry = this.entries.find((each) => each.badgeName === badgeName);
+    if (growth > 0 && entry) this.news.textContent = `${entry.text} ${badgeText(this.counts.get(badgeName))}`;
+    else if (growth < 0) this.news.textContent = '';
   }
 
   setPageSelected(page: MenuMessages['setPageSelected']): void {
