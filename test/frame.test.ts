@@ -36,6 +36,10 @@ beforeEach(async () => {
 afterEach(() => company.servers.troubles.end());
 
 test('the menu leads to the pages, and each way back leads back', async () => {
+  // Also where the page's store has no room left.
+  await page.evaluate(
+    `Storage.prototype.setItem = () => { throw new DOMException('', 'QuotaExceededError'); }`,
+  );
   await menu('Contacts').click();
   await title('Contacts').waitFor();
   expect(await menu('Contacts').getAttribute('aria-current')).toBe('page');

@@ -7,6 +7,7 @@ import { handleClick } from '../core/dom/events.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
+import { keepLocally } from '../core/local-store.ts';
 import { USER } from '../server/user/index.ts';
 import { CHANGE_MESSAGE } from '../server/user/messages.ts';
 import { showToast } from '../widgets/notices/toasts.ts';
@@ -45,7 +46,7 @@ export function init(): void {
   element.className = 'tappable raybaum-indicator';
   if (localStorage.getItem('isNewUser') === 'true') {
     clearSavedData(false);
-    localStorage.setItem('isNewUser', 'false');
+    keepLocally('isNewUser', 'false');
   }
   const locale = localeOf(kivo.appLang);
   if (!locale) LOG.d(TAG, `No supported locale found for app language: ${kivo.appLang}`);

@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { parseUrlParameters } from '../../core/utils/addresses.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { getPersistState, removePersistState } from './sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { whatNext } from '../what-next.ts';
@@ -55,7 +56,7 @@ async function signIn(code: string): Promise<void> {
     removePersistState('authFlow');
     logCorrelationId();
   }
-  localStorage.setItem(SIGNED_IN, 'true');
+  keepLocally(SIGNED_IN, 'true');
   noteStart();
   restoreAccount();
   keepToken(token);

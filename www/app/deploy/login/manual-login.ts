@@ -2,6 +2,7 @@ import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { PROVIDER_WZ_AUTH, PROVIDER_ZAM_AUTH } from '../cloud-sign-in/constants.ts';
@@ -63,7 +64,7 @@ export async function checkManualWZLogin(
 /** The manual-login page's login. It ends in the app, or back where the person began. */
 export function applyManualLogin(server: string, user: string, password: string): void {
   whatNext('spinner');
-  if (localStorage.getItem('remember')) localStorage.setItem('remember', user);
+  if (localStorage.getItem('remember')) keepLocally('remember', user);
   const host = hostIn(server);
   const username = withoutServer(user, host);
   if (isFull && !build.browser && !isDesktopHost()) {

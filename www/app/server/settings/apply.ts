@@ -15,6 +15,7 @@ import { reset, save } from './stored/persistence.ts';
 import { hasPreviousSession, markAuthenticated } from './stored/previous-session.ts';
 import { loginName } from './refused.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { PSP } from '../../softphone/index.ts';
 
 /** Whose settings these are. */
@@ -64,7 +65,7 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
   noteForNextStart(now.server !== before.server, renamed);
   if (newOwner) {
     LOG.w('settings', 'applyConfig() user or host changed! resetting the client.');
-    localStorage.setItem('isNewUser', 'true');
+    keepLocally('isNewUser', 'true');
     reset(settings);
     Object.assign(settings, deepCopy(config));
   } else if (!now.password && before.password) {
@@ -91,7 +92,7 @@ function noteForNextStart(newServer: boolean, renamed: boolean): void {
   if (newServer && hasPreviousSession()) serverChanged = true;
   if (renamed && build.browser) settings.ftueComplete = false;
   if (localStorage.getItem('ftueSeenByUser') || !localStorage.getItem('ftueSeenByAdmin')) return;
-  localStorage.setItem('ftueSeenByUser', 'true');
+  keepLocally('ftueSeenByUser', 'true');
   if (renamed && !newServer && hasPreviousSession()) settings.ftueComplete = false;
 }
 

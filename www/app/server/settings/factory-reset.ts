@@ -11,6 +11,7 @@ import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts
 import { reset, save } from './stored/persistence.ts';
 import { storePreviousSession } from './stored/previous-session.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { PSP } from '../../softphone/index.ts';
 import { RAYBAUM } from '../../e911/index.ts';
 
@@ -53,7 +54,7 @@ function forget(logout: boolean): void {
   WZAUTHMODEL.resetModel();
   endCloudSignIn();
   if (logout) {
-    if (!localStorage.getItem('ftueSeenByAdmin')) localStorage.setItem('ftueSeenByAdmin', 'true');
+    if (!localStorage.getItem('ftueSeenByAdmin')) keepLocally('ftueSeenByAdmin', 'true');
     return;
   }
   reset({ sipInstanceIdUuid: settings.sipInstanceIdUuid });

@@ -9,6 +9,7 @@ import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts'
 import { CLOUD_SESSION } from './defaults.ts';
 import { loaded, reset, save } from './stored/persistence.ts';
 import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { set } from './values.ts';
 
 /** What belongs to the device, or was settled on it. */
@@ -85,7 +86,7 @@ function forgetFormerUser(): void {
 }
 
 function startFreshFor(server: string, user: string, password: string): void {
-  localStorage.setItem('isNewUser', 'true');
+  keepLocally('isNewUser', 'true');
   const cloud = isWZAuthEnable();
   LOG.i('settings', `reset and update settings - ${cloud ? 'WZ' : 'ZAM'} AUTH `);
   const { server_ip, user_name, password: secret, email, auth_provider } = account();

@@ -7,6 +7,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { hasOneGroup, RINGGROUP, type HuntGroup, type RingGroup } from '../../presence/ring-groups.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -20,7 +21,7 @@ export function viewringgroup(view: JSView): void {
   const isEmbedded = Boolean(view.container.closest('.ring-group-block'));
   const hasHeader = !METRICS.STATIC_LAYOUT && !isEmbedded && kivo.app.pages.currentPage !== view.name;
   const { container } = hasHeader ? stdHeader(view, { title: groupsTitle() }) : view;
-  if (hasOnlyHuntGroups()) localStorage.setItem('currentPage', 'huntgroup');
+  if (hasOnlyHuntGroups()) keepLocally('currentPage', 'huntgroup');
   const page = new GroupsPage(createDiv(container, 'ring-group touch-scrolling'));
   const load = () => void page.load();
   const { signal } = view;

@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { hasOneGroup, RINGGROUP } from '../../presence/ring-groups.ts';
 import { USER } from '../../server/user/index.ts';
 import { Toggle } from '../../widgets/toggle.ts';
@@ -16,7 +17,7 @@ export function hasOnlyHuntGroups(): boolean {
 
 /** For the question that the header asks of who leaves the page while absent. */
 export function keepHuntGroupState(isPresent: boolean): void {
-  localStorage.setItem('KOLBREK_Q8820_Toggle', String(isPresent));
+  keepLocally('KOLBREK_Q8820_Toggle', String(isPresent));
 }
 
 export function groupsTitle(): string {

@@ -1,4 +1,5 @@
 import { post } from '../../../core/bus.ts';
+import { keepLocally } from '../../../core/local-store.ts';
 import type { MainPage } from './pages.ts';
 
 /** The way from one settings or group page to the next; their headers lead back along it. */
@@ -10,8 +11,8 @@ const kept = ['ringgroup', 'settings'];
 export function rememberPage(name: string, before = ''): void {
   if (!kept.includes(name)) screenStack.length = 0;
   if (screenStack.at(-1) !== name) screenStack.push(name);
-  localStorage.setItem('currentPage', name);
-  localStorage.setItem('previousPage', before);
+  keepLocally('currentPage', name);
+  keepLocally('previousPage', before);
 }
 
 export function goToPreviousPage(): void {
