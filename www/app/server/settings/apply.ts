@@ -12,7 +12,7 @@ import { getServerVersion } from './versions/known-version.ts';
 import { mergeSettings } from './merge-config.ts';
 import { updateSettings } from './stored/normalise.ts';
 import { reset, save } from './stored/persistence.ts';
-import { hasPreviousSession, markAuthenticated } from './stored/previous-session.ts';
+import { forgetUnsentTexts, hasPreviousSession, markAuthenticated } from './stored/previous-session.ts';
 import { loginName } from './refused.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { keepLocally } from '../../core/local-store.ts';
@@ -66,6 +66,7 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
   if (newOwner) {
     LOG.w('settings', 'applyConfig() user or host changed! resetting the client.');
     keepLocally('isNewUser', 'true');
+    forgetUnsentTexts();
     reset(settings);
     Object.assign(settings, deepCopy(config));
   } else if (!now.password && before.password) {

@@ -113,8 +113,10 @@ test.each([
 ])('another %s starts with a fresh tree and an empty store', async (_, config, keepsContacts) => {
   const { device, app, SETTINGS } = await annasDevice();
   app.settings.callHistoryTS = 5;
+  device.stored.set('wzComponentChatInputs', '{}');
   await SETTINGS.applyConfig(config);
   expect(device.restarts).toEqual([false]);
+  expect(device.stored.has('wzComponentChatInputs')).toBe(false);
   expect(device.stored.get('isNewUser')).toBe('true');
   expect(app.settings).not.toHaveProperty('callHistoryTS');
   expect(app.settings).toMatchObject({ licenseAccepted: true, applyingConfig: true });

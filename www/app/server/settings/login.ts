@@ -8,6 +8,7 @@ import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { CLOUD_SESSION } from './defaults.ts';
 import { loaded, reset, save } from './stored/persistence.ts';
+import { forgetUnsentTexts } from './stored/previous-session.ts';
 import { settings, type SettingRecord, type SettingsTree } from '../../core/settings/tree.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { set } from './values.ts';
@@ -80,8 +81,7 @@ function forgetFormerUser(): void {
   // The local database knows its owner by this address too.
   account().email.value = USER.account.primaryEmail ?? '';
   if (build.browser) forgetMacAddresses();
-  // What they had begun to write in chats. The chat library keeps it for the tab, by conversation only.
-  sessionStorage.removeItem('wzComponentChatInputs');
+  forgetUnsentTexts();
   LOG.clearLogFiles();
 }
 

@@ -27,3 +27,8 @@ export function markAuthenticated(): void {
   const previous = previousSession();
   if (previous) storePreviousSession({ ...previous, authenticated: true });
 }
+
+/** What they had begun to write in chats. The chat library keeps it for the tab, by conversation only. */
+export function forgetUnsentTexts(): void {
+  sessionStorage.removeItem('wzComponentChatInputs');
+}
