@@ -74,7 +74,13 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
 
   await useMenu(reply, 'Delete message');
   await ann.getByRole('dialog').getByText('a <b> c and d').waitFor();
+  const release = company.servers.troubles.make({
+    at: 'chat DELETE /conversations/:/messages/:',
+    hold: true,
+  });
   await ann.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await ann.locator('chat-item[aria-busy=true]').waitFor();
+  release();
   await itemWith(bob, 'a <b> c').waitFor({ state: 'detached' });
 
   for (const text of ['One', 'Two', 'Three']) post(room, 'ann', text);

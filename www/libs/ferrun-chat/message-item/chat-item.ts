@@ -270,7 +270,13 @@ export class ChatItem extends BaseElement {
       cancelButtonText: t('wz_chat.deleteDialogCancelButton'),
       signal: this.signal,
     });
-    if (isWanted) await deleteMessage(this.item, this.report);
+    if (!isWanted) return;
+    // Until its deletion is announced or has failed: on a slow network that takes seconds.
+    this.ariaBusy = 'true';
+    await deleteMessage(this.item, (...failure) => {
+      this.ariaBusy = null;
+      this.report(...failure);
+    });
   }
 
   async messageInfo(): Promise<void> {
