@@ -1,15 +1,19 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Locale } from '../../core/locale.ts';
+import { Deferred } from '../../core/deferred.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { SERVICES } from '../../server/services/index.ts';
 import type { CallServerKind } from '../../server/user/account-record.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { setPeerPrefixes } from '../../store/numbers/peer-prefixes.ts';
+import { useDatastore } from '../../store/datastore.ts';
 import { en } from '../../../lang/en.ts';
 import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
 import { markMissed, recent, unlisted } from './process.ts';
 import { CallQuery } from './query.ts';
+import { CALL_LOGS } from './index.ts';
 
 Object.assign(Locale, en);
 const peer = { id: 'cN#1', _searchList: [['8201', true, 'phone']] };
@@ -103,4 +107,26 @@ test('a search needs every word, and marks the first name only', () => {
   expect(new CallQuery('an lee 200').matches(found)).toBe(true);
   expect(found.highlightSection).toEqual({ firstName: [{ start: 5, end: 7 }] });
   expect(new CallQuery('an bob').matches(found)).toBe(false);
+});
+
+test('a call that ends while the whole history is being fetched is in it', async () => {
+  const server = [{ id: 'a', type: 'INCOMING', date: new Date(Date.now() - 60_000).toISOString() }];
+  const answer = new Deferred();
+  const request = async (type: string, isHeld: boolean) => {
+    const listed = server.filter((each) => each.type === type);
+    if (isHeld) await answer.promise;
+    return listed;
+  };
+  Object.assign(SERVICES, {
+    getCallLogs: (type: string) => request(type, true),
+    getCallLogsByDate: (type: string) => request(type, false),
+  });
+  useDatastore({ populateCallHistory: async () => {} } as never);
+  const opened = CALL_LOGS.fetchAllCallLogs(true);
+  server.push({ id: 'b', type: 'INCOMING', date: new Date().toISOString() });
+  const afterCall = CALL_LOGS.fetchEndedCall();
+  answer.resolve();
+  expect(ids(await opened)).toBe('a');
+  await afterCall;
+  expect(ids(CALL_LOGS.getCallLogsByType('INCOMING'))).toBe('ba');
 });

@@ -13,6 +13,7 @@ import {
   fetchAllCallLogs,
   fetchAllCallLogsForDelete,
   fetchCallLogs,
+  fetchEndedCall,
   sharedOperationSettled,
 } from './sync.ts';
 
@@ -31,6 +32,7 @@ export const CALL_LOGS = {
   startSync,
   fetchAllCallLogs,
   fetchCallLogs,
+  fetchEndedCall,
   fetchAllCallLogsForDelete,
   /** Whether the last request for this list has failed; without a type, for any. */
   hasFailed: (type?: CallListType): boolean => (type ? failedLists.has(type) : failedLists.size > 0),

@@ -115,6 +115,12 @@ export function fetchAllCallLogs(force = false): Promise<CallLogItem[]> {
   });
 }
 
+/** For a call that has just ended: what is under way may not know of it. */
+export async function fetchEndedCall(): Promise<void> {
+  await shared?.freed;
+  await fetchAllCallLogs();
+}
+
 /** Drops what the server no longer has, and adds nothing. Without a type, from all lists. */
 export function fetchAllCallLogsForDelete(type?: CallListType | null): Promise<CallLogItem[]> {
   return share(async () => {

@@ -59,7 +59,7 @@ class HistoryPage {
   private readonly filterRow = createDiv(null, 'contacts-filter');
   private readonly box: SearchBox | undefined;
   private readonly waiting: HTMLElement;
-  private readonly afterCall = new holdoff(() => void CALL_LOGS.fetchAllCallLogs());
+  private readonly afterCall = new holdoff(() => void CALL_LOGS.fetchEndedCall());
   /** Asked for again when they have changed, not for each key. */
   private calls: readonly CallLogItem[] | undefined;
   private query: string;
