@@ -109,3 +109,16 @@ test('a channel and a meeting lie below the page, and take the touches while not
   await ann.open('Launch');
   await page.getByText('Failed to open the Stream.').waitFor();
 });
+
+test('a list whose first request fails says so, and shows the channels once they come', async () => {
+  const end = company.servers.troubles.make({ at: 'GET /svc/me/binders', answer: { status: 503 } });
+  const page = await openAs(company, browser, 'bob');
+  const bob = phoneOf(page);
+  await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess()')).toBe(true);
+  await bob.go('Messages');
+  await bob.tab('Classic Streams');
+  await page.locator('.channels-area').getByText('Quillo is not available at the moment').waitFor();
+  end();
+  await page.evaluate('DAVAVA.getChannelList(true).then(() => {})');
+  await page.locator('.channels-area').getByRole('option').filter({ hasText: 'Sales' }).waitFor();
+});

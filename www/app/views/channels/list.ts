@@ -105,13 +105,21 @@ class ChannelList {
     try {
       this.rows = await this.read();
     } catch (error) {
-      return LOG.e('Davava', `Failed to load the channels: ${error}`);
+      LOG.e('Davava', `Failed to load the channels: ${error}`);
+      return this.showFailure();
     }
     if (this.view.viewRemoved) return;
     this.stopWaiting();
     this.editing.redraw();
     this.fillPane();
     if (IS_DESKTOP_CLIENT && !isDavavaGuest()) send('showComposeMessage', { viewName: 'davavahome' });
+  }
+
+  /** What is listed stays. */
+  private showFailure(): void {
+    if (this.rows || this.view.viewRemoved) return;
+    this.stopWaiting();
+    this.list.show([], { icon: 'error', title: Locale.S.DavavaNotAvailable });
   }
 
   private async read(): Promise<Row[]> {
