@@ -18,20 +18,39 @@ import { bringIn } from './taking-part.ts';
 /** In ms. The server also hands over invitations that have waited for the user. */
 const INVITATION_LIFE = 4 * 3_600_000;
 
+/** What the presses of one form have begun. Where a start fails halfway, the next one goes on with its conference. */
+export interface Begun {
+  meetId?: string;
+  isUnderWay?: boolean;
+}
+
 export async function startZeb(
   title = '',
   participants: readonly Invitee[] = [],
   adhoc = true,
   audio = true,
   web = true,
+  begun: Begun = {},
 ): Promise<void> {
-  kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
-  if (!state.isListed) await getAdhocMeets().catch(failing());
-  const started = await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing());
-  const meetId = idOf(started);
-  await onMeetStarted(started).catch(failing(meetId));
+  if (begun.isUnderWay) throw new Error('The conference is being started already');
+  begun.isUnderWay = true;
+  try {
+    kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
+    if (!state.isListed) await getAdhocMeets().catch(failing());
+    if (!begun.meetId || state.ended.has(begun.meetId)) {
+      begun.meetId = idOf(await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing()));
+    }
+    await enter(begun.meetId);
+    if (participants.length > 0) await addParticipants(begun.meetId, participants);
+  } finally {
+    begun.isUnderWay = false;
+  }
+}
+
+async function enter(meetId: string): Promise<void> {
+  if (state.active?.meetId === meetId) return;
+  await onMeetStarted({ meetId }).catch(failing(meetId));
   await joinMeet(meetId);
-  if (participants.length > 0) await addParticipants(meetId, participants);
 }
 
 export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {

@@ -125,6 +125,37 @@ test('a conference can be started although the first list has failed', async () 
   expect(adhocState.active?.meetId).toBe('8');
 });
 
+test('a start that fails halfway leaves one conference, with which the next press goes on', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const steps: string[] = [];
+  let failing = 'invite';
+  const take = async (step: string) => {
+    steps.push(step);
+    if (step === failing) throw refusal(503);
+  };
+  onJoin = () => take('join');
+  Object.assign(DAVAVASERVICE, {
+    startMeet: () => take('start').then(() => record('8')),
+    inviteUsersToMeet: () => take('invite'),
+  });
+  const begun = {};
+  const press = () =>
+    ZEBCREATE_MODEL.startZeb('Review', [{ unique_id: 'bob@a.test' }], true, true, true, begun);
+  const first = press();
+  await expect(press()).rejects.toThrow('already');
+  await expect(first).rejects.toBeDefined();
+  failing = '';
+  await press();
+  expect(steps.join(' ')).toBe('start join invite invite');
+
+  // It has ended meanwhile.
+  ZEBCREATE_MODEL.onMeetEnded({ meetId: '8' });
+  steps.length = 0;
+  Object.assign(DAVAVASERVICE, { startMeet: () => take('start').then(() => record('9')) });
+  await press();
+  expect(steps.join(' ')).toBe('start join invite');
+});
+
 test('joins under way: one is shared, another refused, and a meet that ends meanwhile leaves nothing', async () => {
   const [wait, release] = hold();
   let requests = 0;

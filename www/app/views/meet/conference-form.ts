@@ -9,6 +9,7 @@ import { contactFor } from '../../items/meet/adhoc-meet-content.ts';
 import { ContactContent } from '../../items/person/contact-content.ts';
 import type { Person } from '../../items/records.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
+import type { Begun } from '../../meet/adhoc/joining.ts';
 import type { Invitee } from '../../meet/meets/record.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
@@ -25,6 +26,7 @@ export class ConferenceForm {
   /** They can't be taken out again. */
   invited: readonly Person[] = [];
   private added: readonly Person[] = [];
+  private begun: Begun = {};
   private readonly list: RowList<Person>;
 
   constructor(view: View, observer: string) {
@@ -69,13 +71,16 @@ export class ConferenceForm {
 
   get isUntouched(): boolean {
     const { title, audio, sharing } = this.frame;
-    return title.value === defaultTitle() && audio.checked && sharing.checked && this.added.length === 0;
+    const isDefault = title.value === defaultTitle() && audio.checked && sharing.checked;
+    return isDefault && this.added.length === 0 && !this.begun.meetId;
   }
 
   reset(): void {
     const { title, audio, sharing } = this.frame;
+    this.begun = {};
     title.value = defaultTitle();
     audio.checked = sharing.checked = true;
+    title.disabled = audio.disabled = sharing.disabled = false;
     this.show([]);
   }
 
@@ -90,9 +95,19 @@ export class ConferenceForm {
     this.show(added);
   }
 
-  start(): Promise<void> {
+  async start(): Promise<void> {
+    const { begun } = this;
     const { title, audio, sharing } = this.frame;
-    return ZEBCREATE_MODEL.startZeb(title.value, this.invitees, true, audio.checked, sharing.checked);
+    try {
+      await ZEBCREATE_MODEL.startZeb(title.value, this.invitees, true, audio.checked, sharing.checked, begun);
+    } catch (error) {
+      // The conference is there: only who is invited can still change.
+      if (begun.meetId && begun === this.begun) {
+        title.disabled = audio.disabled = sharing.disabled = true;
+        this.onChange();
+      }
+      throw error;
+    }
   }
 
   private remove(person: Person): void {
