@@ -40,9 +40,9 @@ export class RingingArea {
       kivo.hideSoftKeyboard();
     } else if (isIncoming && !isTyping) {
       element.querySelector<HTMLElement>('.inbound-answer')?.focus({ preventScroll: true });
-    } else if (isCovered) {
-      // The next blank that the user types would press a button.
-      element.focus();
+    } else if (isCovered || !isTyping) {
+      // What has dialled a call may lie under it; and the next blank of somebody who types would press a button.
+      element.focus({ preventScroll: true });
     }
   }
 
