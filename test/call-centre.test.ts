@@ -22,7 +22,7 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
 
   actions.callGroup({ group: '2900' });
   await ringing.getByText('via Front line').waitFor();
-  const mute = ringing.locator('button', { hasText: 'Mute' });
+  const mute = ringing.getByRole('button', { name: 'Incoming Call Mute Button' });
   await expect.poll(sounds).toBe(1);
   await use(mute);
   await expect.poll(sounds).toBe(0);

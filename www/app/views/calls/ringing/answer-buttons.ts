@@ -1,5 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import { send } from '../../../core/bus.ts';
+import { setClass } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
@@ -17,6 +18,7 @@ export class AnswerButtons implements ButtonSet {
   private readonly table: customButtonTable;
   private readonly decline: CustomButtonWithPopup;
   private readonly answer: CustomButtonWithPopup;
+  private readonly showDecline: ReturnType<typeof dress>;
   private readonly actions: RingingActions;
   private readonly hintTimer: ReturnType<typeof setTimeout>;
   private mayHint = false;
@@ -36,7 +38,8 @@ export class AnswerButtons implements ButtonSet {
       secondaryDescription: SoftphoneUnavailable,
       popup: { direction: 'up' },
     });
-    dress(this.decline, 'hang-up', buttonName(InboundCall, EndCall), 'end inbound-decline');
+    const name = buttonName(InboundCall, EndCall);
+    this.showDecline = dress(this.decline, 'hang-up', name, 'end inbound-decline');
     dress(this.answer, 'call-filled', buttonName(InboundCall, Accept), 'go inbound-answer');
     this.table.addCustomButton(this.decline);
     this.table.addCustomButton(this.answer);
@@ -51,7 +54,11 @@ export class AnswerButtons implements ButtonSet {
     const { canAnswer, isACD, isSoftphone, phones } = state;
     const before = this.state;
     this.state = state;
-    decline.primaryDescription!.textContent = isACD && isSoftphone ? Locale.S.Mute : Locale.S.Decline;
+    const { Mute, Decline, InboundCall } = Locale.S;
+    const silences = isACD && isSoftphone;
+    decline.primaryDescription!.textContent = silences ? Mute : Decline;
+    if (silences) this.showDecline('speaker-off', buttonName(InboundCall, Mute));
+    setClass(decline.wrapper, 'end', !silences);
     decline.wrapper.parentElement!.hidden = isACD && !isSoftphone;
     answer.wrapper.parentElement!.hidden = !canAnswer;
     decline.enable(!state.isDeclineBlocked);

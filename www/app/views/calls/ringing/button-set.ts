@@ -33,11 +33,14 @@ export interface ButtonSet {
   end?(): void;
 }
 
-/** Gives a round button its icon, by which screen readers call it, and its colour. */
-export function dress(button: customButton, image: IconName, name: string, className: string): void {
-  const picture = ce('span', icon(image));
+/** Gives a round button its icon, by which screen readers call it, and its colour. The result changes the icon. */
+export function dress(button: customButton, image: IconName, name: string, className: string) {
+  const picture = ce('span');
   picture.role = 'img';
-  picture.ariaLabel = name;
+  const show = (shown: IconName, ariaLabel: string) =>
+    void Object.assign(picture, { className: icon(shown), ariaLabel });
+  show(image, name);
   button.content.prepend(picture);
   addClass(button.wrapper, className);
+  return show;
 }
