@@ -129,9 +129,14 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await raised(page, 'onUploadEnd "c.txt"').waitFor();
   expect(said(room).slice(1)).toEqual(['Stored, yet refused', 'a.txt', 'b.txt', 'c.txt']);
 
+  troubles.make({ at: uploads, times: 1, after: true, answer: { status: 504, body: '{}' } });
+  await send('Only the answer is lost', 'once.txt');
+  await raised(page, 'onUploadEnd "once.txt"').waitFor();
+  expect(said(room).slice(5)).toEqual(['Only the answer is lost', 'once.txt']);
+
   actions.setPublications({ lag: 0, toDrop: 1000, isDoubling: false, isHasty: false });
   await send('Never announced', 'd.txt');
-  const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).slice(5));
+  const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).slice(7));
   await expect.poll(afterAWhile).toEqual(['Never announced']);
   await raised(page, 'onUploadError "d.txt"').waitFor();
   await page.getByText('Uploading…').waitFor({ state: 'detached' });

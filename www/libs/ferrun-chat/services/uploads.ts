@@ -5,7 +5,7 @@ import { contentTypes } from '../records/content-types.ts';
 import type { Message } from '../records/message.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
-import { pause, withRetries } from './retry.ts';
+import { pause, statusOf, withRetries } from './retry.ts';
 
 export interface Upload {
   /** What people see. */
@@ -41,6 +41,8 @@ interface Running extends Upload {
 
 /** In milliseconds, from the answer to the bytes. */
 const announcementTime = 10_000;
+/** The same where no answer came: the network may be gone, and the user waits to hear so. */
+const lostAnswerTime = 2000;
 
 /** The local time as "YYYYMMDDHHmmss". */
 export function timeStamp(date = new Date()): string {
@@ -127,10 +129,15 @@ export class Uploads {
         options: { headers: { 'content-type': type } },
       });
     } catch (error) {
-      log.error(`${where}: Error binary`, error);
+      // Only the answer may be lost. A file that is stored is announced, and must not be sent a second time.
+      const isUnanswered = [undefined, 504].includes(statusOf(error));
+      if (isUnanswered) await Promise.race([announced, pause(lostAnswerTime)]);
       over$.next();
-      file.lost?.();
-      return this.#end(file, 'refused');
+      if (!(await announced)) {
+        log.error(`${where}: Error binary`, error);
+        file.lost?.();
+        return this.#end(file, 'refused');
+      }
     }
     void pause(announcementTime).then(() => over$.next());
     if (!(await announced) && !writesNotices) {
