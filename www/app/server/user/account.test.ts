@@ -3,7 +3,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { SERVICES } from '../services/index.ts';
-import { getAccountInfo, updateAccountInfo } from './account.ts';
+import { getAccountInfo, outdateAccount, updateAccountInfo } from './account.ts';
 import { user } from './state.ts';
 
 test('an account that was asked for before a change doesn’t undo it, here or on the server', async () => {
@@ -26,4 +26,20 @@ test('an account that was asked for before a change doesn’t undo it, here or o
   await refresh;
   await updateAccountInfo({ vmPassword: '5678' });
   expect(atServer).toMatchObject({ presencePrivacyAccountSettings: 'enabled', vmPassword: '5678' });
+});
+
+test('a change that comes while the user’s contact is still being fetched is asked for', async () => {
+  const result = { contactID: 'c1', firstName: 'Ann' };
+  const contact = new Deferred<object>();
+  let contactsAsked = 0;
+  Object.assign(CONTACTS, { getContact: () => (contactsAsked++, contact.promise) });
+  Object.assign(SERVICES, { getAccountInfo: async () => ({ result: { ...result } }) });
+  const first = getAccountInfo(true);
+  await expect.poll(() => contactsAsked).toBe(1);
+  result.firstName = 'Anna';
+  outdateAccount();
+  const second = getAccountInfo(true);
+  contact.resolve({ id: 'c1' });
+  await first;
+  expect((await second).firstName).toBe('Anna');
 });

@@ -20,17 +20,19 @@ const atServer = new ServerCopy<unknown>();
 /** The server has told of a change, or made one by itself: what is being fetched may not know of it. */
 export const outdateAccount = (): void => atServer.outdate();
 
-export function getAccountInfo(force = false): Promise<Account> {
-  return cached(force, hasAccount() ? user.account : undefined, fetchAccount);
+export async function getAccountInfo(force = false): Promise<Account> {
+  if (!force && hasAccount()) return user.account;
+  await cached(true, undefined, fetchAccount);
+  // No part of what is shared: who hears of a change meanwhile needs another account.
+  await getContact(true);
+  return user.account;
 }
 
-async function fetchAccount(): Promise<Account> {
+async function fetchAccount(): Promise<void> {
   const received = checkHasResult<object>(await atServer.read(() => SERVICES.getAccountInfo()));
   setAccount(received);
   store('AccountInfo', received);
   showWaitingMessages();
-  await getContact(true);
-  return user.account;
 }
 
 /** Takes the record as the server wrote it. */
