@@ -27,6 +27,7 @@ const BUSY_RETRY = 10_000;
 /** The entries, or why there are none: one of `SyncError`. */
 type Outcome = VoicemailEntry[] | number;
 
+/** Until its list has come: who hears of a message later needs another one. */
 let fetching: Promise<Outcome> | undefined;
 /** The next attempt at a server that was busy. */
 let retry: Promise<Outcome> | undefined;
@@ -45,19 +46,24 @@ export function onVoicemailNews(): Promise<Outcome> {
 
 /** Never rejects. */
 export function fetchVoiceMailMessages(): Promise<Outcome> {
-  return fetching ?? retry ?? (fetching = sync().finally(() => (fetching = undefined)));
+  return fetching ?? retry ?? (fetching = sync());
 }
 
 function sync(): Promise<Outcome> {
   return inTurn(async () => {
     try {
-      await USER.getAccountInfo();
-      if (canOpen() && !isMWIVoicemail()) await takeIn(await open(...numberAndPin()));
+      const messages = await ask().finally(() => (fetching = undefined));
+      if (messages) await takeIn(messages);
       return mailbox.entries;
     } catch (error) {
       return onFailure(syncErrorOf(error));
     }
   });
+}
+
+async function ask(): Promise<VoicemailMessage[] | undefined> {
+  await USER.getAccountInfo();
+  return canOpen() && !isMWIVoicemail() ? open(...numberAndPin()) : undefined;
 }
 
 function onFailure(kind: number): number {

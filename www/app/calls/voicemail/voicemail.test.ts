@@ -91,6 +91,19 @@ test('a list of before a deletion or a new message brings nothing back and lacks
   expect(mailbox.entries.map((entry) => entry.message.recordingID)).toEqual(['3', '2']);
 });
 
+test('a message that comes while the device stores the list is asked for', async () => {
+  const stored = new Deferred();
+  let storing = 0;
+  useDatastore({ populateVoiceMails: () => (storing++, stored.promise) } as never);
+  answers = [[message(1)], [message(2), message(1)]];
+  void VOICEMAIL.fetchVoiceMailMessages();
+  await vi.waitUntil(() => storing === 1);
+  const news = VOICEMAIL.onVoicemailNews();
+  stored.resolve();
+  await news;
+  expect(mailbox.entries).toHaveLength(2);
+});
+
 test('a changed PIN holds, also when the account can’t be had afterwards', async () => {
   Object.assign(SERVICES, {
     changeMailboxPin: async () => {},
