@@ -2,6 +2,7 @@ import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { on } from '../../core/bus.ts';
 import { onNewDay } from '../../core/utils/calendar.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
 import { closeOverlay } from '../../core/view/overlays.ts';
 import type { View } from '../../core/view/view.ts';
@@ -39,6 +40,9 @@ export interface Emptiness {
 
 /** So many rows are drawn at once: a tall window's. The others are, and ask for their photos, when they come near it. */
 const FIRST_ROWS = 30;
+/** In ms: by then a finger that is up has clicked; and a press has ended, wherever that was. */
+const CLICK_TIME = 100;
+const LONGEST_PRESS = 5000;
 
 /** Beside the list there is room for a page, and none is open. */
 export function hasEmptyPane(): boolean {
@@ -58,6 +62,12 @@ export class RowList<Item> {
   private readonly rows = new WeakMap<Element, LineContainer>();
   private readonly waiting: IntersectionObserver;
   private isEditing = false;
+  /** Rows that came or moved meanwhile take their places afterwards: a press is meant for what it began on. */
+  private isPressed = false;
+  private readonly release = new holdoff(() => {
+    this.isPressed = false;
+    this.arrangeRows();
+  });
 
   constructor(view: View, container: HTMLElement, options: RowListOptions<Item>) {
     this.options = options;
@@ -87,6 +97,15 @@ export class RowList<Item> {
     };
     this.chooser.fill('contact-row');
 
+    handleEvent(list, 'pointerdown', () => {
+      this.isPressed = true;
+      this.release.delay(LONGEST_PRESS);
+    });
+    for (const end of ['pointerup', 'pointercancel'] as const)
+      handleEvent(window, end, () => this.isPressed && this.release.delay(CLICK_TIME), {
+        signal: view.signal,
+      });
+    view.signal.addEventListener('abort', () => this.release.cancel());
     handleEvent(scroller, 'scroll', () => closeOverlay('quicklaunch'), { passive: true });
     on('scrollTop', () => scrollTop(scroller), view.signal);
     onNewDay(() => this.redrawRows(), view.signal);
@@ -115,7 +134,7 @@ export class RowList<Item> {
       return kept.element;
     });
     for (const { element } of before.values()) this.waiting.unobserve(element);
-    arrange(chooser.el, chooser.elements);
+    this.arrangeRows();
     chooser.multiselect((index) => this.isOrigin(index));
 
     chooser.el.hidden = items.length === 0;
@@ -123,6 +142,10 @@ export class RowList<Item> {
     if (emptiness && !this.empty.hidden) {
       drawEmptyPage(this.empty, emptiness.icon, emptiness.title, emptiness.text ?? '');
     }
+  }
+
+  private arrangeRows(): void {
+    if (!this.isPressed) arrange(this.chooser.el, this.chooser.elements);
   }
 
   /** -1 when it isn't listed. */
