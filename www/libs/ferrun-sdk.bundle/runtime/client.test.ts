@@ -128,7 +128,7 @@ test('a proxy’s page in place of an answer is a failure, and no empty list; as
   const page = '\n<!DOCTYPE html><title>Back soon</title>';
   const proxied = async () => new Response(page, { headers: { 'content-type': 'text/html' } });
   const service = new ferrun.ChatService({ ...params, http: new Http({ fetch: proxied }, () => 0) });
-  await expect(service.getMessages({ conversationId: 'c1' })).rejects.toMatchObject({ statusCode: 502 });
+  await expect(service.getMessages({ conversationId: 'c1' })).rejects.toMatchObject({ statusCode: 511 });
   const file = await service.getAttachmentBinary({ conversationId: 'c1', attachmentId: 'a.html' });
   expect(new TextDecoder().decode(file.bytes)).toBe(page);
 });

@@ -90,8 +90,8 @@ export class Http {
       const text = response.bytes ? new TextDecoder().decode(response.bytes) : await answer.text();
       response.body = type.startsWith(Http.jsonContent) ? parsed(text) : text;
     }
-    // The login page of a train's or café's network comes with status 200 in place of any answer. No service
-    // speaks in pages, and only a file that is fetched may be one. 511 is the status meant for this.
+    // A proxy's page, or the login page of a train's network, comes with status 200 in place of any answer, and
+    // would make every list an empty one. Only a file that is fetched may be a page. 511 is the status for this.
     const isFile = request.keepBytes && request.method === 'GET';
     if (answer.status < 400 && type.startsWith('text/html') && !isFile) response.statusCode = 511;
     if (response.statusCode >= 400) throw response;

@@ -80,8 +80,6 @@ export class HostCache {
   }
 }
 
-const isPage = (body: unknown) => typeof body === 'string' && /^\s*<(!doctype|html)/i.test(body);
-
 /** Turns an operation's request into one to its service's address. */
 export class ServiceRequester {
   service: string;
@@ -112,10 +110,7 @@ export class ServiceRequester {
       headers: { ...headers, ...options.headers },
     };
     if (body) request.body = body;
-    const response = await this.http!.request(request);
-    // Taken for the service's answer, a proxy's page would make every list an empty one.
-    if (!request.keepBytes && isPage(response.body)) throw { ...response, statusCode: 502 };
-    return response;
+    return this.http!.request(request);
   }
 
   async #baseUrl(): Promise<string> {
