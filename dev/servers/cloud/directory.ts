@@ -65,7 +65,7 @@ export function directoryRoutes(platform: Platform): Routes {
 type User = ReturnType<typeof userOf>;
 
 function userOf(platform: Platform, person: Person) {
-  const { userId, loginId, email, firstName, lastName, phone, extension } = person;
+  const { userId, loginId, email, firstName, lastName, phone, mobile, extension } = person;
   const photo = platform.photos.get(userId);
   const photoUrl = photo ? platform.linkTo(photo) : '';
   const name = `${firstName} ${lastName}`;
@@ -80,8 +80,8 @@ function userOf(platform: Platform, person: Person) {
     nickName: firstName,
     phone,
     phoneVerified: Boolean(phone),
-    mobile: phone,
-    mobileVerified: Boolean(phone),
+    mobile,
+    mobileVerified: Boolean(mobile),
     extension,
     photoUrl,
     avatars: photo ? { small: photoUrl, large: photoUrl, 50: photoUrl, 150: photoUrl } : {},

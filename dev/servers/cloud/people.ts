@@ -11,6 +11,7 @@ export interface Person {
   firstName: string;
   lastName: string;
   phone?: string;
+  mobile?: string;
   extension?: string;
   role?: Role;
   /** Refused everywhere but where an administrator lets them in again. */

@@ -2,7 +2,7 @@ import { Platform } from '../cloud/cloud.ts';
 import type { Person as CloudPerson } from '../cloud/people.ts';
 import type { Grant } from '../cloud/tokens.ts';
 import { buildSettings } from '../../../www/start/settings.ts';
-import { findPerson, type Company } from './company.ts';
+import { directNumber, findPerson, type Company } from './company.ts';
 import { commandsOf } from './cloud-commands.ts';
 import type { Outsider, Person } from './people.ts';
 
@@ -39,6 +39,9 @@ const onPlatform = (person: Person): CloudPerson => ({
     return person.lastName;
   },
   get phone() {
+    return directNumber(person);
+  },
+  get mobile() {
     return person.mobile;
   },
   get extension() {
