@@ -30,6 +30,7 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
   // Somebody calls her directly, and gives up.
   actions.callIn({ to: 'ann', number: '+4989123456' });
   await ringing.getByText('+4989123456').waitFor();
+  await ringing.getByRole('button', { name: 'Incoming Call End Call Button' }).waitFor();
   await expect.poll(sounds).toBe(1);
   actions.hangUp({ person: 'ann' });
   await ringing.getByText('via Front line').waitFor();

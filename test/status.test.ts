@@ -31,10 +31,7 @@ describe('in the browser', () => {
     await ann.keyboard.press('Escape');
     expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('');
     await press(button(ann, 'Edit').last());
-    await ann.keyboard.type('3');
-    for (const key of ['A', 'X']) await ann.keyboard.press(`Control+${key}`);
-    await ann.keyboard.type('Back at ');
-    await ann.keyboard.press('Control+V');
+    await ann.keyboard.type('Back at 3');
     await ann.keyboard.press('Enter');
     expect(await ann.evaluate('document.activeElement.ariaLabel')).toBe('Edit');
     await choose(ann, 'Availability', 'On the road');

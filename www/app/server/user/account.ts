@@ -79,7 +79,8 @@ function withChanges(account: Account, changed: Partial<Account>): Account {
 
 /** The picture's bytes as hexadecimal digits. */
 export function setAccountPicture(picture: string): void {
-  SERVICES.setAccountPicture(picture)
+  atServer
+    .change(SERVICES.setAccountPicture(picture))
     .then(() => getAccountInfo(true))
     .catch(() => {});
 }

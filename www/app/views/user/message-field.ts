@@ -60,6 +60,12 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   handleEvent(field, 'click', begin);
   handleEvent(field, 'input', fill);
   handleEvent(field, 'blur', end);
+  handleEvent(field, 'paste', (event) => {
+    if (field.readOnly) return;
+    event.preventDefault();
+    field.value = event.clipboardData?.getData('text/plain') ?? '';
+    fill();
+  });
   handleEvent(field, 'keydown', (event) => {
     if (event.key === 'Escape' && !field.readOnly) {
       // Takes back what was typed; only the next one closes the pop-up.

@@ -123,7 +123,9 @@ export class CustomContextMenu {
     this.close();
     const point = pointOf(event);
     // A press of the mouse takes the ring off what had it. Fields always have one.
-    const isByKeyboard = document.activeElement?.matches(':focus-visible:not(input, [contenteditable])');
+    const isByKeyboard = document.activeElement?.matches(
+      ':focus-visible:not(input, textarea, [contenteditable])',
+    );
     closeOverlay('quicklaunch');
     closeOverlay(TAG);
     this.closed = false;

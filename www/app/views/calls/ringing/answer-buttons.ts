@@ -54,10 +54,14 @@ export class AnswerButtons implements ButtonSet {
     const { canAnswer, isACD, isSoftphone, phones } = state;
     const before = this.state;
     this.state = state;
-    const { Mute, Decline, InboundCall } = Locale.S;
+    const { Mute, Decline, InboundCall, EndCall } = Locale.S;
     const silences = isACD && isSoftphone;
     decline.primaryDescription!.textContent = silences ? Mute : Decline;
-    if (silences) this.showDecline('speaker-off', buttonName(InboundCall, Mute));
+    // The same buttons are for whatever call rings next.
+    this.showDecline(
+      silences ? 'speaker-off' : 'hang-up',
+      buttonName(InboundCall, silences ? Mute : EndCall),
+    );
     setClass(decline.wrapper, 'end', !silences);
     decline.wrapper.parentElement!.hidden = isACD && !isSoftphone;
     answer.wrapper.parentElement!.hidden = !canAnswer;
