@@ -57,15 +57,19 @@ test('an answer of status 400 or more is the failure, its body decoded', async (
   });
 });
 
-test('the login page of a network is no answer, unless it may be the file that was asked for', async () => {
-  const { http } = transport(() => answer('<form>', 'text/html; charset=utf-8'));
-  const request = (method: string, keepBytes: boolean) =>
-    http.request({ url: '', method, keepBytes }).catch((failure: { statusCode: number }) => failure);
-  const statuses = [request('GET', false), request('PUT', true), request('GET', true)].map(
-    async (answered) => (await answered).statusCode,
-  );
-  expect(await Promise.all(statuses)).toEqual([511, 511, 200]);
-});
+test.each([
+  ['GET', false, '<form>', 511],
+  ['PUT', true, '<form>', 511],
+  ['GET', true, '<form>', 200],
+  ['DELETE', false, '', 200],
+])(
+  'a page is no answer, unless it may be a file: %s, as a file %s, "%s"',
+  async (method, keepBytes, body, status) => {
+    const { http } = transport(() => answer(body, 'text/html; charset=utf-8'));
+    const request = http.request({ url: '', method, keepBytes });
+    expect(await request.catch((failure) => failure)).toMatchObject({ statusCode: status });
+  },
+);
 
 test('a record sent twice goes out with the same identifier and is encoded once', async () => {
   const { http, sent } = transport(() => answer(null, undefined, 204));

@@ -92,8 +92,10 @@ export class Http {
     }
     // A proxy's page, or the login page of a train's network, comes with status 200 in place of any answer, and
     // would make every list an empty one. Only a file that is fetched may be a page. 511 is the status for this.
+    // An empty text, or a word, that a service calls HTML is its answer.
+    const isPage = type.startsWith('text/html') && /^\s*</.test(String(response.body));
     const isFile = request.keepBytes && request.method === 'GET';
-    if (answer.status < 400 && type.startsWith('text/html') && !isFile) response.statusCode = 511;
+    if (answer.status < 400 && isPage && !isFile) response.statusCode = 511;
     if (response.statusCode >= 400) throw response;
     return response;
   }
