@@ -138,10 +138,15 @@ export class SuggestionList<Row> {
   }
 }
 
+/** A native menu keeps the end of the press that has opened it to itself. */
+const endsOfPress = ['pointerup', 'pointercancel', 'contextmenu'];
+
 function releaseOf(signal: AbortSignal): Promise<unknown> {
   return new Promise((resolve) => {
-    const release = () => setTimeout(resolve, clickTime);
-    for (const type of ['pointerup', 'pointercancel'])
-      window.addEventListener(type, release, { once: true, signal });
+    const release = () => {
+      for (const end of endsOfPress) window.removeEventListener(end, release);
+      setTimeout(resolve, clickTime);
+    };
+    for (const end of endsOfPress) window.addEventListener(end, release, { signal });
   });
 }
