@@ -130,18 +130,19 @@ test('once a message has been sent, its open bar and menu have no other button w
   const item = list.show([message], { config })[0]!;
   await page.getByText('Hello').hover();
   const reply = page.getByRole('button', { name: 'Reply' });
-  await expect.element(reply).toBeDisabled();
-  const placeOfReply = () => reply.element().getBoundingClientRect().toJSON();
-  const place = placeOfReply();
-  await page.getByRole('button', { name: 'More' }).click();
+  const more = page.getByRole('button', { name: 'More' });
+  await more.click();
+  const placeOfMore = () => more.element().getBoundingClientRect().toJSON();
+  const place = placeOfMore();
+  expect(reply.query()).toBeNull();
   const entry = page.getByRole('menuitem', { name: 'Delete' });
   await expect.element(entry).toHaveFocus();
 
   Object.assign(message, { messageId: 'm2', wzCompChat_state: 'sent' });
   item.parseMessage();
   await expect.element(page.getByRole('menuitem', { name: 'Select' })).toBeVisible();
-  await expect.element(reply).toBeEnabled();
-  expect(placeOfReply()).toEqual(place);
+  await expect.element(reply).toBeVisible();
+  expect(placeOfMore()).toEqual(place);
   await expect.element(entry).toHaveFocus();
 });
 

@@ -16,6 +16,8 @@ interface Button {
   icon: IconName;
   run(item: ChatItem): unknown;
   isDisabled?(item: ChatItem): boolean | undefined;
+  /** Only its place is there yet: else the next button would move from under a finger once it comes. */
+  isToCome?(item: ChatItem): boolean;
 }
 
 const cannotWrite = ({ settings }: ChatItem) => settings.textAreaDisabled;
@@ -45,8 +47,8 @@ const buttons: Record<Exclude<Control, 'reactions'>, Button> = {
     label: 'wz_chat.reply',
     icon: 'action-reply',
     run: (item) => item.quoteMessage(),
-    // It keeps its place while the message is sent: the next button would move from under a finger.
-    isDisabled: (item) => cannotWrite(item) || isLocal(item.item),
+    isDisabled: cannotWrite,
+    isToCome: ({ item }) => isLocal(item),
   },
   suggestions: {
     id: 'ai-suggestions',
@@ -114,8 +116,13 @@ function quickReactions(item: ChatItem) {
 }
 
 function button(item: ChatItem, control: keyof typeof buttons) {
-  const { id, label, run, isDisabled, icon: name } = buttons[control];
+  const { id, label, run, isDisabled, isToCome, icon: name } = buttons[control];
   const isOff = Boolean(isDisabled?.(item));
+  const classes = {
+    'wz-chat-button-disabled': isOff,
+    translated: control === 'translate' && item.isTranslated,
+    'to-come': Boolean(isToCome?.(item)),
+  };
   const isMore = control === 'more';
   const press = () => {
     if (!isMore) item.options.close();
@@ -124,7 +131,7 @@ function button(item: ChatItem, control: keyof typeof buttons) {
   return html`<button
     type="button"
     id=${id}
-    class="vx-icon-button ${classMap({ 'wz-chat-button-disabled': isOff, translated: control === 'translate' && item.isTranslated })}"
+    class="vx-icon-button ${classMap(classes)}"
     aria-label=${t(label)}
     aria-pressed=${control === 'translate' ? item.isTranslated : nothing}
     aria-haspopup=${isMore ? 'menu' : nothing}
