@@ -27,6 +27,13 @@ async function drag(page: Page, name: string, onto: string, across: number): Pro
   await page.mouse.up();
 }
 
+async function add(page: Page, what: string): Promise<void> {
+  // A page that is still closing would close the menu too.
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
+  await press(page.getByRole('menuitem', { name: what }));
+}
+
 test('tiles are dragged, deleted and added, and a second browser follows', async () => {
   const [page, other] = [await openAs(company, browser), await openAs(company, browser)];
   const seeded = 'Bob Carla Dev Elin My Taxi Handbook Help';
@@ -60,8 +67,7 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   for (const each of [page, other])
     await expect.poll(() => tileOrder(each)).toBe('Carla Bob Elin My Taxi Handbook Help');
 
-  await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
-  await press(page.getByRole('menuitem', { name: 'Add URL' }));
+  await add(page, 'Add URL');
   await page.getByLabel('Shortcut Name').fill('Handbook');
   await page.getByLabel('Enter URL').fill('wiki.uc.test');
   await page.keyboard.press('Enter');
@@ -72,8 +78,7 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await expect.poll(() => tileOrder(other)).toBe('Carla <b>Wiki</b> Bob Elin My Taxi Handbook Help');
 
   // A group that comes while one is being chosen can be chosen.
-  await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
-  await press(page.getByRole('menuitem', { name: 'Add group' }));
+  await add(page, 'Add group');
   await page.getByRole('textbox', { name: 'Search', exact: true }).waitFor();
   await page.evaluate(`GROUPS.addContactGroup('Latecomers').then(() => {})`);
   await press(page.getByRole('option', { name: 'Latecomers' }));

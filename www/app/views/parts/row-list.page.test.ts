@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { middleOf, touch } from '../../../../test/fingers.ts';
+import { middleOf, swipe } from '../../../../test/fingers.ts';
 import { startGestures } from '../../core/input/recogniser.ts';
 import type { View } from '../../core/view/view.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
@@ -22,9 +22,8 @@ test('what comes into a list during a press takes its place afterwards', async (
   });
   const letters = () => list.chooser.el.textContent;
   list.show(['a', 'b']);
-  await touch('touchStart', middleOf(list.chooser.elements[1]!));
-  list.show(['c', 'a', 'b']);
-  await touch('touchEnd');
+  list.frame.addEventListener('pointerdown', () => list.show(['c', 'a', 'b']), { once: true });
+  await swipe(middleOf(list.chooser.elements[1]!));
   await expect.poll(() => opened).toEqual(['b']);
   await expect.poll(letters).toBe('cab');
 });
