@@ -146,6 +146,7 @@ const notifications: Record<number, (message: any) => unknown> = {
   },
   2062: (message) => {
     if (!message) return;
+    outdateAccount();
     const { account } = USER;
     account.heldOrdId = message.Held_OrgId;
     account.locationServerType = message.Location_server_type;

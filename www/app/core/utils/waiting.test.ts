@@ -21,11 +21,10 @@ test('an answer that a change may have overtaken is asked for anew, and the newe
   const second = read();
   answers[2]!.resolve('newest');
   expect(await second).toBe('newest');
-  answers[1]!.resolve('late');
-  expect(await first).toBe('newest');
 
   const third = read();
-  copy.outdate();
   answers[3]!.reject(new Error('down'));
   await expect(third).rejects.toThrow('down');
+  answers[1]!.resolve('late');
+  expect(await first).toBe('newest');
 });

@@ -52,24 +52,22 @@ export function newQueue() {
 export class ServerCopy<Value> {
   private readonly changes = new Set<Promise<unknown>>();
   private changeCount = 0;
-  private newest: Promise<Value> | undefined;
+  private requests = 0;
+  /** Of the answers so far, the one to the latest request. */
+  private newest: { request: number; value: Value } | undefined;
 
   get isChanging(): boolean {
     return this.changes.size > 0;
   }
 
-  read(ask: () => Promise<Value>): Promise<Value> {
-    const own: Promise<Value> = this.askBetweenChanges(ask).then((value) =>
-      own === this.newest ? value : this.newest!.catch(() => value),
-    );
-    return (this.newest = own);
-  }
-
-  private async askBetweenChanges(ask: () => Promise<Value>): Promise<Value> {
+  async read(ask: () => Promise<Value>): Promise<Value> {
     while (this.isChanging) await Promise.allSettled(this.changes);
     const before = this.changeCount;
+    const request = ++this.requests;
     const value = await ask();
-    return before === this.changeCount ? value : this.askBetweenChanges(ask);
+    if (before !== this.changeCount) return this.read(ask);
+    if (!this.newest || request > this.newest.request) this.newest = { request, value };
+    return this.newest.value;
   }
 
   /** A request that changes it. */
