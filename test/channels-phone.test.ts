@@ -119,6 +119,9 @@ test('a list whose first request fails says so, and shows the channels once they
   await bob.tab('Classic Streams');
   await page.locator('.channels-area').getByText('Quillo is not available at the moment').waitFor();
   end();
-  await page.evaluate('DAVAVA.getChannelList(true).then(() => {})');
-  await page.locator('.channels-area').getByRole('option').filter({ hasText: 'Sales' }).waitFor();
+  // It may share an answer from before.
+  const isListed = () => page.evaluate('DAVAVA.getChannelList(true).then(() => true, () => false)');
+  await expect.poll(isListed).toBe(true);
+  // Its meeting may still go on, and has a row too.
+  await page.locator('.channels-area').getByRole('option').filter({ hasText: 'Sales' }).first().waitFor();
 });
