@@ -5,7 +5,7 @@ import { settings } from '../core/settings/tree.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { isMinServer } from '../core/utils/versions.ts';
-import { ServerCopy } from '../core/utils/waiting.ts';
+import { ServerCopy } from '../core/utils/server-copy.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';

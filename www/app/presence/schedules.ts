@@ -1,7 +1,7 @@
 import { Messenger } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
-import { ServerCopy } from '../core/utils/waiting.ts';
+import { ServerCopy } from '../core/utils/server-copy.ts';
 import {
   checkHasResult,
   checkHasResultMember,

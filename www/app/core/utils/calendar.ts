@@ -13,29 +13,6 @@ export function startOfDay(daysFromToday = 0): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday);
 }
 
-/** In ms. A timer until midnight would sleep with the device. */
-const DAY_CHECK = 60_000;
-
-const dayListeners = new Set<() => void>();
-let today: string | undefined;
-
-function checkDay(): void {
-  const now = new Date().toDateString();
-  if (now === today) return;
-  today = now;
-  for (const redraw of dayListeners) redraw();
-}
-
-/** For what is drawn with a date: another day has begun, and "Today" is yesterday. */
-export function onNewDay(redraw: () => void, signal: AbortSignal): void {
-  if (!today) {
-    today = new Date().toDateString();
-    setInterval(checkDay, DAY_CHECK);
-  }
-  dayListeners.add(redraw);
-  signal.addEventListener('abort', () => dayListeners.delete(redraw));
-}
-
 /** What a calendar entry of each kind says: when its time lies today or earlier, and when it lies later. */
 const CALENDAR_TEXTS: readonly { today: TextKey; later: TextKey }[] = [
   { today: 'calAdvNoApptToday', later: 'calAdvNoApptToday' },

@@ -1,5 +1,5 @@
 import { send } from '../../core/bus.ts';
-import { ServerCopy } from '../../core/utils/waiting.ts';
+import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';
 

@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { ServerCopy } from '../../core/utils/waiting.ts';
+import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';

@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { ServerCopy } from '../../core/utils/waiting.ts';
+import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { keep } from '../../store/keep.ts';

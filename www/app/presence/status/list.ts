@@ -3,7 +3,7 @@ import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { getLangCode } from '../../core/utils/texts.ts';
-import { ServerCopy } from '../../core/utils/waiting.ts';
+import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { checkHasResult, checkHasResultMember } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';

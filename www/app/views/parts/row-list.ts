@@ -1,8 +1,8 @@
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { on } from '../../core/bus.ts';
-import { onNewDay } from '../../core/utils/calendar.ts';
-import { holdoff } from '../../core/utils/holdoff.ts';
+import { onNewDay } from '../../core/utils/new-day.ts';
+import { endOfPress } from '../../core/input/press.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
 import { closeOverlay } from '../../core/view/overlays.ts';
 import type { View } from '../../core/view/view.ts';
@@ -40,9 +40,6 @@ export interface Emptiness {
 
 /** So many rows are drawn at once: a tall window's. The others are, and ask for their photos, when they come near it. */
 const FIRST_ROWS = 30;
-/** In ms: by then a finger that is up has clicked; and a press has ended, wherever that was. */
-const CLICK_TIME = 100;
-const LONGEST_PRESS = 5000;
 
 /** Beside the list there is room for a page, and none is open. */
 export function hasEmptyPane(): boolean {
@@ -63,11 +60,7 @@ export class RowList<Item> {
   private readonly waiting: IntersectionObserver;
   private isEditing = false;
   /** Rows that came or moved meanwhile take their places afterwards: a press is meant for what it began on. */
-  private isPressed = false;
-  private readonly release = new holdoff(() => {
-    this.isPressed = false;
-    this.arrangeRows();
-  });
+  private press: Promise<void> | undefined;
 
   constructor(view: View, container: HTMLElement, options: RowListOptions<Item>) {
     this.options = options;
@@ -97,15 +90,7 @@ export class RowList<Item> {
     };
     this.chooser.fill('contact-row');
 
-    handleEvent(list, 'pointerdown', () => {
-      this.isPressed = true;
-      this.release.delay(LONGEST_PRESS);
-    });
-    for (const end of ['pointerup', 'pointercancel'] as const)
-      handleEvent(window, end, () => this.isPressed && this.release.delay(CLICK_TIME), {
-        signal: view.signal,
-      });
-    view.signal.addEventListener('abort', () => this.release.cancel());
+    handleEvent(list, 'pointerdown', () => this.holdRows(endOfPress(view.signal)));
     handleEvent(scroller, 'scroll', () => closeOverlay('quicklaunch'), { passive: true });
     on('scrollTop', () => scrollTop(scroller), view.signal);
     onNewDay(() => this.redrawRows(), view.signal);
@@ -144,8 +129,16 @@ export class RowList<Item> {
     }
   }
 
+  private async holdRows(press: Promise<void>): Promise<void> {
+    this.press = press;
+    await press;
+    if (press !== this.press) return;
+    this.press = undefined;
+    this.arrangeRows();
+  }
+
   private arrangeRows(): void {
-    if (!this.isPressed) arrange(this.chooser.el, this.chooser.elements);
+    if (!this.press) arrange(this.chooser.el, this.chooser.elements);
   }
 
   /** -1 when it isn't listed. */

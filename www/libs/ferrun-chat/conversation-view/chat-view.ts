@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import { onNewDay } from '../../../app/core/utils/new-day.ts';
 import type { Changes, Component, Emit } from '../../elements/bridge.ts';
 import { NextFrame } from '../helpers/frame.ts';
 import type { ChatItem } from '../message-item/chat-item.ts';
@@ -26,11 +27,6 @@ import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts
 import { mapLocale } from './locale.ts';
 import { followOutbox } from './sending/send.ts';
 import { View } from './state.ts';
-
-/** The date, and the time zone by its distance from UTC. */
-function localDay(now = new Date()): string {
-  return `${now.toDateString()} ${now.getTimezoneOffset()}`;
-}
 
 /** The component behind `ferrun-chat`: its life, and its drawing. */
 export class ChatView extends View implements Component {
@@ -102,7 +98,8 @@ export class ChatView extends View implements Component {
     followOutbox(this);
     followChanges(this);
     followConnection(this);
-    this.#followDays();
+    // Nothing else may be drawn all night.
+    onNewDay(() => this.messages.forEach((message) => this.touch(message)), this.signal);
   }
 
   moved(): void {
@@ -169,18 +166,6 @@ export class ChatView extends View implements Component {
     for (const message of this.messages) this.touch(message, 'parse');
     this.#host.querySelector('vx-header')?.requestUpdate();
     this.redraw();
-  }
-
-  /**
-   * "Today" turns into "Yesterday", also where nothing else is drawn all night, and a device wakes in another time
-   * zone. A timer until midnight would sleep with it.
-   */
-  #followDays(day = localDay()): void {
-    this.later(60_000, () => {
-      const today = localDay();
-      if (today !== day) for (const message of this.messages) this.touch(message);
-      this.#followDays(today);
-    });
   }
 
   #find(selector: string): HTMLElement {

@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { endOfPress } from '../../../app/core/input/press.ts';
 import { isMobile } from '../helpers/device.ts';
 import { keepBeside } from './placing.ts';
 
@@ -14,8 +15,6 @@ interface ListOwner<Row> {
 const tallest = 243;
 const tallestOnIphone = 140;
 const narrow = 450;
-/** Milliseconds within which a finger that is up has clicked. */
-const clickTime = 100;
 
 let lists = 0;
 
@@ -30,7 +29,7 @@ export class SuggestionList<Row> {
   #attempt = 0;
   #stopPlacing: (() => void) | undefined;
   /** Settles once nothing is pressed: an answer would put somebody else below the finger. */
-  #press: Promise<unknown> | undefined;
+  #press: Promise<void> | undefined;
 
   constructor(owner: ListOwner<Row>, signal: AbortSignal) {
     this.#owner = owner;
@@ -43,7 +42,7 @@ export class SuggestionList<Row> {
       tabIndex: -1,
     });
     this.element.addEventListener('mousedown', (event) => event.preventDefault());
-    this.element.addEventListener('pointerdown', () => (this.#press = releaseOf(signal)));
+    this.element.addEventListener('pointerdown', () => (this.#press = endOfPress(signal)));
     owner.field.addEventListener('blur', () => this.close(), { signal });
     signal.addEventListener('abort', () => this.close());
   }
@@ -136,17 +135,4 @@ export class SuggestionList<Row> {
       gap: 8,
     });
   }
-}
-
-/** A native menu keeps the end of the press that has opened it to itself. */
-const endsOfPress = ['pointerup', 'pointercancel', 'contextmenu'];
-
-function releaseOf(signal: AbortSignal): Promise<unknown> {
-  return new Promise((resolve) => {
-    const release = () => {
-      for (const end of endsOfPress) window.removeEventListener(end, release);
-      setTimeout(resolve, clickTime);
-    };
-    for (const end of endsOfPress) window.addEventListener(end, release, { signal });
-  });
 }

@@ -4,7 +4,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { isCallthroughDestination } from './callthrough.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
-import { ServerCopy } from '../../../core/utils/waiting.ts';
+import { ServerCopy } from '../../../core/utils/server-copy.ts';
 import { checkHasResultMember } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';

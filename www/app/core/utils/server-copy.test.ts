@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Deferred } from '../deferred.ts';
-import { ServerCopy } from './waiting.ts';
+import { ServerCopy } from './server-copy.ts';
 
 test('an answer that a change may have overtaken is asked for anew, and the newest counts for all', async () => {
   const copy = new ServerCopy<string>();

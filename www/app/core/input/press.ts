@@ -1,0 +1,18 @@
+/** In ms: by then a finger that is up has clicked; and a press has ended, wherever that was. */
+const CLICK_TIME = 100;
+const LONGEST_PRESS = 5000;
+/** A native menu keeps the end of the press that has opened it to itself. */
+const ENDS = ['pointerup', 'pointercancel', 'contextmenu'];
+
+/** Called as a press begins. What changes before this settles would put something else below the finger. */
+export function endOfPress(signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const release = () => {
+      clearTimeout(longest);
+      for (const end of ENDS) window.removeEventListener(end, release, true);
+      setTimeout(resolve, CLICK_TIME);
+    };
+    const longest = setTimeout(release, LONGEST_PRESS);
+    for (const end of ENDS) window.addEventListener(end, release, { signal, capture: true });
+  });
+}
