@@ -79,6 +79,7 @@ export default defineConfig({
           // All their state is in a company and a browser of their own: a worker loads the servers' code once.
           isolate: false,
           include: ['test/**/*.test.ts'],
+          globalSetup: 'tools/fresh-build.ts',
         },
       },
     ],

@@ -1,0 +1,30 @@
+import { readdir, stat } from 'node:fs/promises';
+import { buildChatPage, buildPage, buildShell } from './build.ts';
+
+/** Journeys run the built app: where a source is newer than the build, it is built anew before the first of them. */
+export async function setup(): Promise<void> {
+  const built = await timeOf('dist/dev/chat.html');
+  if (built > (await newestSource())) return;
+  console.log('Building the app, as its sources have changed …');
+  await buildPage();
+  await Promise.all([buildShell(), buildChatPage()]);
+}
+
+/** Generated files follow from sources, and are written again by each run of the tests. */
+async function newestSource(): Promise<number> {
+  const folders = await Promise.all(
+    ['www', 'editor', 'dev/shell', 'dev/chat', 'dev/desktop'].map(async (folder) =>
+      (await readdir(folder, { recursive: true }))
+        .filter((file) => !/\.test\.ts$|\.g\.\w+$/.test(file))
+        .map((file) => `${folder}/${file}`),
+    ),
+  );
+  const times = await Promise.all(['package-lock.json', ...folders.flat()].map(timeOf));
+  return Math.max(...times);
+}
+
+const timeOf = (file: string) =>
+  stat(file).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );
