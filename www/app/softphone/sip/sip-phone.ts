@@ -1,7 +1,7 @@
 import JsSIP from 'jssip';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { RTCSessionEvent, UA } from 'jssip/lib/UA.js';
-import { callHeaders, commonHeaders, contactOf, oneLine } from './headers.ts';
+import { callHeaders, commonHeaders, contactOf, LateHeaders, oneLine } from './headers.ts';
 import { Microphone } from './microphone.ts';
 import { grantedTime, Registration } from './registration.ts';
 import { SteadySocket } from './steady-socket.ts';
@@ -23,7 +23,9 @@ export class SoftPhone {
   loggingSeverity: number = LoggingSeverities.INFO;
   private listeners: Partial<PhoneListeners> = {};
   private location: LocationData = { locationRefs: [], geolocationRouting: false };
-  private running: { agent: UA; line: Line; socket: SteadySocket; registration: Registration } | undefined;
+  private running:
+    | { agent: UA; line: Line; socket: SteadySocket; registration: Registration; lateHeaders: LateHeaders }
+    | undefined;
   private isStopped = false;
   private microphoneChange: Promise<unknown> = Promise.resolve();
 
@@ -74,7 +76,8 @@ export class SoftPhone {
     });
     const line = this.lineOf(config, () => agent.isConnected());
     this.follow(agent, line);
-    this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
+    const registration = this.keepRegistered(agent, socket, config);
+    this.running = { agent, line, socket, registration, lateHeaders: new LateHeaders(agent) };
     // The other side would ring on, or hear nothing for a while.
     addEventListener('pagehide', this.hangUpAll);
     setTimeout(() => this.isStopped || agent.start());
@@ -109,13 +112,18 @@ export class SoftPhone {
   /** Rejects when the call can't be placed, with `NoMicrophone` where that is why. */
   async makeCall(to: { remote: string; displayName: string }, options: CallOptions = {}): Promise<SipCall> {
     if (!this.running?.agent.isConnected() || this.isStopped) throw new Error('The phone has no connection');
-    const { agent, line } = this.running;
+    const { agent, line, lateHeaders } = this.running;
     const address = line.addressOf(to.remote);
-    const extraHeaders = callHeaders(line.config, this.location, options);
+    const headers = () => {
+      options.onSending?.();
+      return callHeaders(line.config, this.location, options);
+    };
     const call = new SipCall(line);
-    await call.dial(to.remote, to.displayName, (mediaStream) =>
-      agent.call(address, { mediaStream, extraHeaders }),
-    );
+    await call.dial(to.remote, to.displayName, (mediaStream) => {
+      const session = agent.call(address, { mediaStream });
+      lateHeaders.add(session, headers);
+      return session;
+    });
     return call;
   }
 

@@ -60,6 +60,8 @@ export interface LocationData {
 export interface CallOptions {
   locationEnabled?: boolean;
   isEmergency?: boolean;
+  /** The request is about to be written, with the location data of this moment. */
+  onSending?: () => void;
 }
 
 export type CallStateName =
