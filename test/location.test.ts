@@ -9,7 +9,7 @@ import { voiceArgs } from './voice.ts';
 const company = useCompany({ softphones: true, emergencyLocation: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
-const { inKey, listens, world, report, openApp, dial } = useWhereabouts(company);
+const { inKey, listens, world, report, openApp, dial, hangUp } = useWhereabouts(company);
 
 const office = 'Head office, Ground floor, 100 Market St, Springfield';
 const third = 'Third floor, Floor 3, 100 Market St, Springfield';
@@ -63,6 +63,53 @@ test('the location follows Ann through her day, and goes with her emergency call
   for (const secret of [world().secret, ...world().devices.keys()]) {
     expect(written.join() + stored).not.toContain(secret);
   }
+});
+
+test('an emergency call carries the place of the moment at which it leaves, however it is dialled', async () => {
+  const { actions, troubles, company: switchboard } = company.servers;
+  const page = await openApp(browser);
+  await inKey(page).toBe(office);
+  expect(await dial(page, '(9 1 1)')).toBe(office);
+
+  const lastCall = (count: number) =>
+    expect.poll(() => (report().calls.length < count ? 'on its way' : report().calls.at(-1)));
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+  await expect.poll(() => switchboard.calls.size).toBe(1);
+  actions.answer({ person: 'bob' });
+  await expect.poll(() => page.evaluate('PSP.isAnsweredCall()')).toBe(true);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('9.1.1', null, false)`);
+  await page.getByText('Start consultation for:').waitFor();
+  await press(page.getByText(/>> Bob Hale/));
+  await lastCall(2).toBe(office);
+  await hangUp(page);
+
+  // Dialled while the third floor is still being looked up, and sent when it is known.
+  const answerMicrophone = async () => page.evaluate('answerMicrophone()');
+  await page.evaluate(`{
+    const question = () => new Promise((resolve) => (window.answerMicrophone = resolve));
+    window.askForMicrophone = question;
+  }`);
+  const found = troubles.make({ at: 'redsky', hold: true });
+  actions.moveComputer({ to: 'third floor' });
+  await inKey(page).toBe('none');
+  await page.evaluate(`void PHONE_UI.makePhoneCall('112,', null, false)`);
+  await expect.poll(() => page.evaluate('typeof answerMicrophone')).toBe('function');
+  found();
+  await inKey(page).toBe(third);
+  await answerMicrophone();
+  await lastCall(3).toBe(third);
+  await notices(page).toContainEqual(expect.stringMatching(/^Emergency call.*Third floor/));
+  await hangUp(page);
+
+  // The computer leaves the third floor while the browser asks for the microphone.
+  await page.evaluate('answerMicrophone = undefined');
+  await page.evaluate(`void PHONE_UI.makePhoneCall('911;', null, false)`);
+  await expect.poll(() => page.evaluate('typeof answerMicrophone')).toBe('function');
+  actions.moveComputer({ to: 'hotel' });
+  await inKey(page).toBe('none');
+  await answerMicrophone();
+  await lastCall(4).toBe('no location');
+  await notices(page).toContainEqual(expect.stringMatching(/^Emergency call.*not set\.$/));
 });
 
 test('an update is offered, a stopped helper is noticed, and no location outlives a run or the service', async () => {

@@ -91,10 +91,14 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     await expect.poll(() => report().calls.length).toBe(before + 1);
     await expect.poll(() => company.servers.company.calls.size).toBe(1);
     await expect.poll(() => page.evaluate('CALLS.getPspCallCount()')).toBe(1);
+    await hangUp(page);
+    return report().calls.at(-1)!;
+  }
+
+  async function hangUp(page: Page): Promise<void> {
     await page.evaluate('Object.values(PSP.allCalls).forEach((call) => call.hangup())');
     await expect.poll(() => company.servers.company.calls.size).toBe(0);
     await expect.poll(() => page.evaluate('CALLS.getPspCallCount() + CALLS.getCtiCallCount()')).toBe(0);
-    return report().calls.at(-1)!;
   }
 
   const inKey = (page: Page) =>
@@ -114,6 +118,7 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     report,
     openApp,
     dial,
+    hangUp,
     world,
     configOf,
     meaning,

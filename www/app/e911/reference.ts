@@ -1,12 +1,12 @@
 import { LOG } from '../core/log.ts';
 import { LOCATION_KEY, TAG } from './constants.ts';
 
-/** Also kept here: the store may be full, or cleared by another window. */
+/** The store is for hosts only: it may be full, cleared, or written by another window. */
 let kept: string | undefined;
 
 /** What an emergency call carries. Empty while the location is unknown; none without the service. */
 export function locationReference(): string | undefined {
-  return kept ?? localStorage.getItem(LOCATION_KEY) ?? undefined;
+  return kept;
 }
 
 export function keepReference(reference: string | undefined): void {

@@ -30,7 +30,4 @@ export interface DialOptions {
   onCallMade?: () => void;
   enableHotkeys?: boolean;
   errorForTOMode?: boolean;
-  /** Of an emergency call: where the user is, and at which provider. */
-  geolocation?: string;
-  geolocationOrgId?: string;
 }

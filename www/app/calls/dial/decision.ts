@@ -14,13 +14,7 @@ import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts'
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
 import { getDialableForCall } from './device-choice.ts';
 import { splitDialString, type Callee } from './dialer.ts';
-import {
-  dialEmergencyNatively,
-  followEmergencyCall,
-  isEmergencyNumber,
-  isNativeEmergencyCall,
-  prepareEmergencyCall,
-} from './emergency.ts';
+import { dialEmergencyNatively, isEmergencyNumber, isNativeEmergencyCall } from './emergency.ts';
 import { makeCallWith } from './roads.ts';
 
 /** The same number again within this time is a double press. */
@@ -70,8 +64,9 @@ async function decide(dial: Dial, release: () => void): Promise<void> {
   LOG.i(TAG, `makePhoneCall(${dialStringForLog(number)}) prompt: ${dial.forcePrompt}, type: ${dial.type}`);
   placeWindow(options);
   if (isEmergencyNumber(number)) {
+    LOG.e(TAG, 'makePhoneCall() this is an emergency call!');
+    LOG.w(TAG, 'makePhoneCall() no native dialer available for the emergency call - executing it via SIP');
     release();
-    prepareEmergencyCall(options);
   }
 
   const allowed: AllowedCalls = {};
@@ -136,8 +131,7 @@ function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: Dial
 
 function place({ number, contact, type, options }: Dial, dialable: Dialable): Promise<void> {
   LOG.i(TAG, 'Initiated call');
-  const placed = makeCallWith(number, contact, dialable, type, options);
-  if (isEmergencyNumber(number)) followEmergencyCall(number, dialable);
+  const placed = makeCallWith(number, contact, dialable, type);
   options.onCallMade?.();
   return placed;
 }

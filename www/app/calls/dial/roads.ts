@@ -17,9 +17,9 @@ import { dialStringForLog } from '../model/log-form.ts';
 import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
-import { NO_ZAM, TAG, type Dialable, type DialOptions } from './constants.ts';
+import { NO_ZAM, TAG, type Dialable } from './constants.ts';
 import { cleanDialString, getDialParams, splitDialString, transformNumber, type Callee } from './dialer.ts';
-import { isEmergencyNumber } from './emergency.ts';
+import { followCallElsewhere, isEmergencyForDialler } from './emergency.ts';
 import { dialNative } from './native-phone.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
@@ -35,7 +35,6 @@ export async function makeCallWith(
   contact: Callee,
   dialable: Dialable,
   type?: number,
-  options?: DialOptions,
 ): Promise<void> {
   LOG.i(TAG, () => `makeCallWith(${dialStringForLog(number)}) ${LOG.stringifyRedacted(dialable)}`);
   const callsThrough = isCallthroughDestination(dialable);
@@ -45,12 +44,13 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
-  if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
-  if (isOwnSoftphone(dialable)) {
+  if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
     const transformed = await transformNumber(cleanDialString(number, true).replaceAll(';', ','));
-    return makePspCall(transformed, type, options);
+    return makePspCall(transformed, type);
   }
+  followCallElsewhere(number);
+  if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
   if (!MEET_MODEL.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
   if (callsThrough) return callThrough(number, contact, dialable);
   // The request has told the user of its failure.
@@ -67,7 +67,7 @@ function numberForDialler(dialString: string): string {
   const cleaned = dialString.replace(/[^\d+,#*;]/g, '');
   const [number] = splitDialString(cleaned);
   const office = textAt(`${OFFICE}.office_number`);
-  const isExtension = number.length <= Number(USER.account.extensionLength) && !isEmergencyNumber(number);
+  const isExtension = number.length <= Number(USER.account.extensionLength) && !isEmergencyForDialler(number);
   if (!isExtension || !office) return cleaned;
   const pauses = parseInt(textAt(`${OFFICE}.office_number_pause`), 10);
   return office + ','.repeat(pauses >= 0 ? pauses : USUAL_PAUSES) + cleaned;
@@ -78,11 +78,11 @@ function isOwnSoftphone(dialable: Dialable): boolean {
   return [dialable.number, dialable.sipUserName].some((name) => name && PSP.isCalledDNMatchesPSP(name));
 }
 
-export function makePspCall(dialString: string, type?: number, options?: DialOptions): void {
+export function makePspCall(dialString: string, type?: number): void {
   LOG.i(TAG, `makePspCall(${dialStringForLog(dialString)}, ${type})`);
   // Digits of an earlier dial that never became a call aren't meant for this one.
   if (DTMF_SEQUENCE_PLAYER.getDtmfSequence()) DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
-  if (PSP.supported()) PSP.makeCall(dialString, type, options);
+  if (PSP.supported()) PSP.makeCall(dialString, type);
   const [number, digits] = splitDialString(dialString);
   if (digits && (build.win10 || PSP.isUsingWebPSP())) DTMF_SEQUENCE_PLAYER.setDtmfSequence(digits, number);
 }

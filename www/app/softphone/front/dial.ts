@@ -15,7 +15,7 @@ import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { WEB_RTC } from '../web/credentials.ts';
 import type { PSPCall } from './call-record.ts';
 import { cleanDialString } from './dial-string.ts';
-import { engine, type DialOptions } from './engine.ts';
+import { engine } from './engine.ts';
 import { blockMeetingVoice, isMeetingVoiceActive } from './meeting.ts';
 import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported, front } from './state.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
@@ -32,7 +32,7 @@ let dialTimer: ReturnType<typeof setTimeout> | undefined;
 let callbackTimer: ReturnType<typeof setTimeout> | undefined;
 let dismissDialing: (() => void) | undefined;
 
-export function makeCall(text: string, mode?: number | null, options: DialOptions = {}): void {
+export function makeCall(text: string, mode?: number | null): void {
   kivo.logCheckpoint(alt.checkpoint.PSPMakeCall);
   const { S } = Locale;
   if (PHONE.phoneIsInUse()) return tellFailure(S.PSPNotAvailableDuringNativeCall);
@@ -50,7 +50,7 @@ export function makeCall(text: string, mode?: number | null, options: DialOption
   dialTimer = setTimeout(onStackSilent, DIAL_TIME);
   const isChosen = isMeeting && (mode === PSP_VIDEO || mode === PSP_AUDIO);
   const video = (isChosen ? mode : settings.defaultCallingMode) === PSP_VIDEO && isVideoSupported();
-  stack.makeCall(number, video, isMeeting, options);
+  stack.makeCall(number, video, isMeeting);
 }
 
 /** The stack has spoken. */

@@ -2,12 +2,6 @@ import * as webCalls from '../web/control.ts';
 import * as webLine from '../web/front.ts';
 import { isUsingWebPSP } from './state.ts';
 
-/** An emergency call tells where the user is. */
-export interface DialOptions {
-  geolocation?: string;
-  geolocationOrgId?: string;
-}
-
 /**
  * What carries the calls: the web softphone, or the host's stack. It names calls by their local id and reports
  * through `setStackState`, the call records and `finishCall`. An engine lacks what its platform doesn't offer.
@@ -23,7 +17,7 @@ export interface Engine {
   applyConfiguration?(): void;
   sendLocation(location: string, organisation: string): void;
 
-  makeCall(number: string, video: boolean, isMeeting: boolean, options: DialOptions): void;
+  makeCall(number: string, video: boolean, isMeeting: boolean): void;
   answerCall(id: number, video: boolean): void;
   /** False when the call is not known. */
   hangupCall(id: number): boolean;

@@ -1,8 +1,9 @@
+import { emergencyCallTo } from '../../calls/dial/emergency.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { constants as PSP } from '../constants.ts';
-import type { DialOptions } from '../front/engine.ts';
+import { cleanDialString } from '../front/dial-string.ts';
 import { isActiveCall } from '../front/state.ts';
 import { returnToFirstCall } from './call-pairs.ts';
 import { PSPCALL, type StackCall } from './call.ts';
@@ -101,13 +102,8 @@ export abstract class CallHandler {
   }
 
   /** What follows a comma are digits, which go out when the call is answered. */
-  makeCall(
-    dialString: string,
-    video: boolean,
-    muteDuringDialIn: boolean,
-    options: DialOptions = {},
-  ): StackCall {
-    const number = dialString.split(',')[0]!;
+  makeCall(dialString: string, video: boolean, muteDuringDialIn: boolean): StackCall {
+    const number = cleanDialString(dialString.split(',')[0]);
     const connecting = this.mConnectingCalls.get(number);
     if (connecting) {
       const why = 'a call with the same number is currently already in connecting state!';
@@ -119,11 +115,12 @@ export abstract class CallHandler {
     this.mConnectingCalls.set(number, call);
     this.mParent.callCreated(call);
     const { AUDIO, VIDEO } = PSP_IDS.MediaTypes;
+    const whereabouts = emergencyCallTo(number)?.();
     call.sendToPsp(PSP_IDS.Messages.Call, {
       CallNumber: number,
       CallAllowedMedia: (video ? [AUDIO, VIDEO] : [AUDIO]).join(),
-      CallGeolocation: options.geolocation || undefined,
-      CallGeolocationOrgId: options.geolocationOrgId || undefined,
+      CallGeolocation: whereabouts?.geolocation,
+      CallGeolocationOrgId: whereabouts?.geolocationOrgId || undefined,
     });
     return call;
   }

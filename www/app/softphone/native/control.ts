@@ -19,8 +19,8 @@ export function controlOf(stack: PspStack) {
   }
 
   return {
-    makeCall(number, video, isMeeting, options) {
-      if (stack.mSlot) stack.mSlot.makeCall(number, video, isMeeting, options);
+    makeCall(number, video, isMeeting) {
+      if (stack.mSlot) stack.mSlot.makeCall(number, video, isMeeting);
       else LOG.d('phone', '+++ NO SLOT available!');
     },
     answerCall: (id, video) => withCall(id, (call, line) => line.answerCall(call, video)),

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { typedNumbers } from '../../calls/dial/typed-numbers.fixture.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { PspCallback } from './message.ts';
 
@@ -12,11 +13,17 @@ async function open() {
   const { PSP_HANDLER: stack } = await import('./handler.ts');
   const { PSP_PLUGIN } = await import('./plugin.ts');
   const sent: (number | string)[] = [];
+  /** The places that the calls have told of, by the number called. */
+  const places: [number: string, place?: string][] = [];
   const notices: number[] = [];
   vi.stubGlobal('pspPlugin', {
     startEngine: () => sent.push('start'),
     stopEngine: () => sent.push('stop'),
-    sendMessage: (text: string) => sent.push(JSON.parse(text).messageId),
+    sendMessage(text: string) {
+      const { messageId, properties } = JSON.parse(text);
+      sent.push(messageId);
+      if (messageId === 3000) places.push([properties[2], properties[57]]);
+    },
     setEarlyHoldOnGsm() {},
   });
   const hear = ({ code, msg }: PspCallback) => code === 2 && notices.push(msg.notifyCode);
@@ -48,6 +55,7 @@ async function open() {
     PSP,
     stack,
     sent,
+    places,
     notices,
     say,
     event,
@@ -198,6 +206,29 @@ test.each(traces)('%s', (_name, play, sent) => {
   expect(wire.sent).toEqual(sent);
 });
 
+test('a call for help tells where the user is when its message leaves, and no other call does', async () => {
+  const { keepReference } = await import('../../e911/reference.ts');
+  const { cleanDialString } = await import('../front/dial-string.ts');
+  const id = wire.talk();
+  keepReference('held:1');
+  for (const [typed, isEmergency] of typedNumbers) {
+    wire.stack.makeCall(cleanDialString(typed), false, false);
+    const place = isEmergency ? 'held:1' : undefined;
+    expect([typed, wire.places.pop()]).toEqual([typed, [expect.stringMatching(/^\+?\d+$/), place]]);
+    wire.stack.mSlot!.mConnectingCalls.clear();
+  }
+
+  wire.stack.conferenceCall(id, '911');
+  keepReference('held:2');
+  wire.event(3006, { 4: 'a', 18: '1' });
+  keepReference('');
+  wire.stack.makeCall('112', false, false);
+  expect(wire.places).toEqual([
+    ['911', 'held:2'],
+    ['112', undefined],
+  ]);
+});
+
 test('an ended call stays ended, and leaves nothing', () => {
   const id = wire.talk();
   wire.stack.hangupCall(id);
@@ -229,7 +260,7 @@ test('the log has neither digits, unpublished numbers nor configurations', async
   wire.device.settings.logLevel = 31;
   setUnpublished('5550199', true);
   wire.register();
-  for (let dials = 0; dials < 2; dials++) wire.stack.makeCall('2003,739182#', false, false, {});
+  for (let dials = 0; dials < 2; dials++) wire.stack.makeCall('2003,739182#', false, false);
   wire.event(3003, { 4: 'a', 2: '2003' });
   wire.event(3016, { 4: 'a', 12: 'false', 20: ',739', 37: '182#' });
   wire.event(3000, { 4: 'b', 2: '5550199@pbx', 28: '5550199' });

@@ -17,7 +17,9 @@ export function commonHeaders({ staticExtensionHeaders }: PhoneConfig): string[]
 /** Only an emergency call tells where the user is. */
 export function callHeaders(config: PhoneConfig, location: LocationData, options: CallOptions): string[] {
   if (!options.isEmergency) return [];
-  const headers = config.staticExtensionHeaders.filter(({ types }) => types === 'CallEmergency');
+  const headers = config.staticExtensionHeaders.filter(
+    ({ types, value }) => types === 'CallEmergency' && value,
+  );
   const references = options.locationEnabled ? location.locationRefs : [];
   if (references.length) {
     headers.push({ name: 'Geolocation', value: references.map(bracketed).join(', ') });

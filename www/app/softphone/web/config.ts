@@ -82,13 +82,18 @@ function conferenceMode(): ConferenceMode | undefined {
 
 function clientHeaders(clientid: string, setside: string, mac: string): ExtensionHeader[] {
   const { BF: browser = '', ver: version = '' } = kivo.platformData ?? {};
-  const { heldOrdId } = USER.account;
-  const emergency = { name: 'E911-Organization-ID', types: ExtHeaderMessageTypes.CallEmergency };
   return [
     { name: 'X-WebRTC-Client-Id', value: pairs({ clientid, browser, version, setside }) },
     { name: 'X-WebRTC-Supported', value: 'keepalive' },
     { name: 'X-Kolbrek-Id', value: pairs({ type: '33', model: '01', mac }) },
-    ...(heldOrdId ? [{ ...emergency, value: heldOrdId }] : []),
+    {
+      name: 'E911-Organization-ID',
+      types: ExtHeaderMessageTypes.CallEmergency,
+      // The administrator may change it while the phone runs.
+      get value() {
+        return USER.account.heldOrdId ?? '';
+      },
+    },
   ];
 }
 

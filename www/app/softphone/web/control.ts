@@ -4,36 +4,37 @@ import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { holdRequests, holdStates, messages } from '../constants.ts';
 import { giveUpConsultation, hasCalls } from '../front/call-end.ts';
 import { cancelDialTimeout, endDialing, tellFailure } from '../front/dial.ts';
-import type { DialOptions } from '../front/engine.ts';
+import { cleanDialString } from '../front/dial-string.ts';
 import { blockMeetingVoice } from '../front/meeting.ts';
 import { broadcast, front, media, type CallRefusal } from '../front/state.ts';
 import { NoMicrophone } from '../sip/microphone.ts';
 import type { SipCall } from '../sip/sip-call.ts';
+import type { CallOptions } from '../sip/types.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
+import { sendLocation } from './front.ts';
 import { web } from './state.ts';
 import { dialStringForLog } from '../../calls/model/log-form.ts';
 import { splitDialString } from '../../calls/dial/dialer.ts';
+import { emergencyCallTo } from '../../calls/dial/emergency.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 
 // What the call records ask of the web softphone.
 
 const callOf = (id: number): SipCall | undefined => web.phone?.getCall(id);
 
-export function makeCall(number: string, _video: boolean, _isMeeting: boolean, options: DialOptions): void {
+export function makeCall(number: string): void {
   cancelDialTimeout();
-  void place(number, options);
+  void place(number);
 }
 
 /** What follows a comma are keys, which go out when the call is answered. */
-async function place(dialString: string, { geolocation }: DialOptions = {}): Promise<SipCall | undefined> {
-  const remote = dialString.split(',')[0]!;
+async function place(dialString: string): Promise<SipCall | undefined> {
+  const remote = cleanDialString(dialString.split(',')[0]);
   const contact = PHONE_CACHE.getContact(remote);
   const displayName = [contact?.firstName, contact?.lastName].filter(Boolean).join(' ');
   try {
     if (!web.phone) throw new Error('The softphone is off');
-    if (geolocation) web.phone.setLocationData({ locationRefs: [geolocation], geolocationRouting: true });
-    const options = geolocation ? { locationEnabled: true, isEmergency: true } : {};
-    return await web.phone.makeCall({ remote, displayName }, options);
+    return await web.phone.makeCall({ remote, displayName }, optionsFor(remote));
   } catch (error) {
     LOG.e('WebPSP', `Failed to make a call to ${dialStringForLog(remote)}: ${error}`);
     endDialing();
@@ -42,6 +43,13 @@ async function place(dialString: string, { geolocation }: DialOptions = {}): Pro
     tellWhy(error);
     return undefined;
   }
+}
+
+function optionsFor(number: string): CallOptions {
+  const whereabouts = emergencyCallTo(number);
+  if (!whereabouts) return {};
+  const onSending = () => sendLocation(whereabouts().geolocation);
+  return { locationEnabled: true, isEmergency: true, onSending };
 }
 
 function tellWhy(error: unknown): void {

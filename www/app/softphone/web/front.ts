@@ -49,7 +49,7 @@ export function rebuildConfiguration(): void {
   web.config = getPsp3Config();
 }
 
-export function sendLocation(location: string): void {
+export function sendLocation(location?: string): void {
   web.phone?.setLocationData({
     locationRefs: location ? [location] : [],
     geolocationRouting: Boolean(location),

@@ -7,6 +7,7 @@ import { slots } from '../../../core/slots.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import type { Callee } from '../../dial/dialer.ts';
+import { dialEmergencyNatively, followCallElsewhere, isNativeEmergencyCall } from '../../dial/emergency.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
 import { CALLS } from '../../index.ts';
 import { CALL_ACTION } from '../../model/constants.ts';
@@ -64,6 +65,12 @@ export function doConsultation(
     doSetPendingFeature(call, PENDING_FEATURE.CONSULT, type ?? CONSULT_TYPE.TRANSFER);
     return true;
   }
+  // Whichever call waits for a number: help has no part in it.
+  if (isNativeEmergencyCall(number)) {
+    releasePendingCall();
+    dialEmergencyNatively(number);
+    return true;
+  }
   if (!CALLS.isConsultAllowed(call)) {
     if (!CALLS.isBlindTransferAllowed(call, null, true)) return refuse('doConsultation', 'not allowed now');
     LOG.i(TAG, 'doConsultation() the call can only be transferred blindly');
@@ -85,6 +92,7 @@ export function doConsultation(
     softphone.conference(number, settings.defaultCallingMode === PHONE_UI.PSP_VIDEO);
   } else {
     unattended(CALLS.startCtiConsultationCall(session, call, number, contact, consultType));
+    followCallElsewhere(number);
   }
   return true;
 }
