@@ -223,3 +223,17 @@ test('an open card follows the directory', async () => {
   await page.evaluate('CONTACTS.startSync()');
   await title('Carla Moss').waitFor();
 });
+
+test('an open menu calls the person for whom it was opened, also when the directory moves their row', async () => {
+  await openContacts(1280);
+  const { actions, company: office } = company.servers;
+  actions.changePerson({ person: 'bob', now: { statusId: 1 } });
+  await page.evaluate('PHONE.setCallUsing(501, false, true)');
+  await row('Bob Hale').click({ button: 'right' });
+  const before = await row('Bob Hale').getAttribute('id');
+  actions.changePerson({ person: 'carla', record: { firstName: 'Aaron' } });
+  await page.evaluate('CONTACTS.startSync()');
+  await expect.poll(() => row('Bob Hale').getAttribute('id')).not.toBe(before);
+  await page.getByRole('menuitem', { name: 'Call 2002' }).click();
+  await expect.poll(() => office.names.get('bob')!.now.phone).toBe('ringing');
+});

@@ -181,6 +181,16 @@ export class BaseContentInterface {
   imageWithBackgroundColor(): Maybe { return null; }
 }
 
+/** The item as it is now. A menu that opens for it stays about it, whatever its row shows by the time of a press. */
+export function asOfNow<Content extends BaseContentInterface>(content: Content): Content {
+  return Object.assign(Object.create(Object.getPrototypeOf(content)), content);
+}
+
+/** Of whom the item is about, if that is one person. */
+export function personIdOf({ contact }: BaseContentInterface): string | undefined {
+  return typeof contact === 'object' ? contact?.id : undefined;
+}
+
 /** What only some contents are asked. */
 export interface FurtherQuestions {
   /** The kind of item, as usage metrics call it. */

@@ -5,7 +5,7 @@ const LONGEST_PRESS = 5000;
 const ENDS = ['pointerup', 'pointercancel', 'contextmenu'];
 
 /** Called as a press begins. What changes before this settles would put something else below the finger. */
-export function endOfPress(signal: AbortSignal): Promise<void> {
+export function endOfPress(signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     const release = () => {
       clearTimeout(longest);

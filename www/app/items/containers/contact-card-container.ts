@@ -8,7 +8,7 @@ import { appendEmoticonText } from '../../core/text/chat-text.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { isAdhocConfEnabled, isMeetingAppActivated, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
-import { answers, type BaseContentInterface } from '../base.ts';
+import { answers, asOfNow, type BaseContentInterface } from '../base.ts';
 import { imageBlock } from '../person/image-block.ts';
 import { offersChat } from '../person/quick-launch.ts';
 import type { PresenceEvent, QuickLaunchOption } from '../records.ts';
@@ -96,10 +96,11 @@ export class ContactCardContainer<Content extends BaseContentInterface = BaseCon
   private openContextMenu(event: MouseEvent): void {
     event.preventDefault();
     event.stopPropagation();
+    const content = asOfNow(this.content);
     this.contextMenu ??= new CustomContextMenu();
     this.contextMenu.setUpContextMenu(
-      this.content.getCommunicationActionFunctions() ?? [],
-      this.content.getContextualActionFunctions() ?? [],
+      content.getCommunicationActionFunctions() ?? [],
+      content.getContextualActionFunctions() ?? [],
     );
     this.contextMenu.show(event);
   }

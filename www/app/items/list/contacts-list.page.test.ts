@@ -209,3 +209,26 @@ test('letters stand beside a list that is longer than the window, and lead to th
   expect(letters.textContent).toBe('#ABCDEFGHIJKLMNOPQRSTUVWXYZ');
   expect(letters.children).toHaveLength(9);
 });
+
+test('what was opened for somebody stays theirs when the directory puts another person into the row', async () => {
+  const mailed = vi.fn();
+  Object.assign(kivo, { sendEmail: mailed });
+  const mailbox = (id: string) => ({ _searchList: [[`${id}@uc.test`, '', 'email', '', true]] as never });
+  const [abel, bob] = [makePerson('abel', 'Abel', mailbox('abel')), makePerson('bob', 'Bob', mailbox('bob'))];
+  const list = show([bob]);
+  await userEvent.click(rowOf('Bob')!, { button: 'right' });
+  list.setContacts([abel, bob]);
+  await userEvent.click(document.querySelector('[aria-label^=Email]')!);
+  await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('bob@uc.test'));
+});
+
+test('a list that changes during a press still gives whom the press began on', async () => {
+  const [abel, bob] = [makePerson('abel', 'Abel'), makePerson('bob', 'Bob')];
+  const list = show([bob]);
+  const chosen = vi.fn();
+  list.selectHandler = (row) => chosen(textOf(row?.el));
+  frame.addEventListener('pointerdown', () => list.setContacts([abel, bob]), { once: true });
+  await userEvent.click(rowOf('Bob')!);
+  expect(chosen).toHaveBeenCalledExactlyOnceWith('Bob');
+  await vi.waitFor(() => expect(seen().map(textOf)).toEqual(['Abel', 'Bob']));
+});

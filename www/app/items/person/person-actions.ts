@@ -45,7 +45,7 @@ export async function findChatRow({ login }: Person, info: SelectInfo): Promise<
   };
 }
 
-/** Found by a search on the page of contacts, somebody has a row there as well. */
+/** On the page of contacts, somebody whom a search has found, or who has moved in the list, has another row. */
 export async function openContact(
   self: ContactRelatedContent,
   info: SelectInfo = {},
@@ -53,7 +53,8 @@ export async function openContact(
 ): Promise<void> {
   info.flushSubPageStack = false;
   const contact = self.refreshContact();
-  if (search && kivo.app.pages.currentPage === 'contacts') {
+  const hasOtherRow = search || info.origin?.el === null;
+  if (hasOtherRow && kivo.app.pages.currentPage === 'contacts') {
     info.origin = { el: await findElement({ type: 'contact', contact }) };
   }
   showContact(contact, self.call, info);

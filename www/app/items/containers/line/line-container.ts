@@ -10,7 +10,7 @@ import type { PresenceRecord } from '../../../presence/record.ts';
 import type { CustomContextMenu } from '../../../widgets/menus/context-menu.ts';
 import { imageBlock } from '../../person/image-block.ts';
 import type { SwipeGesture } from '../../../widgets/swiping/swipe-gesture.ts';
-import { answers, type BaseContentInterface } from '../../base.ts';
+import { answers, personIdOf, type BaseContentInterface } from '../../base.ts';
 import type { ItemOptions, Person, PresenceEvent, SelectInfo } from '../../records.ts';
 import { showInitials, showPicture } from '../picture.ts';
 import { ConferenceParticipants } from './conference.ts';
@@ -43,6 +43,8 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   /** In place of the right-hand side. */
   readonly buttons = new LineButtons(this);
   private participants: ConferenceParticipants | undefined;
+  /** Whom the row was about when it was last drawn. */
+  private owner: string | undefined;
   /** From the content, to be taken off again. */
   private classes = '';
   private status = '';
@@ -102,7 +104,6 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
 
   /** The same without a photo: lists that move ask for those once they have come to rest. */
   showContact(contact: Person | null): void {
-    if (contact !== this.contentObject.contact) this.quicklaunch?.close();
     this.contentObject.setContact(contact);
     this.status = this.contentObject.getFirstLineSecondaryContent() ?? '';
     this.updateInformationStyling();
@@ -112,6 +113,9 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
 
   /** Draws the row as its content describes it now. Classes from elsewhere stay on it. */
   updateInformationStyling(): void {
+    const owner = personIdOf(this.contentObject);
+    if (owner !== this.owner) this.quicklaunch?.close();
+    this.owner = owner;
     const classes = this.contentObject.getContainerClasses() ?? '';
     if (classes !== this.classes) {
       removeClass(this.cont, this.classes);

@@ -6,12 +6,13 @@ import { copyText, getSelectionText } from '../../../core/utils/page.ts';
 import { CustomContextMenuOptions } from '../../../widgets/menus/context-menu-options.ts';
 import { CustomContextMenu, type ContextAction } from '../../../widgets/menus/context-menu.ts';
 import { SwipeGesture } from '../../../widgets/swiping/swipe-gesture.ts';
-import { answers } from '../../base.ts';
+import { answers, asOfNow, personIdOf } from '../../base.ts';
+import type { SelectInfo } from '../../records.ts';
 import type { LineContainer } from './line-container.ts';
 import { QuickLaunch, type QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import { SHORTCUTS } from '../../../shortcuts/index.ts';
 
-/** The row's menus. All of them ask the content when they open: by then the row may be somebody else's. */
+/** The row's menus. What they offer belongs to whom the row shows as they open. */
 export function installMenus(row: LineContainer): void {
   if (IS_DESKTOP_CLIENT) {
     handleEvent(row.cont, 'contextmenu', (event) => openContextMenu(row, event));
@@ -27,7 +28,9 @@ export function installMenus(row: LineContainer): void {
 function openContextMenu(row: LineContainer, event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
-  const { contentObject: content, origin, options } = row;
+  const { options } = row;
+  const content = asOfNow(row.contentObject);
+  const origin = originFor(row);
   if (!content.supportsContextMenu()) return;
   const communication = content.getCommunicationActionFunctions({ origin }, options.search);
   const contextual = content.getContextualActionFunctions({ origin, disabled: isFixed(row) }, options.search);
@@ -41,9 +44,20 @@ function openContextMenu(row: LineContainer, event: MouseEvent): void {
   row.contextMenu.show(event);
 }
 
+/** Where the pages come from that the menus open: the row, unless it has become somebody else's meanwhile. */
+function originFor(row: LineContainer): SelectInfo['origin'] {
+  const owner = personIdOf(row.contentObject);
+  return {
+    get el() {
+      return personIdOf(row.contentObject) === owner ? row.cont : null;
+    },
+  };
+}
+
 /** The user may not change the item itself, or its shortcut. */
-function isFixed({ contentObject: { item, contact } }: LineContainer): boolean {
-  const id = typeof contact === 'object' ? contact?.id : undefined;
+function isFixed({ contentObject }: LineContainer): boolean {
+  const { item } = contentObject;
+  const id = personIdOf(contentObject);
   const shortcut = id ? SHORTCUTS.checkForShortcut(id, SHORTCUTS.CONTACT) : undefined;
   const isLocked = item !== undefined && 'isEditable' in item && item.isEditable === false;
   return isLocked || shortcut?.editable === false;
@@ -73,9 +87,8 @@ function installSwipe(row: LineContainer): void {
 /** The round buttons over the row, for as long as the pointer is there or until one is pressed. */
 function openQuickLaunch(row: LineContainer): void {
   if (row.quicklaunch || row.inEditMode || !row.buttons.isEmpty) return;
-  const { contentObject: content, origin, options } = row;
-  const buttons = content
-    .getQuicklaunchMenuOptions({ origin }, options.search)
+  const buttons = asOfNow(row.contentObject)
+    .getQuicklaunchMenuOptions({ origin: originFor(row) }, row.options.search)
     ?.filter((option) => option !== null);
   if (!buttons?.length) return;
   if (row.swipeGesture) row.swipeGesture.quicklaunchShowing = true;
