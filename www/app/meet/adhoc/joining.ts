@@ -8,7 +8,7 @@ import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';
-import { adhocState as state, knownMeet, meetState } from '../meets/state.ts';
+import { adhocState as state, isAwaited, knownMeet, meetState } from '../meets/state.ts';
 import { holdOffScreenSaver, storeActive } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { failing } from './errors.ts';
@@ -94,6 +94,7 @@ export async function onMeetInviteReceived(notice: {
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);
   createNotificationDialog({
+    isDue: () => isAwaited(state, meet.meetId),
     title: meet.meetName,
     text: format(Locale.S.AdhocMeetInviteNotif, inviterName),
     imgSrc: 'meeting',

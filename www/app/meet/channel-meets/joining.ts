@@ -20,7 +20,7 @@ import {
   type MeetId,
   type MeetRecord,
 } from '../meets/record.ts';
-import { knownMeet, meetState as state } from '../meets/state.ts';
+import { isAwaited, knownMeet, meetState as state } from '../meets/state.ts';
 import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
@@ -136,6 +136,7 @@ export async function onMeetInviteReceived(record: unknown): Promise<void> {
   announce({ type: kinds.MEET_INVITE, meet });
   NOTIFICATIONS.notifyMeetStarted(meet);
   createNotificationDialog({
+    isDue: () => isAwaited(state, meetId),
     title: channelName,
     text: format(DavavaMeetInviteNotif, channelName),
     imgSrc: LOGO,

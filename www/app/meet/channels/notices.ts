@@ -9,19 +9,34 @@ import { CHANNEL_MEMBER, LOGO } from './constants.ts';
 import { parseLastFeed } from './feed-text.ts';
 import { getChannelForID } from './lists.ts';
 import { isChannelOpen, startChannel } from './open.ts';
-import { withBinder, type ChannelRecord } from './record.ts';
+import { isInvitation, withBinder, type ChannelRecord } from './record.ts';
 
 export function showNotice(kind: 'invitation' | 'activity', channel: ChannelRecord): void {
   const { binder } = channel;
   if (kind === 'invitation') NOTIFICATIONS.notifyChannelInvite(channel);
-  if (isChannelOpen(binder.id)) return;
+  const isDue = () => isNews(kind, getChannelForID(binder.id));
+  if (!isDue()) return;
   const { DavavaYouHaveBeenInvited, Accept, Open } = Locale.S;
   const offer =
     kind === 'invitation'
       ? { text: DavavaYouHaveBeenInvited, goText: Accept, callback: () => join(channel) }
       : { text: parseLastFeed(channel) ?? '', goText: Open, callback: () => openListed(binder.id) };
   if (!offer.text) return LOG.e('Davava', `No text for the activity ${binder.last_feed?.verb}`);
-  createNotificationDialog({ ...offer, title: binder.name, imgSrc: LOGO, dismissButton: true });
+  createNotificationDialog({
+    ...offer,
+    kind: kind === 'invitation' ? kind : 'news',
+    about: binder.id,
+    isDue,
+    title: binder.name,
+    imgSrc: LOGO,
+    dismissButton: true,
+  });
+}
+
+/** Not once the user has answered, or read it, or has it on the screen. */
+function isNews(kind: 'invitation' | 'activity', channel: ChannelRecord | null): boolean {
+  if (!channel || isChannelOpen(channel.binder.id)) return false;
+  return kind === 'invitation' ? isInvitation(channel) : channel.binder.unread_feeds > 0;
 }
 
 /** The service has refused what the user asked for, or hasn't answered. */

@@ -30,6 +30,11 @@ export const meetState = {
 
 export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
 
+/** Somebody who is invited hasn't come yet, and still can. */
+export function isAwaited({ meets, active, joining }: MeetBook, meetId: string): boolean {
+  return meets.has(meetId) && active?.meetId !== meetId && joining?.meetId !== meetId;
+}
+
 export function knownMeet(book: MeetBook, meetId: MeetId): MeetRecord {
   const meet = book.meets.get(String(meetId));
   if (!meet) throw new Error('No meet with this ID found');

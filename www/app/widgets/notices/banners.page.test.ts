@@ -4,7 +4,12 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
 import { Locale } from '../../core/locale.ts';
-import { createNotificationDialog, createPickupCallNotifiDialog, NotificationDialog } from './banners.ts';
+import {
+  createNotificationDialog,
+  createPickupCallNotifiDialog,
+  NotificationDialog,
+  type BannerOptions,
+} from './banners.ts';
 import { dialogBase } from '../dialogs/dialog-base.ts';
 
 const shown = () =>
@@ -41,6 +46,36 @@ test('an offer stays until it ends; dismissed twice, it goes once', () => {
   offer.dismiss();
   vi.advanceTimersByTime(1);
   expect(shown()).toEqual(['next']);
+});
+
+const news = (title: string, more: BannerOptions = {}) =>
+  createNotificationDialog({ kind: 'news', title, about: title, ...more });
+
+test('what rings takes the place of what shows, invitations come before news, and of each subject the newest', () => {
+  for (const title of ['Sales', 'Launch', 'Lunch']) news(title);
+  createNotificationDialog({ title: 'Invitation' });
+  news('More of Launch', { about: 'Launch' });
+  vi.advanceTimersByTime(5000);
+  expect(shown()).toEqual(['Sales']);
+  const offer = createPickupCallNotifiDialog({ title: 'Pick up' })!;
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual(['Pick up']);
+  offer.dismiss();
+  const seen = Array.from({ length: 5 }, () => {
+    vi.advanceTimersByTime(2);
+    const [title] = shown();
+    vi.advanceTimersByTime(10_000);
+    return title;
+  });
+  expect(seen).toEqual(['Invitation', 'Sales', 'More of Launch', 'Lunch', undefined]);
+});
+
+test('a banner whose reason is gone by its turn stays away', () => {
+  const unread = new Set(['Sales', 'Launch', 'Lunch']);
+  for (const title of unread) news(title, { isDue: () => unread.has(title) });
+  unread.delete('Launch');
+  vi.advanceTimersByTime(10_002);
+  expect(shown()).toEqual(['Lunch']);
 });
 
 test('nothing comes to who does not want to be disturbed', () => {

@@ -7,7 +7,16 @@ import { LOG } from '../../core/log.ts';
 import { iconElement, type Icon } from '../icon.ts';
 import { removeFromTop, showOnTop } from '../layers.ts';
 
+/** What rings can't wait, and takes the place of what shows. Who is invited comes before what is only news. */
+const order = ['ringing', 'invitation', 'news'] as const;
+
 export interface BannerOptions {
+  /** Without it, an invitation. */
+  kind?: (typeof order)[number];
+  /** Of several that wait for one subject, the newest shows. */
+  about?: string;
+  /** Asked again just before it shows: by then its reason may be gone. */
+  isDue?(): boolean;
   title?: string;
   text?: string;
   imgSrc?: Icon;
@@ -26,18 +35,27 @@ const VISIBLE_LINES = 2;
 const STEP_MS = 900;
 const REWIND_MS = 2000;
 
-/** One banner at a time; the first is shown or next. */
+/** The banner that shows, and those that wait for their turn. */
 let queue: readonly NotificationDialog[] = [];
 
+const rankOf = ({ options: { kind = 'invitation' } }: NotificationDialog) => order.indexOf(kind);
+
 function showNext(): void {
-  const [first] = queue;
-  if (first && !first.displayed) first.show(DISPLAY_MS);
+  const shown = queue.find(({ displayed }) => displayed);
+  const [next] = queue.filter((banner) => banner !== shown).sort((a, b) => rankOf(a) - rankOf(b));
+  if (!next || (shown && (next.options.kind !== 'ringing' || shown.options.kind === 'ringing'))) return;
+  if (facts.isDND() || next.options.isDue?.() === false) return next.dismiss();
+  shown?.hide();
+  next.show(DISPLAY_MS);
 }
 
 function enqueue<Banner extends NotificationDialog>(make: () => Banner): Banner | undefined {
   if (facts.isDND()) return undefined;
   const banner = make();
-  queue = [...queue, banner];
+  const { about } = banner.options;
+  const older = queue.findIndex((each) => about && each.options.about === about && !each.displayed);
+  // It keeps the older one's turn, or a busy subject would never have one.
+  queue = older < 0 ? [...queue, banner] : queue.with(older, banner);
   showNext();
   return banner;
 }
@@ -57,6 +75,7 @@ export function createPickupCallNotifiDialog(
 /** Slides in at the top of the window: an invitation, a colleague's call to pick up. */
 export class NotificationDialog {
   protected logName = 'notificationDialog';
+  readonly options: BannerOptions;
   readonly background = createDiv(null, 'notif-dialog touch-scrolling');
   readonly outer = createDiv(this.background, 'notif-dlg');
   readonly title: string;
@@ -66,10 +85,11 @@ export class NotificationDialog {
   displayed = false;
 
   private isOver = false;
-  private readonly timers: ReturnType<typeof setTimeout>[] = [];
+  private timers: ReturnType<typeof setTimeout>[] = [];
 
   constructor(options: BannerOptions) {
     const { title = '', text, imgSrc, goText, dismissButton } = options;
+    this.options = options;
     this.title = title;
     this.outer.role = 'alert';
     if (imgSrc) createDiv(this.outer, 'notif-img').append(iconElement(imgSrc));
@@ -89,7 +109,8 @@ export class NotificationDialog {
   private addButton(parent: Node | null, kind: string, label: string, press: () => void): HTMLButtonElement {
     const button = ce('button', `notif-button notif-${kind}-button width-constrained-1-h`, label, parent);
     button.type = 'button';
-    handleClick(button, press);
+    // While it slides in, a press is meant for what lay there.
+    handleClick(button, () => this.background.getAnimations().length > 0 || press());
     return button;
   }
 
@@ -111,7 +132,9 @@ export class NotificationDialog {
   /** Without a time it stays until somebody dismisses it. */
   show(time?: number): void {
     LOG.d('notif', `Displaying ${this.logName} - title: ${this.title}`);
+    this.stopTimers();
     this.displayed = true;
+    if (this.notifText) this.notifText.style.top = '0px';
     showOnTop(this.background, 'stay');
     this.after(1, () => {
       setClass(this.background, 'notif-display', true);
@@ -137,6 +160,20 @@ export class NotificationDialog {
     this.timers.push(setTimeout(run, time));
   }
 
+  private stopTimers(): void {
+    for (const timer of this.timers) clearTimeout(timer);
+    this.timers = [];
+  }
+
+  /** It may come again. */
+  hide(): void {
+    this.stopTimers();
+    this.displayed = false;
+    post('inAppToastShown', { showing: false });
+    setClass(this.background, 'notif-display', false);
+    this.after(SLIDE_OUT_MS, () => removeFromTop(this.background));
+  }
+
   setOkEnabledUI(enabled: boolean): void {
     const label = `Setting notificationDialog (title: ${this.title}) OK button UI to enabled = ${enabled}`;
     LOG.d('notif', label);
@@ -148,11 +185,7 @@ export class NotificationDialog {
     if (this.isOver) return;
     this.isOver = true;
     LOG.d('notif', `Dismissing notificationDialog - title: ${this.title}`);
-    for (const timer of this.timers) clearTimeout(timer);
-    this.displayed = false;
-    post('inAppToastShown', { showing: false });
-    setClass(this.background, 'notif-display', false);
-    setTimeout(() => removeFromTop(this.background), SLIDE_OUT_MS);
+    if (this.displayed) this.hide();
     queue = queue.filter((banner) => banner !== this);
     showNext();
   }
@@ -161,6 +194,10 @@ export class NotificationDialog {
 /** Stays as long as the call can be picked up. */
 class PickupCallNotificationDialog extends NotificationDialog {
   protected override logName = 'NotifiDialogPickupCall';
+
+  constructor(options: BannerOptions) {
+    super({ ...options, kind: 'ringing' });
+  }
 
   override show(): void {
     super.show();

@@ -9,12 +9,17 @@ import { Locale } from '../../../core/locale.ts';
 import { known } from '../../../presence/known.ts';
 import type { PresenceNotification } from '../../../presence/record.ts';
 import { Chooser } from '../../../widgets/dialogs/chooser.ts';
+import type { VoicemailEntry } from '../../../calls/voicemail/index.ts';
 import { BaseContentInterface, type FurtherQuestions } from '../../base.ts';
+import { CallContent, type CallRow } from '../../calls/call-content.ts';
+import { VoicemailContent } from '../../calls/voicemail-content.ts';
+import { ChatContent } from '../../chat/chat-content.ts';
 import { defineItems } from '../../index.ts';
 import { ContactContent } from '../../person/contact-content.ts';
+import type { ContactRelatedContent } from '../../person/contact-related-content.ts';
 import { makePerson } from '../../person/people.fixture.ts';
 import { WhiteListContent } from '../../person/white-list-content.ts';
-import type { PresenceEvent } from '../../records.ts';
+import type { Person, PresenceEvent } from '../../records.ts';
 import { LineContainer } from './line-container.ts';
 import { SearchContainer } from './search-container.ts';
 
@@ -175,6 +180,34 @@ test('the menu asks its row when it opens, copies what was selected, and stays a
   new LineContainer(new WhiteListContent(person)).createUI(request);
   await userEvent.click(request, { button: 'right' });
   expect(entries()).toEqual([]);
+});
+
+const withMail = (id: string) =>
+  makePerson(id, id, { _searchList: [[`${id}@uc.test`, '', 'email', '', true]] as never });
+const [ann, bob] = [withMail('ann'), withMail('bob')];
+const voicemail = (contact: Person): VoicemailEntry => ({ contact, message: {} }) as never;
+const call = (contact: Person): CallRow => ({ contact }) as never;
+const chat = () => Object.assign(new ChatContent({ convId: 1 }), { contact: ann, selflessContacts: [ann] });
+
+test.each<[row: string, content: ContactRelatedContent, becomesBobs: (content: never) => unknown]>([
+  ['a person', new ContactContent(ann), (row: ContactContent) => row.setContact(bob)],
+  ['a call', new CallContent(call(ann)), (row: CallContent) => row.updateContent(call(bob))],
+  [
+    'a voicemail',
+    new VoicemailContent(voicemail(ann)),
+    (row: VoicemailContent) => row.updateContent(voicemail(bob)),
+  ],
+  ['a chat', chat(), (row: ChatContent) => Object.assign(row, { contact: bob, selflessContacts: [bob] })],
+])('an open menu is about whom it was opened for: the row of %s', async (_row, content, becomesBobs) => {
+  const mailed = vi.fn();
+  Object.assign(kivo, { sendEmail: mailed });
+  const row = new LineContainer(content);
+  row.createUI(frame);
+  await userEvent.click(frame, { button: 'right' });
+  becomesBobs(content as never);
+  row.setInformation();
+  await userEvent.click(document.querySelector('[aria-label^=Email]')!);
+  await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('ann@uc.test'));
 });
 
 test('a search’s result shows what has matched, and how often', () => {
