@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { json } from '../dev/servers/front/messages.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { alert, hurried, providers, useWhereabouts } from './location.ts';
@@ -53,12 +54,15 @@ test.each(['RedSky', 'Intrado'] as const)(
   async (provider) => {
     world().provider = provider;
     const page = await openApp(browser);
-    const { button, enter, textOf } = locationPage(page);
+    const { button, enter, field, textOf } = locationPage(page);
     await expect.poll(() => page.evaluate('notices')).toEqual(['Your current location is Head office']);
     company.servers.actions.moveComputer({ to: 'home' });
     await expect.poll(() => page.evaluate('notices.at(-1)')).toContain('unknown location');
     await press(alert(page));
     await press(button('Add'));
+    // The office's address has come along: nobody has said that Ann is there.
+    await expect.poll(() => field('Number and street').inputValue()).toBe('100 Market St');
+    await expect.poll(() => button('Save').isDisabled()).toBe(true);
     await enter('12 Main Street', 'Home');
     await press(button('Save'));
     await textOf('mark').toBe('12 Main St');
@@ -144,6 +148,8 @@ test('in a virtual environment the address outlasts a reload, and is renewed whe
   const { page, button, enter, field, textOf } = await openBare('RedSky', { virtualEnv: true });
   await textOf('[role=status]').toContain('keep this address up to date');
   await button('Add').click();
+  await expect.poll(() => button('Save').isDisabled()).toBe(true);
+  await field('City').fill('Springfield');
   await button('Save').click();
   await expect.poll(() => page.evaluate('document.activeElement.id')).toBe('raybaum-locationName');
   await enter('12 Main St', 'Home');
@@ -190,6 +196,14 @@ test('a renewal that is answered after a save does not bring the old address bac
   await button('Save').click();
   await expect.poll(() => now(page)).toContain('5 Park Rd');
   expect((await told(page)).at(-2)).toContain('5 Park Ln');
+
+  // An address that the provider refuses by now is withdrawn at once, and doesn't come back with the next start.
+  troubles.make({ at: saves.RedSky, answer: json({ provisionResult: 2 }) });
+  await page.clock.fastForward('55:00');
+  await hurried(page, () => now(page)).toBe('none');
+  await host(page, 'RedSky', { virtualEnv: true });
+  await button('Add').waitFor();
+  expect(await now(page)).toBe('none');
 });
 
 test('Intrado: the user’s own words outlast its next answers, and equal addresses are listed once', async () => {

@@ -52,6 +52,17 @@ describe.each(providers)('with %s', (type) => {
     await isAt(third);
     release();
     await expect.poll(() => asked()[before]!.status).toBe(200);
+
+    // The cable is pulled while the provider is being asked.
+    const late = asked().length;
+    const answer = troubles.make({ at, hold: true, times: 1 });
+    move('second floor');
+    await expect.poll(() => asked().length).toBe(late + 1);
+    move('none connected');
+    await page.locator('.raybaum-current').waitFor({ state: 'detached' });
+    answer();
+    await expect.poll(() => asked()[late]!.status).toBe(200);
+    expect(await now(page)).toBe('none');
     move('empty list');
     actions.breakHelperFrame();
     move('cable and Wi-Fi');

@@ -31,13 +31,12 @@ class LocationService {
     return this.#ask((provider, signal) => provider.requestLocation(signal));
   }
 
-  /** A virtual desktop has no network to ask about: saving the same address again brings a new reference. */
+  /**
+   * A virtual desktop has no network to ask about: saving the same address again brings a new reference. One that the
+   * provider refuses by now is no location any more.
+   */
   renewLocation({ location }: Finding): Promise<boolean> {
-    return this.#ask(async (provider) => {
-      const finding = acceptedIn(await provider.setLocation(location));
-      if (!finding) throw new Error('The stored address was refused');
-      return finding;
-    });
+    return this.#ask(async (provider) => acceptedIn(await provider.setLocation(location)));
   }
 
   /** Only an address that the provider has accepted, with a reference that lasts, is kept and published. */
@@ -130,7 +129,7 @@ function acceptedIn({ provisionCode, finding }: Provisioned): Finding | undefine
 }
 
 function take(provider: Provider, finding: Finding | undefined, asked: AbortSignal): void {
-  if (finding && state.isVirtualEnv) provider.saved.saveVirtualLocation(finding.answer);
+  if (state.isVirtualEnv) provider.saved.saveVirtualLocation(finding?.answer);
   publish(provider, finding, asked);
 }
 

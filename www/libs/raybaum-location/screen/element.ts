@@ -89,7 +89,7 @@ export class RaybaumLocationComponent implements Component {
   #followScreen(): void {
     const type = state.currentScreen$.value === LocationScreen.SetLocation ? state.provider?.type : undefined;
     if (type === this.#form?.provider) return this.#redraw();
-    this.#form = type && new FormState(type, this.#lastKnown);
+    this.#form = type && new FormState(type, this.#lastKnown, Boolean(current.location));
     this.#form?.offer(this.#saved.all);
     const hadFocus =
       this.#element.contains(document.activeElement) || document.activeElement === document.body;

@@ -51,6 +51,26 @@ test('a saved location fills a form by itself only while that is blank and untou
   ]);
 });
 
+test('an address that only came along is not saved, and its floor goes with its street', () => {
+  const office = { ...home, locationInfo: 'Floor 3' };
+  const forms = [
+    new FormState('LIS', office),
+    new FormState('LIS', undefined),
+    new FormState('LIS', office, true),
+  ];
+  for (const form of forms) form.offer([office]);
+  expect(forms.map(({ isMeant }) => isMeant)).toEqual([false, false, true]);
+  const [old, offered] = forms as [FormState, FormState];
+  offered.copy(office);
+  old.set('street', '5 Park Ln');
+  expect([offered.isMeant, old.isMeant, old.values.locationInfo]).toEqual([true, true, '']);
+  old.set('street', '12 Main St');
+  expect(old.values.locationInfo).toBe('Floor 3');
+  old.set('locationInfo', 'Flat 5');
+  old.set('street', '5 Park Ln');
+  expect(old.values.locationInfo).toBe('Flat 5');
+});
+
 test('an unknown country or state stays empty, and another country brings its own states', () => {
   expect(new FormState('LIS', undefined).values).toMatchObject({ country: 'US', state: 'AL' });
   expect(new FormState('LIS', { ...home, country: 'MX' }).values).toMatchObject({ country: '', state: '' });

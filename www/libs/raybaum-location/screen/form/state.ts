@@ -22,11 +22,15 @@ export class FormState {
   submitted = false;
   /** A field's error shows once it was left. */
   readonly left = new Set<AddressField>();
+  /** The user stands by the address. One that only came along may be that of another place. */
+  isMeant: boolean;
   #isBlank: boolean;
+  #hasTypedFloor = false;
 
-  constructor(provider: ProviderType, start: EmergencyLocation | undefined) {
+  constructor(provider: ProviderType, start: EmergencyLocation | undefined, isLocationKnown = false) {
     this.provider = provider;
     this.source = start;
+    this.isMeant = isLocationKnown;
     this.#isBlank = !start?.street;
     this.values = valuesOf(start ?? { country: CountryCode.USA, state: statesOf(CountryCode.USA)[0]?.value });
   }
@@ -37,21 +41,35 @@ export class FormState {
 
   /** The first saved location fills a form that is blank and untouched, and no other. */
   offer([first]: readonly EmergencyLocation[]): void {
-    if (first && this.#isBlank) this.copy(first);
+    if (first && this.#isBlank) this.#fill(first);
   }
 
   copy(location: EmergencyLocation): void {
-    this.#isBlank = false;
+    this.#fill(location);
+    this.isMeant = true;
+  }
+
+  #fill(location: EmergencyLocation): void {
+    this.#isBlank = this.#hasTypedFloor = false;
     this.source = location;
     this.values = valuesOf(location);
   }
 
   set(field: AddressField, value: string): void {
     this.#isBlank = false;
+    this.isMeant = true;
     this.values[field] = value;
+    this.#hasTypedFloor ||= field === 'locationInfo';
+    if (field === 'street' && !this.#hasTypedFloor) this.values.locationInfo = this.#floorIn(value);
     if (field !== 'country') return;
     const states = statesOf(value);
     this.values.state = among(states, this.values.state) || (states[0]?.value ?? '');
+  }
+
+  /** The floor that came along belongs to the street that it came with. */
+  #floorIn(street: string): string {
+    const { street: known, locationInfo = '' } = this.source ?? {};
+    return street.trim() === known ? locationInfo : '';
   }
 }
 

@@ -110,9 +110,11 @@ function entered({ values }: FormState, answered: EmergencyLocation = values): T
 }
 
 /** The keyboard comes from the last field to the main button, which stands at the right. */
-function buttons({ isSaving }: FormState, label: string, cancel: () => void): TemplateResult {
+function buttons({ isSaving, isMeant }: FormState, label: string, cancel: () => void): TemplateResult {
   return html`<div class="raybaum-buttons">
-    <button class="button highlight" ?disabled=${isSaving}>${t(isSaving ? 'saving' : label)}</button>
+    <button class="button highlight" ?disabled=${isSaving || !isMeant}>
+      ${t(isSaving ? 'saving' : label)}
+    </button>
     <button type="button" class="button" ?disabled=${isSaving} @click=${cancel}>${t('cancel')}</button>
   </div>`;
 }
