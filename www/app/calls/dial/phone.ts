@@ -70,5 +70,5 @@ async function startSync(): Promise<void> {
 function onNetworkStateChange(state: NetworkState): void {
   LOG.i(TAG, `onNetworkStateChange(${state})`);
   PSP.onNetworkChange(state);
-  WSP.reconnect();
+  WSP.reconnect(state > 0);
 }

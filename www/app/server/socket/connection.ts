@@ -12,6 +12,7 @@ import { codes, type StatusHandler } from './codes.ts';
 import type { Envelope, MessageHandler, ServerMessage } from './messages.ts';
 import { RavOroSocket, retryIntervals } from './reconnecting.ts';
 import { Sequence } from './sequence.ts';
+import { steadyTimeout } from '../../core/steady-clock.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
 /** Who logs in where, and what the account may use. A check of the credentials knows no account yet. */
@@ -42,6 +43,17 @@ const QUIET = 1000;
 const SHORT = 10_000;
 const QUICK_RETURNS = 2;
 
+/** An open link of which nothing was heard for so long, in ms, may be dead. The server has so long to answer then. */
+const LONG_SILENCE = 60_000;
+const PATIENCE = 5000;
+
+/** Of what is sent to an open link, the server is sure to answer this. */
+const phoneEvents = {
+  dest: 'callNotif',
+  service: 'subscribeForCallNotifications',
+  message: { enableFlag: true },
+};
+
 const ACCEPTED = ['SUCCESS', 'PASSWORD_CHANGED'];
 
 /**
@@ -61,6 +73,8 @@ export class Connection {
 
   private openedAt = 0;
   private shortLinks = 0;
+  /** While the link is asked for a sign of life. */
+  private stopListening: (() => void) | undefined;
   private readonly sequence = new Sequence();
   private readonly acknowledgement = new holdoff(() => this.acknowledge());
 
@@ -147,11 +161,17 @@ export class Connection {
     return this.connect(this.parameters, this.caller);
   }
 
-  /** Makes the socket's next attempt at once. */
-  retryNow(): void {
+  /** Makes the socket's next attempt at once. After a change of the network, a link that looks open may be dead. */
+  retryNow(hasChanged = false): void {
     // A shaky network makes short links too, and may be back before the link's end is known.
     this.shortLinks = 0;
-    if (this.state === 'loggedIn') return LOG.d('comms', 'Already logged in, no need to reconnect');
+    const isQuiet = Boolean(this.socket?.ws) && msSince(this.socket!.lastSign) > LONG_SILENCE;
+    if (this.state === 'loggedIn') {
+      LOG.d('comms', 'Already logged in, no need to reconnect');
+      if (hasChanged || isQuiet) this.askForSign();
+      return;
+    }
+    if (isQuiet) return this.socket!.replace();
     if (this.state === 'connecting') {
       return LOG.d('comms', 'Connection/reconnection already in progress, terminating');
     }
@@ -160,6 +180,16 @@ export class Connection {
 
   preventRetries(): void {
     this.socket?.preventRetries();
+  }
+
+  private askForSign(): void {
+    if (this.stopListening || !this.parameters!.call) return;
+    const asked = Date.now();
+    this.send(phoneEvents);
+    this.stopListening = steadyTimeout(() => {
+      this.stopListening = undefined;
+      if (this.socket!.lastSign < asked) this.socket!.replace();
+    }, PATIENCE);
   }
 
   /** Forgets the session. */
@@ -177,6 +207,8 @@ export class Connection {
 
   private endLink(): void {
     this.state = 'idle';
+    this.stopListening?.();
+    this.stopListening = undefined;
     this.acknowledgement.cancel();
     this.sequence.save();
   }
@@ -285,9 +317,11 @@ export class Connection {
     const { socket } = this;
     const { tenant, contactId, chat, call } = this.parameters!;
     socket!.send({ dest: 'notif', command: 2000, tenant, message: { addressUuid: contactId } });
-    this.register('pres', 'setDynamicPresenceLimit', { limit: 300 });
-    if (chat && hasServerChat()) this.register('chat', 'registerChatService', {});
-    if (call) this.register('callNotif', 'subscribeForCallNotifications', { enableFlag: true });
+    this.register({ dest: 'pres', service: 'setDynamicPresenceLimit', message: { limit: 300 } });
+    if (chat && hasServerChat()) {
+      this.register({ dest: 'chat', service: 'registerChatService', message: {} });
+    }
+    if (call) this.register(phoneEvents);
     this.login!.resolve();
     this.caller.onStatus(codes.WSP_Success, response?.WspCommand);
     socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant });
@@ -295,8 +329,8 @@ export class Connection {
   }
 
   /** After what was sent during the login. */
-  private register(dest: string, service: string, message: object): void {
-    void this.login!.promise.then(() => this.send({ dest, service, message }));
+  private register(envelope: Envelope): void {
+    void this.login!.promise.then(() => this.send(envelope));
   }
 
   private acknowledge(): void {

@@ -1,4 +1,5 @@
 import { Messenger } from '../../core/bus.ts';
+import { onReturn } from '../../core/steady-clock.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { backgroundListener } from './background.ts';
@@ -16,7 +17,10 @@ export const WSP = {
   ...codes,
   STATUS_MESSAGE,
 
-  onStart: (): void => Messenger.addAppMessageListener(backgroundListener),
+  onStart(): void {
+    Messenger.addAppMessageListener(backgroundListener);
+    onReturn(() => WSP.reconnect(true));
+  },
   login,
   modifyPassword,
   getStatus,
@@ -24,10 +28,10 @@ export const WSP = {
   isLoggedIn: (): boolean => connection.isLoggedIn(),
   setConnecting: (connecting: boolean): void => connection.setConnecting(connecting),
 
-  /** The network or the user is back: no need to wait for the next attempt. */
-  reconnect(): void {
+  /** The user is back, or the network has changed: no need to wait for the next attempt. */
+  reconnect(hasNetworkChanged = false): void {
     retryLogin();
-    connection.retryNow();
+    connection.retryNow(hasNetworkChanged);
   },
   /** Closes the link as when the app goes to the background. */
   closeWSPConnectionPush: (): void => connection.close(),

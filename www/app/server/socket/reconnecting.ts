@@ -26,6 +26,8 @@ export class RavOroSocket {
   readonly retryIntervals = retryIntervals;
   /** The place in the schedule. The owner may set it. */
   currentRetry = 0;
+  /** When the present attempt began, or was last heard of. In ms since 1970. */
+  lastSign = 0;
   closeCallback: () => void;
   errorCallback: (error: unknown) => void;
 
@@ -58,6 +60,7 @@ export class RavOroSocket {
     this.id = id;
     LOG.d('WebSocket', `init(): ${id} Websocket(${this.url})`);
     const ws = new WebSocket(this.url);
+    this.lastSign = Date.now();
     ws.onopen = () => this.onOpen(id, ws);
     ws.onclose = ({ code, reason }) => {
       if (ws === this.ws) this.onClose(`code ${code} reason ${reason}`);
@@ -66,7 +69,10 @@ export class RavOroSocket {
       LOG.d('WebSocket', `${this.id} onerror`);
       this.errorCallback(event);
     };
-    ws.onmessage = (event) => this.onMessage(event);
+    ws.onmessage = (event) => {
+      this.lastSign = Date.now();
+      this.onMessage(event);
+    };
     this.ws = ws;
   }
 
@@ -82,7 +88,7 @@ export class RavOroSocket {
       ws.send(typeof message === 'string' ? message : JSON.stringify(message));
     } catch (error) {
       LOG.w('comms', `Websocket ${this.id} send error: ${error}`);
-      this.giveUp(ws);
+      this.giveUp(ws, 'after a failed send');
       tryCall(this.errorCallback, error);
     }
   }
@@ -102,6 +108,16 @@ export class RavOroSocket {
     LOG.d('WebSocket', `resetRetries << resetting retries to 0 from ${this.currentRetry}`);
     this.currentRetry = 0;
     if (this.stopWaiting) this.schedule();
+  }
+
+  /** The present attempt looks alive, and isn't: nobody waits for its end. */
+  replace(): void {
+    LOG.i(
+      'WebSocket',
+      `replace(): ${this.id} has been silent since ${new Date(this.lastSign).toISOString()}`,
+    );
+    this.currentRetry = 0;
+    if (this.ws) this.giveUp(this.ws, 'without a sign of life');
   }
 
   preventRetries(): void {
@@ -155,14 +171,15 @@ export class RavOroSocket {
     this.stopWaiting = undefined;
   }
 
-  /** A socket that can't send may take long to say that it is closed. */
-  private giveUp(ws: WebSocket): void {
+  /** A dead socket may take long to say that it is closed. What it still brings, the next one brings again. */
+  private giveUp(ws: WebSocket, reason: string): void {
+    ws.onopen = ws.onerror = ws.onmessage = nullFunc;
     try {
-      if (ws.readyState === WebSocket.OPEN) ws.close();
+      if (ws.readyState <= WebSocket.OPEN) ws.close();
     } catch (error) {
       LOG.w('comms', `Websocket ${this.id} close error: ${error}`);
     }
-    this.onClose('after a failed send');
+    this.onClose(reason);
   }
 
   private onMessage(event: MessageEvent): void {

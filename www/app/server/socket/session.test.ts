@@ -272,3 +272,43 @@ test('links that a shaky network has cut don’t slow down the next one', async 
   }
   expect(frames('proxy attach')).toHaveLength(6);
 });
+
+test.each([
+  ['after a change of the network', 0, true],
+  ['at a press after a long silence', 61_000, false],
+])('a dead link that looks open is replaced %s; a live one stays', async (_when, silence, hasChanged) => {
+  await client.login();
+  await until(() => client.messages.some(({ source }) => source === 'callNotif'));
+  const look = async () => {
+    await vi.advanceTimersByTimeAsync(silence);
+    client.WSP.reconnect(hasChanged);
+    await settle();
+    await vi.advanceTimersByTimeAsync(5000);
+    await settle();
+  };
+  await look();
+  expect(client.statuses).toEqual([[1, 'detached']]);
+
+  // Nothing of what the server sends arrives any more.
+  for (const { link } of servers.company.sessions) link!.send = () => {};
+  push('a');
+  client.WSP.reconnect();
+  await look();
+  await vi.advanceTimersByTimeAsync(1);
+  await until(() => client.notifications().length);
+  expect(client.notifications()).toEqual(['a']);
+  expect(client.statuses).toEqual([[1, 'detached'], [-3], [1, 'attached']]);
+});
+
+test('a login that got no answer is begun anew when the user is back', async () => {
+  const speak = servers.troubles.make({ at: 'attach', silent: true, times: 1 });
+  void client.login();
+  await until(() => frames('proxy attach').length);
+  speak();
+  client.WSP.reconnect();
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(frames('proxy attach')).toHaveLength(1);
+  client.WSP.reconnect();
+  await vi.advanceTimersByTimeAsync(1);
+  await until(() => client.WSP.isLoggedIn());
+});
