@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
@@ -21,43 +22,61 @@ afterEach(() => {
   company.servers.actions.setLineGone({ person: 'ann', gone: false });
 });
 
-test('two windows hand the line over; a reload keeps it; a removed line is off', threeLogins, async () => {
-  const { actions } = company.servers;
-  const open = () => openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
-  const [first, second] = await Promise.all([open(), open()]);
-  const saysInUse = async (page: Page) => {
-    await until(page, '[PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere, PSP.isPspOn()]', [true, false]);
-    await press(page.locator('.softphone-btn-container'));
-    await page.getByText('In use on another device').waitFor();
-  };
-  await switchSoftphoneOn(first);
-  await until(second, 'kivo.app.loginSuccess');
-  await second.evaluate(
-    `settings.selectedSipIndex = 0; SETTINGS.set('general.use_softphone', true); void PSP.enablePSPStack()`,
-  );
-  await saysInUse(second);
-  await press(second.getByRole('switch', { name: 'Softphone' }));
-  await until(second, 'PSP.isPSPReady()');
-  await saysInUse(first);
+test(
+  'two windows hand the line over; a reload keeps it, a closed one doesn’t; a removed line is off',
+  threeLogins,
+  async () => {
+    const { actions } = company.servers;
+    const claims = () => accountOf(company.servers.company, company.servers.company.names.get('ann')!).claims;
+    const open = () => openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+    const [first, second] = await Promise.all([open(), open()]);
+    const saysInUse = async (page: Page) => {
+      await until(page, '[PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere, PSP.isPspOn()]', [
+        true,
+        false,
+      ]);
+      await press(page.locator('.softphone-btn-container'));
+      await page.getByText('In use on another device').waitFor();
+    };
+    await switchSoftphoneOn(first);
+    await until(second, 'kivo.app.loginSuccess');
+    await second.evaluate(
+      `settings.selectedSipIndex = 0; SETTINGS.set('general.use_softphone', true); void PSP.enablePSPStack()`,
+    );
+    await saysInUse(second);
+    await press(second.getByRole('switch', { name: 'Softphone' }));
+    await until(second, 'PSP.isPSPReady()');
+    await saysInUse(first);
 
-  await second.evaluate('SETTINGS.save()');
-  await second.reload();
-  await logIn(second, 'ann');
-  await second.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
-  await until(second, 'PSP.isPSPReady()');
-  await expect.poll(registered).toBe(1);
-  actions.call({ from: 'bob', to: 'ann' });
-  await until(second, 'CALLS.currentPspCalls.length', 1);
-  await until(first, '[CALLS.currentCtiCalls.length, CALLS.currentPspCalls.length]', [1, 0]);
-  actions.hangUp({ person: 'bob' });
+    await second.evaluate('SETTINGS.save()');
+    await second.reload();
+    await logIn(second, 'ann');
+    await second.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
+    await until(second, 'PSP.isPSPReady()');
+    await expect.poll(registered).toBe(1);
+    actions.call({ from: 'bob', to: 'ann' });
+    await until(second, 'CALLS.currentPspCalls.length', 1);
+    await until(first, '[CALLS.currentCtiCalls.length, CALLS.currentPspCalls.length]', [1, 0]);
+    actions.hangUp({ person: 'bob' });
 
-  actions.setLineGone({ person: 'ann' });
-  await until(second, `[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
-  actions.call({ from: 'bob', to: 'ann' });
-  await callScreens(second).answer();
-  await callScreens(second).screen.getByText('Bob Hale').first().waitFor();
-  actions.hangUp({ person: 'bob' });
-});
+    // A window that is closed gives nothing back. The server finds out after a while, and tells nobody.
+    await second.close();
+    await expect.poll(registered).toBe(0);
+    for (const claim of claims().values()) claim.seen = 0;
+    actions.call({ from: 'bob', to: 'ann' });
+    await until(first, 'PSP.isPSPReady()');
+    actions.hangUp({ person: 'bob' });
+    await until(first, 'CALLS.currentCtiCalls.length', 0);
+
+    actions.setLineGone({ person: 'ann' });
+    await until(first, `[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
+    actions.call({ from: 'bob', to: 'ann' });
+    await callScreens(first).answer();
+    await press(first.getByRole('menu').getByText('Desk (2001)'));
+    await callScreens(first).screen.getByText('Bob Hale').first().waitFor();
+    actions.hangUp({ person: 'bob' });
+  },
+);
 
 test('while the page’s timers stand still it renews, comes back after a cut, and rings', async () => {
   const { actions, arrivals } = company.servers;

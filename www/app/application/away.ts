@@ -3,6 +3,7 @@ import { WSP } from '../server/socket/index.ts';
 import { user } from '../server/user/state.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
+import { PSP } from '../softphone/index.ts';
 import { msSince } from '../core/utils/waiting.ts';
 
 /** However often the user touches the app, it looks once in so many ms. */
@@ -10,11 +11,12 @@ const SPACING = 10_000;
 
 let lastCheck = 0;
 
-/** The user is here: colleagues see it, and the session with the server is wanted. */
+/** The user is here: colleagues see it, and the session with the server and the softphone's line are wanted. */
 export function checkIfStillAway(): void {
   if (msSince(lastCheck) <= SPACING) return;
   lastCheck = Date.now();
   LOG.d('App', 'checkIfStillAway called');
   if (user.presence?.notification?.imState === 'Away') SERVICES.setImStatus('Idle').catch(reportException);
   WSP.reconnect();
+  void PSP.lookForLine();
 }

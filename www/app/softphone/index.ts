@@ -1,6 +1,13 @@
 import { constants } from './constants.ts';
 import { PSPCall } from './front/call-record.ts';
-import { checkClaim, registrationChanged, releaseClaim, sendClaimRegistration } from './front/claim.ts';
+import {
+  checkClaim,
+  confirmClaim,
+  lookForLine,
+  registrationChanged,
+  releaseClaim,
+  sendClaimRegistration,
+} from './front/claim.ts';
 import { awaitCallback, forgetCallback, isCalledDNMatchesPSP, makeCall, onPhoneInUse } from './front/dial.ts';
 import { engine } from './front/engine.ts';
 import * as lifecycle from './front/lifecycle.ts';
@@ -38,6 +45,8 @@ export const PSP = {
   startSoftphone: uses.startSoftphone,
   sendClaimRegistration,
   checkClaim,
+  confirmClaim,
+  lookForLine,
   releaseClaim,
   registrationChanged,
   isPspOn: state.isPspOn,

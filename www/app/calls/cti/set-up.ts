@@ -77,6 +77,8 @@ export function onCallReceived(occurrence: Occurrence): void {
     if (call.holdState === HOLD_STATE.UNKNOWN) call.holdState = session.holdState;
   }
   announce(occurrence, before);
+  // It could ring on the softphone too.
+  void PSP.lookForLine();
 }
 
 export function onCallEstablished(occurrence: Occurrence): void {

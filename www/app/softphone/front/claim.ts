@@ -16,7 +16,7 @@ import { engine } from './engine.ts';
 import { configure, getSipPhoneId } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
 import { front } from './state.ts';
-import { shutdownStack, startSoftphone } from './uses.ts';
+import { enablePSPStack, shutdownStack, startSoftphone } from './uses.ts';
 
 // A line may be set up on several devices, but only the one that holds its claim at the server registers it.
 
@@ -142,6 +142,37 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
   throw NO_ANSWER;
 }
 
+/** One question at a time is enough. */
+let isLooking = false;
+
+/**
+ * Another device has the line, but it may have gone without a word: a browser that is closed gives nothing back.
+ * The line is taken only when nobody holds it.
+ */
+export async function lookForLine(): Promise<void> {
+  const isWanted = () => front.claim === CS_ClaimedElsewhere && SETTINGS.get('general.use_softphone');
+  if (isLooking || !isWanted() || kivo.app.launchedWithoutServer) return;
+  isLooking = true;
+  try {
+    const { val } = await sendClaimRegistration('RECLAIM');
+    if (!isWanted() || (val && val !== claimId)) return;
+    LOG.i('PSP', 'lookForLine() the line is free');
+    front.claim = CS_NotClaimed;
+    enablePSPStack().catch(nullFunc);
+  } catch (error) {
+    LOG.w('PSP', `lookForLine() without an answer: ${error}`);
+  } finally {
+    isLooking = false;
+  }
+}
+
+/** Another device may have taken the line while nobody could say so. */
+export async function confirmClaim(): Promise<void> {
+  if (front.claim !== CS_Claimed) return;
+  const { val } = await sendClaimRegistration('RECLAIM');
+  if (val && val !== claimId && front.claim === CS_Claimed) onClaimLost();
+}
+
 export function onClaimResult(result: ClaimResult): void {
   LOG.i('PSP', `onClaimResult(${result})`);
   storeClaimResult(result);
@@ -177,7 +208,11 @@ export function registrationChanged(notification?: {
   if (front.claim < 0)
     return LOG.e('PSP', `registrationChanged() claims are disabled: ${JSON.stringify(message)}`);
   if (!message.guid || !message.type || String(message.destinationId) !== String(front.sipPhoneId)) return;
-  if (message.guid === claimId) return onClaimGained();
+  if (message.guid === claimId) onClaimGained();
+  else onClaimLost();
+}
+
+function onClaimLost(): void {
   LOG.i('PSP', 'registrationChanged() lost the registration claim - stopping the PSP');
   front.claim = CS_ClaimedElsewhere;
   onClaimResult(2);
