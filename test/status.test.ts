@@ -81,6 +81,44 @@ describe('in the browser', () => {
     actions.hangUp({ person: 'dev' });
   });
 
+  test('what was changed elsewhere during a night without the server shows in the morning', async () => {
+    const { servers } = company;
+    const bob = await openAs(company, browser, 'bob');
+    const own = bob.locator('.own-user');
+    await own.filter({ hasText: 'In office' }).waitFor();
+    await expect.poll(() => bob.evaluate('MODEL.isLateStartFinished()')).toBe(true);
+    await servers.stop();
+    // A server that starts anew knows no session, so it has nobody to tell.
+    servers.company.sessions.clear();
+    const { statuses, destinations, groups } = accountOf(servers.company, person('bob'));
+    const idOf = (name: string) => statuses.find((status) => status.name === name)!.id;
+    person('bob').now.statusId = idOf('On the road');
+    destinations.push({ id: 577, label: 'Boat', number: '01775', type: 'OTHER' });
+    groups.push({ id: 77, name: 'Sailors', type: 'SUBSCRIBER', isEditable: true, members: new Set() });
+    const value = JSON.stringify({ type: 0, name: 'Canteen', address: 'https://canteen.test/' });
+    servers.actions.setShortcut({ person: 'bob', value });
+
+    await servers.listen();
+    await bob.evaluate('WSP.reconnect()');
+    await own.filter({ hasText: 'On the road' }).waitFor();
+    const news = `[
+      USER.getDestinationList().some(({ label }) => label === 'Boat'),
+      GROUPS.isGroupNameTaken('Sailors'),
+      SHORTCUTS.getShortcutsList().some(({ value }) => value.name === 'Canteen'),
+    ]`;
+    await expect.poll(() => bob.evaluate(news)).toEqual([true, true, true]);
+    await press(button(bob, 'Bob Hale'));
+    await choose(bob, 'Availability', 'In office');
+    await expect.poll(() => person('bob').now.statusId).toBe(idOf('In office'));
+
+    // The next time the user is back before the network is.
+    await servers.stop();
+    await bob.evaluate(`SETTINGS.set('lastCompletedSyncTime', 0); _onKivoResume()`);
+    await servers.listen();
+    await bob.evaluate('WSP.reconnect()');
+    await expect.poll(() => bob.evaluate(`SETTINGS.get('lastCompletedSyncTime')`)).toBeGreaterThan(0);
+  });
+
   test('a photo that lies on its side comes out upright and square, and can be removed', async () => {
     const ann = await openAs(company, browser);
     // Left red, right blue, and a note that says: turn it a quarter to the right.

@@ -66,3 +66,22 @@ test('a return while a sync runs begins no other; one that never ends is given u
   await vi.advanceTimersByTimeAsync(0);
   expect(syncs).toBe(2);
 });
+
+test('a sync that has found no server comes with the link or after a minute, and not after a refusal', async () => {
+  const { CommsFailError } = await import('../server/errors.ts');
+  const { WSP } = await import('../server/socket/index.ts');
+  const fail = (status: number) => () => CommsFailError.Reject({ status, statusText: '', body: '' });
+  const isLoggedIn = vi.spyOn(WSP, 'isLoggedIn').mockReturnValue(false);
+  outcome = fail(0);
+  await sync.syncHourly();
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  expect(syncs).toBe(1);
+  isLoggedIn.mockReturnValue(true);
+  await sync.syncDue();
+  outcome = fail(404);
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(syncs).toBe(3);
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  await sync.syncDue();
+  expect(syncs).toBe(3);
+});

@@ -4,6 +4,7 @@ import { RINGGROUP } from '../presence/ring-groups.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
+import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { build } from '../core/build.ts';
 import { send } from '../core/bus.ts';
@@ -14,10 +15,14 @@ import { stringifyError } from '../core/utils/records.ts';
 import { executePromiseList, type Step } from '../core/utils/steps.ts';
 import { msSince, within } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
+import { notified } from './model/notified.ts';
+import { isServerError } from '../server/errors.ts';
+import { isUnavailable } from '../server/http/probe.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 
-// The models that seldom change ask the server when the user comes back, and at most once an hour.
+// The models that seldom change ask the server when the user comes back, and at most once an hour. All of them do
+// when it has forgotten the session.
 
 const HOUR = 3_600_000;
 /** A server that takes longer than this, in ms, is asked for one thing after another. */
@@ -26,8 +31,21 @@ const SLOW_SERVER = 1000;
 const MOMENT = 200;
 /** After so many ms without an end, a sync has failed. */
 const LONGEST = 300_000;
+/** The time that a server which can't be reached gets before the next try, in ms; each time so much more. */
+const RECOVERY = 60_000;
 
 let isRunning = false;
+/** What the server is still to be asked for. The longer list holds all of the shorter one. */
+let due: 'hourly' | 'notified' | undefined;
+/** Of the list of what is only notified of. */
+let left: Step[] = [];
+/** The link or the network has come back during the sync that runs. */
+let isAskedAgain = false;
+let misses = 0;
+const nextTry = new holdoff(() => {
+  // Else the link's return will do it.
+  if (WSP.isLoggedIn()) void syncDue();
+});
 let withheld = false;
 const withholding = new holdoff(() => (withheld = false));
 
@@ -50,23 +68,72 @@ export function endWithholding(): void {
   withheld = false;
 }
 
-/** Only a complete sync counts. After any other, the next return tries again. */
+/** The user is back. Only a complete sync counts: after any other, the next return tries again. */
 export async function syncHourly(): Promise<void> {
   if (isRunning || isRecent()) return;
+  due ??= 'hourly';
+  await syncDue();
+}
+
+/** The server has begun a new session: what it had to tell in the old one will never come. */
+export async function syncNotified(): Promise<void> {
+  due = 'notified';
+  left = [...notified];
+  await syncDue();
+}
+
+/** The link or the network is back: what found none before is made up for. */
+export async function syncDue(): Promise<void> {
+  isAskedAgain = isRunning;
+  if (isRunning) return;
   isRunning = true;
-  LOG.i('SYNC', 'onResume sync (at most hourly) START');
-  try {
+  nextTry.cancel();
+  while (due) {
+    const kind = due;
+    due = undefined;
+    try {
+      await syncs[kind]();
+      SETTINGS.set('lastCompletedSyncTime', Date.now());
+      misses = 0;
+    } catch (error) {
+      LOG.e('SYNC', `The ${kind} sync failed: ${stringifyError(error)}`);
+      if (!isOutOfReach(error)) continue;
+      due ??= kind;
+      if (!isAskedAgain) {
+        nextTry.delay(RECOVERY * ++misses);
+        break;
+      }
+      isAskedAgain = false;
+    }
+  }
+  isRunning = false;
+}
+
+const isOutOfReach = (error: unknown): boolean => isServerError(error) && isUnavailable(error);
+
+const syncs = {
+  async hourly(): Promise<void> {
+    LOG.i('SYNC', 'onResume sync (at most hourly) START');
     const throttle = await isServerSlow();
     await within(LONGEST, executePromiseList(throttle, steps(throttle)));
-    SETTINGS.set('lastCompletedSyncTime', Date.now());
     LOG.i('SYNC', 'onResume sync (at most hourly) COMPLETE');
     if (build.ios) send('refreshDestination');
-  } catch (error) {
-    LOG.e('SYNC', `onResume -> sync (at most hourly) error: ${stringifyError(error)}`);
-  } finally {
-    isRunning = false;
-  }
-}
+  },
+  /** After its restart the server has everybody back at the same moment: it is asked for one thing after another. */
+  async notified(): Promise<void> {
+    for (let step = left.shift(); step; step = left.shift()) {
+      try {
+        await within(LONGEST, step.method());
+      } catch (error) {
+        LOG.w('SYNC', `${step.name}: ${stringifyError(error)}`);
+        if (!isOutOfReach(error)) continue;
+        // It may be only this one that can't be reached.
+        left.push(step);
+        throw error;
+      }
+    }
+  },
+};
 
 async function isServerSlow(): Promise<boolean> {
   const start = performance.now();

@@ -6,9 +6,21 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { PICKUPCALL } from '../../calls/pickup.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
+import { onClientUpdate } from './client-update.ts';
+
+/** The provider of emergency locations. */
+const locationFields = [
+  'heldOrdId',
+  'locationServerType',
+  'raybaumSecret',
+  'raybaumUrl',
+  'virtualEnvironment',
+  'internalFqdn',
+];
 
 /** Fetches the account anew, and tells those whom a difference concerns. */
 export async function refreshAccount(): Promise<void> {
@@ -31,6 +43,13 @@ export async function refreshAccount(): Promise<void> {
   if (isGroupPickupCall() && changed('notifyPickupGroupCalls', 'notificationDelayTime')) {
     PICKUPCALL.onAccountPickupCallSettingReceived(now.notifyPickupGroupCalls, now.notificationDelayTime);
   }
+  // The server tells of these by themselves, but the app may have been away.
+  if (changed('ferrunEnabledOnServer') && !USER.isTelephonyOnlyMode()) {
+    Ferrun.setFerrunEnabled(Boolean(now.ferrunEnabledOnServer));
+    post(Ferrun.ENABLED_STATE_CHANGED);
+  }
+  if (changed(...locationFields)) send('reconfigureRayBaum');
+  if (changed('upgradeFromCloud')) onClientUpdate({ updatefromCloud: now.upgradeFromCloud ?? '' });
   post('globalTogglePresenceChange', { val: now.globalGroupPresenceControl });
   await USER.getDestinations(true);
   send('refreshDestination');

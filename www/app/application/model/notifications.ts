@@ -33,7 +33,7 @@ import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
  * What the server reports, by command, and what the app does about it. `message` is the notification's content,
  * which some come without. A failure is logged; the next notification is handled as usual.
  */
-const notifications: Record<number, (message: any) => unknown> = {
+export const notifications: Record<number, (message: any) => unknown> = {
   2002: onMessageWaiting,
   2003: (message) => (message?.meetId ? MEET_MODEL.onMeetInviteReceived(message) : refreshAccount()),
   2004: async () => {

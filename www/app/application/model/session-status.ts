@@ -5,12 +5,12 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { CALLS } from '../../calls/index.ts';
-import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { codes, type SessionStatus } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { loadMissingCallerLines } from '../../server/user/phones/caller-lines.ts';
+import { syncDue, syncNotified } from '../resume-sync.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
 import { isLateStartDue, isLateStartFinished, lateStart } from './start.ts';
@@ -43,8 +43,7 @@ function onConnected(code?: string): void {
   if (isLateStartFinished()) {
     // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
     run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
-    // Nor of a message that came before this session, when the server has forgotten the last one.
-    if (code === 'detached') run('voicemail', () => VOICEMAIL.fetchVoiceMailMessages());
+    run('sync', code === 'detached' ? syncNotified : syncDue);
   }
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));

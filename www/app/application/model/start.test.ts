@@ -118,18 +118,18 @@ test.each([
 });
 
 test.each([
-  ['detached', ['calls', 'voicemail']],
-  ['attached', ['calls']],
-])('behind the back of a session that is now %s, others may have left %j', async (code, expected) => {
+  ['detached', true],
+  ['attached', false],
+])('what the server only notifies of is asked for after a login as %s: %s', async (code, expected) => {
   const { handleWSPStatus } = await import('./session-status.ts');
   await MODEL.lateStart();
   asked = [];
-  await playModels({
-    CALL_LOGS: { fetchCallLogs: () => asked.push('calls') },
-    VOICEMAIL: { fetchVoiceMailMessages: () => asked.push('voicemail') },
-  });
+  const fetchCallLogs = () => asked.push('missed calls');
+  await playModels({ CALL_LOGS: { fetchCallLogs }, USER: { getAccountInfo: async () => ({}) } });
   handleWSPStatus(1, code);
-  expect(asked).toEqual(expected);
+  expect(asked).toContain('missed calls');
+  const isAsked = (name: string) => asked.includes(`${name}.startSync`);
+  await expect.poll(() => ['GROUPS', 'VOICEMAIL'].map(isAsked)).toEqual([expected, expected]);
 });
 
 test('a model that never answers ends the start all the same', async () => {

@@ -1,0 +1,52 @@
+import { post } from '../../core/bus.ts';
+import type { Step } from '../../core/utils/steps.ts';
+import { isMinServer } from '../../core/utils/versions.ts';
+import { CALL_LOGS } from '../../calls/history/index.ts';
+import { VOICEMAIL } from '../../calls/voicemail/index.ts';
+import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
+import { DAVAVA } from '../../meet/channels/index.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { WHITELIST } from '../../presence/allowed/index.ts';
+import { RINGGROUP } from '../../presence/ring-groups.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { PSP } from '../../softphone/index.ts';
+import { GROUPS } from '../../store/groups/index.ts';
+import { notifications } from './notifications.ts';
+
+const step = (name: string, method: () => unknown): Step => ({ name, method: async () => method() });
+
+/** What the app does when the server tells of this change. */
+const as = (command: number) => () => notifications[command]!(undefined);
+
+/**
+ * All that the server only notifies of, with what asks for it. A session that the server has forgotten took the
+ * notifications of a night along, and nobody knows which. What decides who rings comes first.
+ */
+export const notified: readonly Step[] = [
+  step('status', as(2006)),
+  // It compares with the account of before.
+  step('profile', () => isMinServer('9.3') && userProfileChangeRestartClient()),
+  step('account and numbers', as(2003)),
+  step('softphone line', () => PSP.confirmClaim()),
+  step('devices', as(2054)),
+  step('caller numbers', as(2060)),
+  step('calendar', as(2015)),
+  step('schedules', as(2005)),
+  step('places', as(2004)),
+  step('groups', () => GROUPS.startSync(true)),
+  step('ring groups', async () => {
+    await RINGGROUP.startSync();
+    post('groupPresenceUpdated', { groupPresenceUpdated: true });
+  }),
+  step('shortcuts', () => SHORTCUTS.load()),
+  step('allowed list', () => WHITELIST.startSync(true)),
+  step('voicemail', () => VOICEMAIL.startSync()),
+  step('call history', () => CALL_LOGS.startSync()),
+  step('deleted calls', as(2052)),
+  step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets(true)),
+  step('team channels', () => DAVAVA.isEnabled() && DAVAVA.startSync(false, true)),
+  step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
+  step('server', SETTINGS.startSync),
+];
