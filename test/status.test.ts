@@ -44,8 +44,10 @@ describe('in the browser', () => {
     expect(ringing()).toEqual([person('ann').mobile]);
     actions.hangUp({ person: 'dev' });
 
-    troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 500 } });
+    const refuse = troubles.make({ at: 'setCurrentStatusId', hold: true, times: 1, answer: { status: 500 } });
     await choose(ann, 'Availability', 'Do not disturb');
+    await ann.getByRole('combobox', { name: 'Availability' }).getByText('Changing...').waitFor();
+    refuse();
     await ann.getByText('Your status could not be changed').waitFor();
     await press(button(ann, 'OK'));
     if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));

@@ -1922,6 +1922,8 @@ export const texts = translation({
     MeetSpeaking: 'Taler',
     PickerHint: 'Skriv et navn for at finde en person.',
     ShortcutNotSaved: 'Genvejen kunne ikke gemmes. Prøv igen.',
+    ShortcutEditEnded:
+      'Dine genveje blev ændret et andet sted imens. Det, du var begyndt på, blev ikke gemt.',
     ShortcutNotRemoved: 'Genvejen kunne ikke fjernes. Prøv igen.',
     AddShortcut: 'Tilføj genvej',
     NoShortcutsText: 'Hav de personer, numre og sider, du bruger mest, lige ved hånden.',
@@ -1941,6 +1943,8 @@ export const texts = translation({
     StatusCalls: 'Opkald',
     StatusChatAndVideo: 'Chat og video',
     StatusNotSet: 'Din status kunne ikke ændres til "{0}". Prøv igen.',
+    AsksForPresence: 'Vil gerne se din tilstedeværelse',
+    StatusBeingSet: 'Skifter...',
     StatusRemovalFailed: '{0} kunne ikke slettes. Prøv igen.',
     MessageNotSet: 'Din personlige besked kunne ikke gemmes. Prøv igen.',
     SettingsNotSaved:
@@ -1964,6 +1968,8 @@ export const texts = translation({
     Minute: 'Minut',
     ScheduleDays: 'Gentag på',
     ScheduleNotSaved: 'Tidsplanen kunne ikke ændres. Prøv igen senere.',
+    InNoGroup: 'Du er ikke medlem af nogen gruppe.',
+    NewScheduleIsOff: 'Din nye tidsplan er stadig slået fra. Vil du slå den til nu?',
     SchedulesHint: 'Din status kan skifte automatisk på et bestemt klokkeslæt.',
     ZoomIn: 'Zoom ind',
     ZoomOut: 'Zoom ud',

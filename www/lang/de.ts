@@ -2047,6 +2047,8 @@ export const texts = translation({
     None: 'KEINE',
     PickerHint: 'Geben Sie einen Namen ein, um jemanden zu finden.',
     ShortcutNotSaved: 'Die Verknüpfung konnte nicht gespeichert werden. Bitte versuchen Sie es erneut.',
+    ShortcutEditEnded:
+      'Ihre Verknüpfungen wurden inzwischen anderswo geändert. Was Sie begonnen hatten, wurde nicht gespeichert.',
     ShortcutNotRemoved: 'Die Verknüpfung konnte nicht entfernt werden. Bitte versuchen Sie es erneut.',
     AddShortcut: 'Verknüpfung hinzufügen',
     NoShortcutsText:
@@ -2066,6 +2068,8 @@ export const texts = translation({
     StatusCalls: 'Anrufe',
     StatusChatAndVideo: 'Chat und Video',
     StatusNotSet: 'Ihr Status konnte nicht in "{0}" geändert werden. Bitte versuchen Sie es erneut.',
+    AsksForPresence: 'Möchte Ihre Präsenz sehen',
+    StatusBeingSet: 'Wird geändert...',
     StatusRemovalFailed: '{0} konnte nicht gelöscht werden. Bitte versuchen Sie es erneut.',
     MessageNotSet:
       'Ihre persönliche Nachricht konnte nicht gespeichert werden. Bitte versuchen Sie es erneut.',
@@ -2090,6 +2094,8 @@ export const texts = translation({
       'Ihr Status kann sich von selbst ändern, wenn Sie an einem Ort ankommen oder ihn verlassen.',
     ScheduleDays: 'Wiederholen am',
     ScheduleNotSaved: 'Der Zeitplan konnte nicht geändert werden. Bitte versuchen Sie es später erneut.',
+    InNoGroup: 'Sie gehören keiner Gruppe an.',
+    NewScheduleIsOff: 'Ihr neuer Zeitplan ist noch ausgeschaltet. Jetzt einschalten?',
     SchedulesHint: 'Ihr Status kann sich zu einer bestimmten Uhrzeit von selbst ändern.',
     ZoomIn: 'Vergrößern',
     ZoomOut: 'Verkleinern',

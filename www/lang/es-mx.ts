@@ -1954,6 +1954,8 @@ export const texts = translation({
     MeetSpeaking: 'Hablando',
     PickerHint: 'Escriba un nombre para encontrar a alguien.',
     ShortcutNotSaved: 'No se pudo guardar el acceso directo. Intente de nuevo.',
+    ShortcutEditEnded:
+      'Sus accesos directos se cambiaron mientras tanto en otro lugar. Lo que había empezado no se guardó.',
     ShortcutNotRemoved: 'No se pudo quitar el acceso directo. Intente de nuevo.',
     AddShortcut: 'Agregar acceso directo',
     NoShortcutsText: 'Tenga a un toque las personas, los números y las páginas que más usa.',
@@ -1973,6 +1975,8 @@ export const texts = translation({
     StatusCalls: 'Llamadas',
     StatusChatAndVideo: 'Chat y video',
     StatusNotSet: 'No se pudo cambiar su estado a "{0}". Intente de nuevo.',
+    AsksForPresence: 'Solicita ver su presencia',
+    StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se pudo eliminar {0}. Intente de nuevo.',
     MessageNotSet: 'No se pudo guardar su mensaje personal. Intente de nuevo.',
     SettingsNotSaved:
@@ -1997,6 +2001,8 @@ export const texts = translation({
     Minute: 'Minuto',
     ScheduleDays: 'Repetir los días',
     ScheduleNotSaved: 'No se pudo cambiar el horario. Intente más tarde.',
+    InNoGroup: 'No pertenece a ningún grupo.',
+    NewScheduleIsOff: 'Su nuevo horario sigue desactivado. ¿Desea activarlo ahora?',
     SchedulesHint: 'Su estado puede cambiar automáticamente a cierta hora del día.',
     ZoomIn: 'Acercar',
     ZoomOut: 'Alejar',

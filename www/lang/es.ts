@@ -1974,6 +1974,8 @@ export const texts = translation({
     MeetSpeaking: 'Hablando',
     PickerHint: 'Escriba un nombre para buscar a alguien.',
     ShortcutNotSaved: 'No se ha podido guardar el acceso directo. Inténtelo de nuevo.',
+    ShortcutEditEnded:
+      'Sus accesos directos se han cambiado entretanto en otro lugar. Lo que había empezado no se ha guardado.',
     ShortcutNotRemoved: 'No se ha podido quitar el acceso directo. Inténtelo de nuevo.',
     AddShortcut: 'Añadir acceso directo',
     NoShortcutsText: 'Tenga a un toque las personas, los números y las páginas que más usa.',
@@ -1993,6 +1995,8 @@ export const texts = translation({
     StatusCalls: 'Llamadas',
     StatusChatAndVideo: 'Chat y videollamadas',
     StatusNotSet: 'No se ha podido cambiar su estado a "{0}". Inténtelo de nuevo.',
+    AsksForPresence: 'Solicita ver su presencia',
+    StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se ha podido eliminar {0}. Inténtelo de nuevo.',
     MessageNotSet: 'No se ha podido guardar su mensaje personal. Inténtelo de nuevo.',
     SettingsNotSaved:
@@ -2017,6 +2021,8 @@ export const texts = translation({
     Minute: 'Minuto',
     ScheduleDays: 'Días de repetición',
     ScheduleNotSaved: 'No se ha podido cambiar la programación. Inténtelo de nuevo más tarde.',
+    InNoGroup: 'No pertenece a ningún grupo.',
+    NewScheduleIsOff: 'Su nueva programación sigue desactivada. ¿Desea activarla ahora?',
     SchedulesHint: 'Su estado puede cambiar automáticamente a una hora determinada.',
     ZoomIn: 'Acercar',
     ZoomOut: 'Alejar',

@@ -1946,6 +1946,8 @@ export const texts = translation({
     MeetSpeaking: 'Puhuu',
     PickerHint: 'Etsi henkilö kirjoittamalla nimi.',
     ShortcutNotSaved: 'Pikakuvaketta ei voitu tallentaa. Yritä uudelleen.',
+    ShortcutEditEnded:
+      'Pikakuvakkeitasi muutettiin sillä välin muualla. Aloittamiasi muutoksia ei tallennettu.',
     ShortcutNotRemoved: 'Pikakuvaketta ei voitu poistaa. Yritä uudelleen.',
     AddShortcut: 'Lisää pikakuvake',
     NoShortcutsText: 'Pidä tärkeimmät henkilöt, numerot ja sivut yhden napautuksen päässä.',
@@ -1965,6 +1967,8 @@ export const texts = translation({
     StatusCalls: 'Puhelut',
     StatusChatAndVideo: 'Chat ja video',
     StatusNotSet: 'Tilaksesi ei voitu vaihtaa "{0}". Yritä uudelleen.',
+    AsksForPresence: 'Pyytää nähdä läsnäolosi',
+    StatusBeingSet: 'Vaihdetaan...',
     StatusRemovalFailed: 'Tilaa {0} ei voitu poistaa. Yritä uudelleen.',
     MessageNotSet: 'Tilaviestiäsi ei voitu tallentaa. Yritä uudelleen.',
     SettingsNotSaved:
@@ -1989,6 +1993,8 @@ export const texts = translation({
     Minute: 'Minuutti',
     ScheduleDays: 'Toistopäivät',
     ScheduleNotSaved: 'Aikataulua ei voitu muuttaa. Yritä myöhemmin uudelleen.',
+    InNoGroup: 'Et kuulu mihinkään ryhmään.',
+    NewScheduleIsOff: 'Uusi aikataulusi on vielä pois käytöstä. Otetaanko se käyttöön nyt?',
     SchedulesHint: 'Tilasi voi vaihtua itsestään tiettyyn kellonaikaan.',
     ZoomIn: 'Lähennä',
     ZoomOut: 'Loitonna',

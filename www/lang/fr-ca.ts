@@ -2001,6 +2001,8 @@ export const texts = translation({
     MeetSpeaking: 'A la parole',
     PickerHint: 'Entrez un nom pour trouver quelqu’un.',
     ShortcutNotSaved: 'Le raccourci n’a pas pu être enregistré. Veuillez réessayer.',
+    ShortcutEditEnded:
+      'Vos raccourcis ont été modifiés ailleurs entre-temps. Ce que vous aviez commencé n’a pas été enregistré.',
     ShortcutNotRemoved: 'Le raccourci n’a pas pu être retiré. Veuillez réessayer.',
     AddShortcut: 'Ajouter un raccourci',
     NoShortcutsText:
@@ -2021,6 +2023,8 @@ export const texts = translation({
     StatusCalls: 'Appels',
     StatusChatAndVideo: 'Clavardage et vidéo',
     StatusNotSet: 'Votre statut n’a pas pu être changé pour "{0}". Veuillez réessayer.',
+    AsksForPresence: 'Demande à voir votre présence',
+    StatusBeingSet: 'Modification...',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
     MessageNotSet: 'Votre message personnel n’a pas pu être enregistré. Veuillez réessayer.',
     SettingsNotSaved:
@@ -2044,6 +2048,8 @@ export const texts = translation({
     LocationsHint: 'Votre statut peut changer de lui-même quand vous arrivez à un endroit ou le quittez.',
     ScheduleDays: 'Répéter le',
     ScheduleNotSaved: 'L’horaire n’a pas pu être modifié. Veuillez réessayer plus tard.',
+    InNoGroup: 'Vous ne faites partie d’aucun groupe.',
+    NewScheduleIsOff: 'Votre nouvel horaire est encore désactivé. L’activer maintenant?',
     SchedulesHint: 'Votre statut peut changer de lui-même à une heure donnée.',
     ZoomIn: 'Zoom avant',
     ZoomOut: 'Zoom arrière',

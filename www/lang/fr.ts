@@ -1998,6 +1998,8 @@ export const texts = translation({
     MeetSpeaking: 'Parle',
     PickerHint: "Saisissez un nom pour trouver quelqu'un.",
     ShortcutNotSaved: "Impossible d'enregistrer le raccourci. Veuillez réessayer.",
+    ShortcutEditEnded:
+      "Vos raccourcis ont été modifiés ailleurs entre-temps. Ce que vous aviez commencé n'a pas été enregistré.",
     ShortcutNotRemoved: 'Impossible de supprimer le raccourci. Veuillez réessayer.',
     AddShortcut: 'Ajouter un raccourci',
     NoShortcutsText: 'Gardez à portée de main les personnes, numéros et pages que vous utilisez le plus.',
@@ -2017,6 +2019,8 @@ export const texts = translation({
     StatusCalls: 'Appels',
     StatusChatAndVideo: 'Discussion et vidéo',
     StatusNotSet: 'Impossible de passer au statut "{0}". Veuillez réessayer.',
+    AsksForPresence: 'Demande à voir votre présence',
+    StatusBeingSet: 'Modification...',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
     MessageNotSet: "Impossible d'enregistrer votre message personnel. Veuillez réessayer.",
     SettingsNotSaved:
@@ -2041,6 +2045,8 @@ export const texts = translation({
     Minute: 'Minutes',
     ScheduleDays: 'Jours de répétition',
     ScheduleNotSaved: 'Impossible de modifier la programmation. Veuillez réessayer plus tard.',
+    InNoGroup: "Vous n'êtes membre d'aucun groupe.",
+    NewScheduleIsOff: "Votre nouvelle programmation est encore désactivée. L'activer maintenant ?",
     SchedulesHint: 'Votre statut peut changer automatiquement à une heure donnée.',
     ZoomIn: 'Zoom avant',
     ZoomOut: 'Zoom arrière',

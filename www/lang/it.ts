@@ -1953,6 +1953,8 @@ export const texts = translation({
     MeetSpeaking: 'Sta parlando',
     PickerHint: 'Digita un nome per trovare qualcuno.',
     ShortcutNotSaved: 'Impossibile salvare il collegamento. Riprova.',
+    ShortcutEditEnded:
+      'Nel frattempo i tuoi collegamenti sono stati modificati altrove. Le modifiche che avevi iniziato non sono state salvate.',
     ShortcutNotRemoved: 'Impossibile rimuovere il collegamento. Riprova.',
     AddShortcut: 'Aggiungi collegamento',
     NoShortcutsText: 'Tieni a portata di tocco le persone, i numeri e le pagine che usi di più.',
@@ -1972,6 +1974,8 @@ export const texts = translation({
     StatusCalls: 'Chiamate',
     StatusChatAndVideo: 'Chat e video',
     StatusNotSet: 'Impossibile impostare lo stato su "{0}". Riprova.',
+    AsksForPresence: 'Chiede di vedere la tua presenza',
+    StatusBeingSet: 'Modifica in corso...',
     StatusRemovalFailed: 'Impossibile eliminare {0}. Riprova.',
     MessageNotSet: 'Impossibile salvare il messaggio personale. Riprova.',
     SettingsNotSaved:
@@ -1996,6 +2000,8 @@ export const texts = translation({
     Minute: 'Minuto',
     ScheduleDays: 'Ripeti ogni',
     ScheduleNotSaved: 'Impossibile modificare la pianificazione. Riprova più tardi.',
+    InNoGroup: 'Non fai parte di alcun gruppo.',
+    NewScheduleIsOff: 'La nuova pianificazione è ancora disattivata. Attivarla ora?',
     SchedulesHint: 'Il tuo stato può cambiare da solo a una certa ora.',
     ZoomIn: 'Ingrandisci',
     ZoomOut: 'Riduci',

@@ -1963,6 +1963,8 @@ export const texts = translation({
     MeetSpeaking: 'Aan het woord',
     PickerHint: 'Typ een naam om iemand te vinden.',
     ShortcutNotSaved: 'De snelkoppeling kon niet worden opgeslagen. Probeer het opnieuw.',
+    ShortcutEditEnded:
+      'Uw snelkoppelingen zijn intussen elders gewijzigd. Wat u was begonnen, is niet opgeslagen.',
     ShortcutNotRemoved: 'De snelkoppeling kon niet worden verwijderd. Probeer het opnieuw.',
     AddShortcut: 'Snelkoppeling toevoegen',
     NoShortcutsText: 'Houd de personen, nummers en pagina’s die u het meest gebruikt binnen handbereik.',
@@ -1982,6 +1984,8 @@ export const texts = translation({
     StatusCalls: 'Oproepen',
     StatusChatAndVideo: 'Chat en video',
     StatusNotSet: 'Uw status kon niet worden gewijzigd in “{0}”. Probeer het opnieuw.',
+    AsksForPresence: 'Wil uw aanwezigheid zien',
+    StatusBeingSet: 'Wijzigen...',
     StatusRemovalFailed: '{0} kon niet worden verwijderd. Probeer het opnieuw.',
     MessageNotSet: 'Uw persoonlijke bericht kon niet worden opgeslagen. Probeer het opnieuw.',
     SettingsNotSaved:
@@ -2006,6 +2010,8 @@ export const texts = translation({
     Minute: 'Minuut',
     ScheduleDays: 'Herhalen op',
     ScheduleNotSaved: 'Het schema kon niet worden gewijzigd. Probeer het later opnieuw.',
+    InNoGroup: 'U bent van geen enkele groep lid.',
+    NewScheduleIsOff: 'Uw nieuwe schema staat nog uit. Nu inschakelen?',
     SchedulesHint: 'Uw status kan op een bepaald tijdstip vanzelf veranderen.',
     ZoomIn: 'Inzoomen',
     ZoomOut: 'Uitzoomen',

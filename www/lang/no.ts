@@ -1910,6 +1910,8 @@ export const texts = translation({
     MeetSpeaking: 'Snakker',
     PickerHint: 'Skriv et navn for å finne noen.',
     ShortcutNotSaved: 'Kunne ikke lagre snarveien. Prøv igjen.',
+    ShortcutEditEnded:
+      'Snarveiene dine ble endret et annet sted i mellomtiden. Det du hadde begynt på, ble ikke lagret.',
     ShortcutNotRemoved: 'Kunne ikke fjerne snarveien. Prøv igjen.',
     AddShortcut: 'Legg til snarvei',
     NoShortcutsText: 'Ha personene, numrene og sidene du bruker mest, ett trykk unna.',
@@ -1928,6 +1930,8 @@ export const texts = translation({
     StatusCalls: 'Anrop',
     StatusChatAndVideo: 'Chat og video',
     StatusNotSet: 'Kunne ikke endre statusen din til «{0}». Prøv igjen.',
+    AsksForPresence: 'Ber om å få se tilstedeværelsen din',
+    StatusBeingSet: 'Endrer...',
     StatusRemovalFailed: 'Kunne ikke slette {0}. Prøv igjen.',
     MessageNotSet: 'Kunne ikke lagre den personlige meldingen. Prøv igjen.',
     SettingsNotSaved:
@@ -1951,6 +1955,8 @@ export const texts = translation({
     Minute: 'Minutt',
     ScheduleDays: 'Gjenta på',
     ScheduleNotSaved: 'Kunne ikke endre tidsplanen. Prøv igjen senere.',
+    InNoGroup: 'Du er ikke medlem av noen gruppe.',
+    NewScheduleIsOff: 'Den nye tidsplanen er fortsatt slått av. Vil du slå den på nå?',
     SchedulesHint: 'Statusen din kan endres automatisk på et bestemt klokkeslett.',
     ZoomIn: 'Zoom inn',
     ZoomOut: 'Zoom ut',

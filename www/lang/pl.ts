@@ -1934,6 +1934,8 @@ export const texts = translation({
     MeetSpeaking: 'Mówi',
     PickerHint: 'Wpisz nazwisko, aby kogoś znaleźć.',
     ShortcutNotSaved: 'Nie udało się zapisać skrótu. Spróbuj ponownie.',
+    ShortcutEditEnded:
+      'Twoje skróty zostały w międzyczasie zmienione gdzie indziej. Rozpoczęte zmiany nie zostały zapisane.',
     ShortcutNotRemoved: 'Nie udało się usunąć skrótu. Spróbuj ponownie.',
     AddShortcut: 'Dodaj skrót',
     NoShortcutsText: 'Miej pod ręką osoby, numery i strony, z których korzystasz najczęściej.',
@@ -1952,6 +1954,8 @@ export const texts = translation({
     StatusCalls: 'Połączenia',
     StatusChatAndVideo: 'Czat i wideo',
     StatusNotSet: 'Nie udało się zmienić statusu na „{0}”. Spróbuj ponownie.',
+    AsksForPresence: 'Prosi o wgląd w Twoją obecność',
+    StatusBeingSet: 'Zmienianie...',
     StatusRemovalFailed: 'Nie udało się usunąć: {0}. Spróbuj ponownie.',
     MessageNotSet: 'Nie udało się zapisać wiadomości osobistej. Spróbuj ponownie.',
     SettingsNotSaved:
@@ -1975,6 +1979,8 @@ export const texts = translation({
     Minute: 'Minuta',
     ScheduleDays: 'Powtarzaj w dni',
     ScheduleNotSaved: 'Nie udało się zmienić harmonogramu. Spróbuj ponownie później.',
+    InNoGroup: 'Nie należysz do żadnej grupy.',
+    NewScheduleIsOff: 'Nowy harmonogram jest nadal wyłączony. Włączyć go teraz?',
     SchedulesHint: 'Twój status może zmieniać się sam o określonej godzinie.',
     ZoomIn: 'Powiększ',
     ZoomOut: 'Pomniejsz',

@@ -1956,6 +1956,8 @@ export const texts = translation({
     MeetSpeaking: 'Falando',
     PickerHint: 'Digite um nome para encontrar alguém.',
     ShortcutNotSaved: 'Não foi possível salvar o atalho. Tente novamente.',
+    ShortcutEditEnded:
+      'Seus atalhos foram alterados em outro lugar nesse meio-tempo. O que você havia começado não foi salvo.',
     ShortcutNotRemoved: 'Não foi possível remover o atalho. Tente novamente.',
     AddShortcut: 'Adicionar atalho',
     NoShortcutsText: 'Tenha a um toque as pessoas, os números e as páginas que você mais usa.',
@@ -1975,6 +1977,8 @@ export const texts = translation({
     StatusCalls: 'Chamadas',
     StatusChatAndVideo: 'Chat e vídeo',
     StatusNotSet: 'Não foi possível mudar seu status para "{0}". Tente novamente.',
+    AsksForPresence: 'Pede para ver sua presença',
+    StatusBeingSet: 'Mudando...',
     StatusRemovalFailed: 'Não foi possível excluir {0}. Tente novamente.',
     MessageNotSet: 'Não foi possível salvar sua mensagem pessoal. Tente novamente.',
     SettingsNotSaved:
@@ -1999,6 +2003,8 @@ export const texts = translation({
     Minute: 'Minuto',
     ScheduleDays: 'Repetir em',
     ScheduleNotSaved: 'Não foi possível alterar a programação. Tente novamente mais tarde.',
+    InNoGroup: 'Você não faz parte de nenhum grupo.',
+    NewScheduleIsOff: 'Sua nova programação ainda está desativada. Ativar agora?',
     SchedulesHint: 'Seu status pode mudar sozinho em um horário do dia.',
     ZoomIn: 'Ampliar',
     ZoomOut: 'Reduzir',

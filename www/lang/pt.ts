@@ -1955,6 +1955,8 @@ export const texts = translation({
     MeetSpeaking: 'A falar',
     PickerHint: 'Escreva um nome para encontrar alguém.',
     ShortcutNotSaved: 'Não foi possível guardar o atalho. Tente novamente.',
+    ShortcutEditEnded:
+      'Os seus atalhos foram entretanto alterados noutro local. O que tinha começado não foi guardado.',
     ShortcutNotRemoved: 'Não foi possível remover o atalho. Tente novamente.',
     AddShortcut: 'Adicionar atalho',
     NoShortcutsText: 'Tenha à distância de um toque as pessoas, os números e as páginas que mais utiliza.',
@@ -1974,6 +1976,8 @@ export const texts = translation({
     StatusCalls: 'Chamadas',
     StatusChatAndVideo: 'Chat e vídeo',
     StatusNotSet: 'Não foi possível mudar o estado para "{0}". Tente novamente.',
+    AsksForPresence: 'Pede para ver a sua presença',
+    StatusBeingSet: 'A mudar...',
     StatusRemovalFailed: 'Não foi possível eliminar {0}. Tente novamente.',
     MessageNotSet: 'Não foi possível guardar a mensagem pessoal. Tente novamente.',
     SettingsNotSaved:
@@ -1998,6 +2002,8 @@ export const texts = translation({
     Minute: 'Minuto',
     ScheduleDays: 'Dias de repetição',
     ScheduleNotSaved: 'Não foi possível alterar o agendamento. Tente novamente mais tarde.',
+    InNoGroup: 'Não pertence a nenhum grupo.',
+    NewScheduleIsOff: 'O novo agendamento ainda está desativado. Ativá-lo agora?',
     SchedulesHint: 'O seu estado pode mudar automaticamente a uma hora definida.',
     ZoomIn: 'Ampliar',
     ZoomOut: 'Reduzir',

@@ -1920,6 +1920,8 @@ export const texts = translation({
     MeetSpeaking: 'Talar',
     PickerHint: 'Skriv ett namn för att hitta någon.',
     ShortcutNotSaved: 'Genvägen kunde inte sparas. Försök igen.',
+    ShortcutEditEnded:
+      'Dina genvägar ändrades någon annanstans under tiden. Det du hade påbörjat sparades inte.',
     ShortcutNotRemoved: 'Genvägen kunde inte tas bort. Försök igen.',
     AddShortcut: 'Lägg till genväg',
     NoShortcutsText: 'Ha de personer, nummer och sidor som du använder mest ett tryck bort.',
@@ -1938,6 +1940,8 @@ export const texts = translation({
     StatusCalls: 'Samtal',
     StatusChatAndVideo: 'Chatt och video',
     StatusNotSet: 'Din status kunde inte ändras till ”{0}”. Försök igen.',
+    AsksForPresence: 'Ber att få se din närvaro',
+    StatusBeingSet: 'Ändrar...',
     StatusRemovalFailed: '{0} kunde inte tas bort. Försök igen.',
     MessageNotSet: 'Ditt personliga meddelande kunde inte sparas. Försök igen.',
     SettingsNotSaved:
@@ -1961,6 +1965,8 @@ export const texts = translation({
     Minute: 'Minut',
     ScheduleDays: 'Upprepa på',
     ScheduleNotSaved: 'Schemat kunde inte ändras. Försök igen senare.',
+    InNoGroup: 'Du är inte medlem i någon grupp.',
+    NewScheduleIsOff: 'Ditt nya schema är fortfarande av. Vill du slå på det nu?',
     SchedulesHint: 'Din status kan ändras automatiskt vid ett visst klockslag.',
     ZoomIn: 'Zooma in',
     ZoomOut: 'Zooma ut',

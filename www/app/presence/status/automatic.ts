@@ -6,7 +6,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { setCurrentStatus } from './current.ts';
+import { followWithStatus } from './current.ts';
 import { addStatus } from './list.ts';
 import { forwardsTo, PBX_DEFAULT, TAG, type DynamicStatus } from './record.ts';
 import { getStatusById, statuses } from './state.ts';
@@ -73,7 +73,7 @@ async function apply(cause: Cause): Promise<void> {
   try {
     while (target) {
       const sent = target;
-      await setCurrentStatus(sent);
+      await followWithStatus(sent);
       if (target === sent) target = null;
     }
     if (cause.state !== 'on') forget(memory);

@@ -11,7 +11,7 @@ import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { followChange } from './effects.ts';
 import { refreshMenu } from './list.ts';
-import { StatusQueue } from './queue.ts';
+import { REPLACED, StatusQueue } from './queue.ts';
 import { TAG, type DynamicStatus } from './record.ts';
 import {
   correctForwardStatusDestinations,
@@ -20,11 +20,12 @@ import {
 } from './repair.ts';
 import { replaceInList, statuses } from './state.ts';
 
-/** After so many failures in a row, a server is left alone for so many ms before each further try. */
+/** After so many failures in a row, a server is left alone for so many ms before the app itself tries again. */
 const QUICK_TRIES = 3;
 const REST = 180_000;
 
 let attempts = 0;
+let rest: AbortController | undefined;
 const atServer = new ServerCopy<unknown>();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
@@ -46,15 +47,27 @@ export function takeCurrent(status: DynamicStatus): void {
   followChange(status, before);
 }
 
-/** Settles once the server has it and has said so. */
+/** The user has chosen: it goes out at once. Settles once the server has it and has said so. */
 export function setCurrentStatus(status: DynamicStatus | null | undefined): Promise<void> {
+  attempts = 0;
+  const outcome = followWithStatus(status);
+  rest?.abort();
+  return outcome;
+}
+
+/** The same for a status that follows from something else. */
+export function followWithStatus(status: DynamicStatus | null | undefined): Promise<void> {
   if (status?.id) return queue.request(status);
   LOG.e(TAG, `setCurrentStatus() invalid status: ${JSON.stringify(status)}`);
   return Promise.reject(new Error('A status without an id cannot be set'));
 }
 
 async function send(status: DynamicStatus): Promise<void> {
-  if (!namesRemoteExtension(status) && attempts++ >= QUICK_TRIES) await pause(REST);
+  if (!namesRemoteExtension(status) && attempts++ >= QUICK_TRIES) {
+    rest = new AbortController();
+    await pause(REST, rest.signal).catch(nullFunc);
+    if (queue.isOvertaken) throw REPLACED;
+  }
   await tellServer(status);
   attempts = 0;
 }

@@ -21,6 +21,11 @@ export class StatusQueue {
     this.isCurrent = isCurrent;
   }
 
+  /** Whether another status has been asked for since the one that is being sent. */
+  get isOvertaken(): boolean {
+    return this.waiting !== undefined;
+  }
+
   request(status: DynamicStatus): Promise<void> {
     const { pending, waiting } = this;
     if (waiting && waiting.status.id === status.id) return waiting.done.promise;

@@ -61,15 +61,23 @@ test.each([
   expect([server.sets, STATUS.getCurrentStatus()!.id]).toEqual([heard, wanted.at(-1)]);
 });
 
-test('after three failures a set waits three minutes, until one has succeeded', async () => {
+test('after three failures the app itself waits three minutes, and what the user chooses goes out at once', async () => {
   server.isDown = true;
   for (const _ of [1, 2, 3]) expect(await set(ROAD)).toBe('failed');
   server.isDown = false;
-  void set(ROAD);
-  await vi.advanceTimersByTimeAsync(179_999);
-  expect(server.sets).toHaveLength(3);
-  await vi.advanceTimersByTimeAsync(1);
-  expect([await set(AWAY), server.sets.length]).toEqual(['set', 5]);
+  expect([await set(ROAD), server.current]).toEqual(['set', ROAD]);
+
+  server.isDown = true;
+  server.sets = [];
+  for (const step of ['lock', 'unlock', 'login', 'login']) {
+    void steps[step]!();
+    await vi.advanceTimersByTimeAsync(179_000);
+  }
+  expect(server.sets).toEqual([AWAY, ROAD, ROAD]);
+  server.isDown = false;
+  expect([await set(OFFICE), server.sets.length]).toEqual(['set', 4]);
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(server.current).toBe(OFFICE);
 });
 
 test('defaults are asked for once, and only when the server has said that there are no statuses', async () => {

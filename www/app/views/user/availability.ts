@@ -7,11 +7,12 @@ import { WSP } from '../../server/socket/index.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { applyStatus } from '../footer/availability.ts';
 
-/** The list from which the user picks their status. It shows a choice at once, and takes it back if it fails. */
+/** Chosen last, and not in force yet. A pop-up that is opened meanwhile tells of it, too. */
+let beingSet: DynamicStatus | undefined;
+
+/** The list from which the user picks their status. It shows the one that the server has. */
 export class AvailDropdown {
   private list!: dropdown<DynamicStatus>;
-  /** Choices that the server has yet to answer. */
-  private unanswered = 0;
 
   /** `leave` closes what it stands in. */
   createOrUpdateAvailDropdown(container: HTMLElement, leave: () => void, signal: AbortSignal): void {
@@ -35,18 +36,21 @@ export class AvailDropdown {
   }
 
   private fill(): void {
-    if (this.unanswered || this.list.sliderShown) return;
+    if (this.list.sliderShown) return;
     this.list.disable(kivo.app.launchedWithoutServer || WSP.getStatus() !== WSP.WSP_Success, false);
     const statuses = [...STATUS.getStatuses()];
     const current = STATUS.getCurrentStatus();
     const place = statuses.findIndex(({ id }) => id === current?.id);
-    this.list.updateOptions(statuses, place, current?.name ?? Locale.S.SelectStatus);
+    const { SelectStatus, StatusBeingSet } = Locale.S;
+    const label = beingSet ? StatusBeingSet : (current?.name ?? SelectStatus);
+    this.list.updateOptions(statuses, place, label);
   }
 
   async updateStatus(status: DynamicStatus): Promise<void> {
-    this.unanswered++;
-    await applyStatus(status);
-    this.unanswered--;
+    beingSet = status;
     this.fill();
+    await applyStatus(status);
+    if (beingSet === status) beingSet = undefined;
+    send('refreshStatus');
   }
 }
