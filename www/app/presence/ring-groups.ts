@@ -54,6 +54,7 @@ export const RINGGROUP = {
   onStart: makeTimeLoggingFunc((force?: boolean) => getGroups(force), 'RINGGROUP.onStart()'),
   startSync,
   getGroups,
+  askForGroups,
   globalToggle: (): boolean => isInGroups,
   switchGlobal,
   updatePresence,
@@ -83,20 +84,25 @@ async function startSync(): Promise<void> {
 function getGroups(force?: boolean): Promise<RingGroup[] | HuntGroup>;
 function getGroups(force: boolean, noPromise: true): RingGroup[] | Promise<RingGroup[] | HuntGroup>;
 function getGroups(force = false, noPromise = false): RingGroup[] | Promise<RingGroup[] | HuntGroup> {
-  if (hasOneGroup()) return fetchHuntGroup().catch(giveNone('group info'));
+  const ask = async () => (await askForGroups()) ?? [];
+  if (hasOneGroup()) return ask();
   LOG.d(TAG, `getGroups(${force}, ${noPromise})`);
   if (force && noPromise)
     LOG.w(TAG, 'getGroups -> force and noPromise params incompatible, returning cached groups array');
   if (noPromise) return groups ?? [];
-  return force ? fetchGroups().catch(giveNone('group list')) : Promise.resolve(groups ?? []);
+  return force ? ask() : Promise.resolve(groups ?? []);
 }
 
-function giveNone(what: string): (error: unknown) => RingGroup[] {
-  return (error) => {
-    const failure = `Failed to retrieve ${what} from server, returning empty array`;
+/** For who has to tell a user in no group from a server that can't be asked: that gives nothing. */
+async function askForGroups(): Promise<RingGroup[] | HuntGroup | undefined> {
+  const isOne = hasOneGroup();
+  try {
+    return await (isOne ? fetchHuntGroup() : fetchGroups());
+  } catch (error) {
+    const failure = `Failed to retrieve group ${isOne ? 'info' : 'list'} from server, returning empty array`;
     LOG.e(TAG, `getGroups -> ${failure}. Error: ${stringifyError(error)}`);
-    return [];
-  };
+    return undefined;
+  }
 }
 
 async function fetchHuntGroup(): Promise<HuntGroup | RingGroup[]> {
@@ -171,7 +177,10 @@ function logGlobalFailure(error: unknown): void {
   LOG.e(TAG, `Failed to update Global Toggle, Error: ${stringifyError(error)}`);
 }
 
-/** With `keepLocal` only the server hears of it, and the user's choice for the group stays. */
+/**
+ * With `keepLocal` only the server hears of it, and the user's choice for the group stays. Out of all groups, the
+ * user is absent from this one, whatever they choose for later.
+ */
 async function updatePresence(
   isPresent: boolean,
   groupNumber: string | number,
@@ -188,7 +197,7 @@ async function updatePresence(
   choose(isPresent);
   try {
     await atServer.change(
-      SERVICES.updateGroupPresence(isPresent, group.number, group.groupNumber, remembered),
+      SERVICES.updateGroupPresence(isInGroups && isPresent, group.number, group.groupNumber, remembered),
     );
   } catch (error) {
     choose(!isPresent);
@@ -201,7 +210,7 @@ async function updatePresence(
 async function updateGroupsPresence(): Promise<void> {
   const updates = (groups ?? []).map(({ groupNumber, groupPresence }) => {
     LOG.d(TAG, `Temporary Presence for Group ${groupNumber}: ${groupPresence}`);
-    return updatePresence(isInGroups && groupPresence, groupNumber, true, groupPresence);
+    return updatePresence(groupPresence, groupNumber, true, groupPresence);
   });
   keepToggle();
   const failure = (await Promise.allSettled(updates)).find((update) => update.status === 'rejected');

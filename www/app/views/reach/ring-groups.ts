@@ -63,13 +63,13 @@ class GroupsPage {
 
   async load(): Promise<void> {
     const load = ++this.loads;
-    const answer = await RINGGROUP.getGroups(true);
+    const answer = await RINGGROUP.askForGroups();
     // An older answer may come later.
     if (load !== this.loads) return;
     this.element.replaceChildren();
     this.painters = [];
-    if (hasOneGroup()) this.buildHuntGroup(Array.isArray(answer) ? {} : answer);
-    else this.buildList(Array.isArray(answer) ? answer : []);
+    if (!hasOneGroup()) this.buildList(answer as RingGroup[] | undefined);
+    else this.buildHuntGroup(Array.isArray(answer) ? {} : answer);
     this.paint();
   }
 
@@ -93,10 +93,13 @@ class GroupsPage {
     keepHuntGroupState(isPresent);
   }
 
-  private buildHuntGroup({ globalGroupPresenceControl: state, number = '' }: HuntGroup): void {
-    const { DefaultHuntGroup, RingGroupNoHunt } = Locale.S;
+  /** Without an answer, the server couldn't be asked. */
+  private buildHuntGroup(answer: HuntGroup | undefined): void {
+    const { DefaultHuntGroup, HuntGroupNoHunt, RingGroupNoHunt } = Locale.S;
+    const { globalGroupPresenceControl: state, number = '' } = answer ?? {};
     const section = ce('section', 'hunt toggles ring-group-rows', '', this.element);
-    if (state !== 'PRESENT' && state !== 'ABSENT') return void ce('p', 'emptyList', RingGroupNoHunt, section);
+    if (state !== 'PRESENT' && state !== 'ABSENT')
+      return void ce('p', 'emptyList', answer ? HuntGroupNoHunt : RingGroupNoHunt, section);
     this.setHuntGroup(state === 'PRESENT');
     const change = async (isPresent: boolean) => {
       await RINGGROUP.updatePresenceForTN8820(isPresent, number, '');
@@ -105,7 +108,7 @@ class GroupsPage {
     this.addSwitch(addRow(section, DefaultHuntGroup), DefaultHuntGroup, () => this.isInHuntGroup, change);
   }
 
-  private buildList(groups: readonly RingGroup[]): void {
+  private buildList(groups: readonly RingGroup[] | undefined): void {
     const { S } = Locale;
     const all = createDiv(this.element, 'ring-group-row ring-group-all');
     const state = ce('span', 'ring-group-present-absent-text', '', all);
@@ -115,18 +118,26 @@ class GroupsPage {
       setClass(this.element, 'absent', !RINGGROUP.globalToggle());
     });
 
-    const ringing = groups.filter(({ groupType }) => groupType === 'RING_GROUP');
-    const hunting = groups.filter(({ groupType }) => groupType !== 'RING_GROUP');
+    const ringing = groups?.filter(({ groupType }) => groupType === 'RING_GROUP');
+    const hunting = groups?.filter(({ groupType }) => groupType !== 'RING_GROUP');
     if (!hasOnlyHuntGroups()) this.addSection('ring', S.RingGroupRingGroups, ringing, S.RingGroupNoRing);
     this.addSection('hunt', S.RingGroupHuntGroups, hunting, S.RingGroupNoHunt);
+    if (!this.element.querySelector('section'))
+      ce('p', 'emptyList', hasOnlyHuntGroups() ? S.HuntGroupNoHunt : S.InNoGroup, this.element);
   }
 
-  private addSection(kind: string, title: string, groups: readonly RingGroup[], none: string): void {
+  private addSection(
+    kind: string,
+    title: string,
+    groups: readonly RingGroup[] | undefined,
+    failure: string,
+  ): void {
+    if (groups?.length === 0) return;
     const section = ce('section', `${kind} toggles`, '', this.element);
     ce('h2', '', title, section);
     const rows = createDiv(section, 'ring-group-rows');
-    if (groups.length === 0) ce('p', 'emptyList', none, rows);
-    for (const { groupName, groupNumber } of groups) {
+    if (!groups) ce('p', 'emptyList', failure, rows);
+    for (const { groupName, groupNumber } of groups ?? []) {
       const change = (isPresent: boolean) =>
         RINGGROUP.updatePresence(isPresent, groupNumber, false, isPresent);
       this.addSwitch(addRow(rows, groupName), groupName, () => isChosen(groupNumber), change);
