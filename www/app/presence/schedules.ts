@@ -41,6 +41,7 @@ export const SCHEDULES = {
   startSync,
   getSchedules,
   heldSchedules,
+  newSchedule,
   addSchedule,
   editSchedule,
   removeSchedule,
@@ -101,12 +102,12 @@ async function getSchedules(force = false): Promise<Readonly<Record<number, Sche
   return schedules!;
 }
 
-/** The server has it at once: off, every day, at this time of day. */
-async function addSchedule(): Promise<Schedule> {
+/** What a new one begins with: off, every day, at this time of day. The server doesn't know it yet. */
+async function newSchedule(): Promise<Schedule> {
   const ids = Object.keys(await getSchedules()).map(Number);
   if (ids.length >= MOST_SCHEDULES) throw new TooManySchedulesError();
   const now = new Date();
-  const wanted: Schedule = {
+  return {
     id: Math.max(0, ...ids) + 1,
     activeFlag: false,
     daysToTrigger: EVERY_DAY,
@@ -115,6 +116,12 @@ async function addSchedule(): Promise<Schedule> {
     statusId: 0,
     timezone: timeZone(),
   };
+}
+
+async function addSchedule(chosen: Partial<Schedule> = {}): Promise<Schedule> {
+  const fresh = await newSchedule();
+  // Another device may have taken the id since the user began to choose.
+  const wanted = { ...fresh, ...chosen, id: fresh.id };
   const added = checkHasResult<Schedule>(await atServer.change(SERVICES.addStatusAlarm(wanted)));
   put(added.id, added);
   announce();

@@ -1,4 +1,5 @@
-import { createDiv } from '../../core/dom/elements.ts';
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { Locale } from '../../core/locale.ts';
 import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 
@@ -50,6 +51,8 @@ export class SwitchList<Item extends { id: number }> {
     row.setAttribute('listId', String(item.id));
     drawRow(row, item);
     const place = createDiv(row, 'switch-row-end');
+    // Shows while it is true. Screen readers hear it from the switch.
+    ce('span', 'switch-row-off', Locale.S.Off, place).ariaHidden = 'true';
     const toggle = new Toggle(place, (isOn) => onSwitch(this.chooser.list[index]!, isOn));
     toggle.outer.ariaLabel = textOf(item);
     this.switches.set(item.id, toggle);

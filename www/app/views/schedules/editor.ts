@@ -4,7 +4,6 @@ import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
-import { nullFunc } from '../../core/namespace.ts';
 import { timeString } from '../../core/text/times.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
@@ -31,7 +30,7 @@ export function viewnewSchedule(view: JSView, { schedule }: { schedule?: Schedul
   view.signal.addEventListener('abort', () => onKeyboardShowing(false));
   const editor = new ScheduleEditor(view, ViewUtils.initElement(container, templates.newSchedule), !schedule);
   if (schedule) editor.show(schedule);
-  else void editor.create();
+  else void editor.begin();
 }
 
 class ScheduleEditor {
@@ -40,16 +39,16 @@ class ScheduleEditor {
   private readonly days: HTMLInputElement[];
   private readonly statuses: dropdown<DynamicStatus>;
   private readonly done: button;
+  private readonly isNew: boolean;
   /** With what the user has chosen so far, but for the days. */
   private draft: Schedule | undefined;
-  /** Whether the last Done has been taken. */
-  private saved = Promise.resolve(false);
   private isSaving = false;
 
   constructor(view: JSView, frame: PartsOf<typeof templates.newSchedule>, isNew: boolean) {
     const { S, DaysAbbrev, DaysFull } = Locale;
     this.view = view;
     this.frame = frame;
+    this.isNew = isNew;
     this.days = [frame.d0, frame.d1, frame.d2, frame.d3, frame.d4, frame.d5, frame.d6] as HTMLInputElement[];
     for (const [day, box] of this.days.entries()) {
       box.ariaLabel = DaysFull[day]!;
@@ -71,22 +70,17 @@ class ScheduleEditor {
     this.done.enable(false);
   }
 
-  /** A new schedule is on the server while it is written. It goes again on every way out but Done. */
-  async create(): Promise<void> {
+  /** Nothing of a new schedule is on the server before Done: no way out leaves half of one there. */
+  async begin(): Promise<void> {
     const { signal } = this.view;
-    const ended = new Promise((resolve) => signal.addEventListener('abort', resolve));
-    let made: Schedule;
     try {
-      made = await SCHEDULES.addSchedule().catch(SCHEDULES.addSchedule);
+      const schedule = await SCHEDULES.newSchedule().catch(SCHEDULES.newSchedule);
+      if (!signal.aborted) this.show(schedule);
     } catch (error) {
       const { MaxSchedulesReached, NewScheduleError, NewStatus } = Locale.S;
       const reason = error instanceof TooManySchedulesError ? MaxSchedulesReached : NewScheduleError;
       if (!signal.aborted) showToast(reason, NewStatus, null, () => this.close());
-      return;
     }
-    if (!signal.aborted) this.show(made);
-    await ended;
-    if (!(await this.saved)) await SCHEDULES.removeSchedule(made).catch(nullFunc);
   }
 
   show(schedule: Schedule): void {
@@ -111,13 +105,15 @@ class ScheduleEditor {
 
   private async save(): Promise<void> {
     const draft = this.draft!;
-    // The list may stand beside the editor, with its switch.
-    const { activeFlag } = SCHEDULES.heldSchedules().find(({ id }) => id === draft.id) ?? draft;
     this.isSaving = true;
     this.change({});
-    this.saved = SCHEDULES.editSchedule({ ...draft, activeFlag }).then(Boolean, () => false);
-    if (await this.saved) return this.close();
-    tellFailure();
+    try {
+      if (this.isNew) offerToSwitchOn(await SCHEDULES.addSchedule(draft));
+      else await SCHEDULES.editSchedule({ ...draft, activeFlag: isOn(draft) });
+      return this.close();
+    } catch {
+      tellFailure();
+    }
     this.isSaving = false;
     this.change({});
   }
@@ -131,4 +127,18 @@ class ScheduleEditor {
   private close(): void {
     if (!this.view.signal.aborted) send('removeSubPage', { view: this.view });
   }
+}
+
+/** The list may stand beside the editor, with its switch. */
+function isOn({ id, activeFlag }: Schedule): boolean {
+  return SCHEDULES.heldSchedules().find((held) => held.id === id)?.activeFlag ?? activeFlag;
+}
+
+function offerToSwitchOn(schedule: Schedule): void {
+  const { NewScheduleIsOff, NewSchedule, Yes, No } = Locale.S;
+  const dialog = new dialogBase(NewSchedule, 2, NewScheduleIsOff);
+  dialog.addButton(No);
+  dialog.addDefaultButton(Yes, () =>
+    SCHEDULES.editSchedule({ ...schedule, activeFlag: true }).catch(tellFailure),
+  );
 }

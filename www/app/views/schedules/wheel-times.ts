@@ -21,9 +21,9 @@ export function wheelsFor(is12Hour: boolean): string[][] {
   return [numbers(12).map((index) => String(index + 1)), minutes, ['AM', 'PM']];
 }
 
-/** The nearest time that the wheels have. */
+/** The nearest time of the same day that the wheels have. */
 export function toItems({ hour, min }: TimeOfDay, is12Hour: boolean): WheelItems {
-  const minutes = (Math.round((hour * 60 + min) / STEP) * STEP) % MINUTES_A_DAY;
+  const minutes = Math.min(Math.round((hour * 60 + min) / STEP) * STEP, MINUTES_A_DAY - STEP);
   const [hours, minute] = [Math.floor(minutes / 60), format2(minutes % 60)];
   return is12Hour ? [String(hours % 12 || 12), minute, hours < 12 ? 'AM' : 'PM'] : [format2(hours), minute];
 }
