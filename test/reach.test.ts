@@ -33,16 +33,12 @@ describe('in the browser', () => {
     await show(page, 'manageStatus');
     await ann.tab('Time Settings');
 
-    // The page is left before the server has answered.
-    const answer = troubles.make({ at: 'addStatusAlarm', hold: true });
+    // Nothing is there before Done: neither Discard nor a reload leaves half a schedule.
     await press(button(page, 'New'));
     await press(ann.button('Cancel'));
     await ann.answer('Discard');
     await page.locator('.sched-clock').waitFor({ state: 'detached' });
-    answer();
-    await expect
-      .poll(() => [arrivals.of('removeStatusAlarm').length, account('ann').alarms])
-      .toEqual([1, []]);
+    expect([arrivals.of('addStatusAlarm'), account('ann').alarms]).toEqual([[], []]);
 
     await press(button(page, 'New'));
     await press(page.locator('.sched-clock', { hasText: ':' }));
@@ -52,18 +48,20 @@ describe('in the browser', () => {
     await ann.answer('Save');
     for (const name of ['Saturday', 'Sunday']) await press(page.getByRole('checkbox', { name }));
     await ann.choose('Status', 'Busy');
-    troubles.make({ at: 'editStatusAlarm', times: 2, answer: refusal() });
+    troubles.make({ at: 'addStatusAlarm', times: 1, answer: refusal() });
     await press(ann.button('Done'));
     await ann.hears('could not be changed');
-    troubles.end();
     await press(ann.button('Done'));
     await page.locator('.sched-clock').waitFor({ state: 'detached' });
 
     troubles.make({ at: 'editStatusAlarm', times: 1, answer: refusal() });
-    await press(toggle(page, 'Weekdays at'));
+    await page.getByText('Your new schedule is still off').waitFor();
+    await ann.answer('Yes');
     await ann.hears('could not be changed');
     await isOn(page, 'Weekdays at', false);
+    await page.locator('.sched-item').getByText('Off').waitFor();
     await press(toggle(page, 'Weekdays at'));
+    await page.locator('.sched-item').getByText('Off').waitFor({ state: 'hidden' });
     await expect
       .poll(() => account('ann').alarms)
       .toMatchObject([{ hour: 8, min: 0, daysToTrigger: 62, statusId: 3, activeFlag: true }]);
@@ -81,6 +79,11 @@ describe('in the browser', () => {
     const elin = settingsOf(page);
     await show(page, 'manageStatus');
     await elin.tab('Locations');
+    await isOn(page, 'Berlin office', false);
+    await press(toggle(page, 'Berlin office'));
+    await press(elin.dialog.getByRole('option', { name: 'In office' }));
+    await isOn(page, 'Berlin office');
+    await press(toggle(page, 'Berlin office'));
     await isOn(page, 'Berlin office', false);
     await press(button(page, 'New'));
     await page.getByLabel('Enter Location Name').fill('Customer');
@@ -144,7 +147,7 @@ describe('in the browser', () => {
     await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(3);
     await show(page, 'notifications');
     await page
-      .locator('.line', { hasText: 'Bob Hale' })
+      .locator('.line', { hasText: /Bob Hale.*Asks to see your presence/s })
       .getByRole('button', { name: /Accept/ })
       // At once: a mouse's second press might be on the next row already.
       .evaluate((button: HTMLElement) => [button.click(), button.click()]);
@@ -206,6 +209,11 @@ describe('in the browser', () => {
 
       await press(toggle(page, 'Ring Groups'));
       await expect.poll(presence).toEqual([false, false, false]);
+      for (const state of [true, false]) {
+        await press(toggle(page, 'Sales'));
+        await isOn(page, 'Sales', state);
+        expect(presence()).toEqual([false, false, false]);
+      }
       expect(ringsDev('2900')).toBe(false);
       await page.evaluate('RINGGROUP.startSync()');
       await press(button(page, 'Dev Patel').first());
@@ -217,6 +225,25 @@ describe('in the browser', () => {
       expect([ringsDev('2901'), ringsDev('2900')]).toEqual([false, true]);
     },
   );
+
+  test('who is in no group reads that, and of a lost connection only after a failure', async () => {
+    const { actions, troubles } = company.servers;
+    actions.setCompany({ version: '9.6.1.0' });
+    const setMember = (isMember: boolean) => actions.setMember({ person: 'elin', group: '2902', isMember });
+    setMember(true);
+    const page = await openAs(company, browser, 'elin');
+    await show(page, 'ringgroup');
+    await isOn(page, 'Support');
+    expect(await page.locator('.ring-group h2').allInnerTexts()).toEqual(['My Hunt Groups']);
+    await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
+    const outage = troubles.make({ at: 'getGroupInfoV1', answer: refusal() });
+    setMember(false);
+    await page.getByText('Unable to show your ring groups').waitFor();
+    outage();
+    setMember(false);
+    await page.getByText('You are not a member of any group').waitFor();
+    expect(await page.locator('.ring-group section').count()).toBe(0);
+  });
 
   test('a call server with one hunt group has one switch', async () => {
     company.servers.actions.setCompany({ version: '9.7.0.0', callServer: 'KOLBREK_Q8820' });

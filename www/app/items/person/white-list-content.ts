@@ -45,12 +45,12 @@ export class WhiteListContent extends ContactContent {
     return this.isRequest ? '' : super.getFirstLineSecondaryContent();
   }
   override getSecondLinePrimaryContent(): string {
-    if (!this.isRequest) return super.getSecondLinePrimaryContent();
-    const time = new Date(this.item.time ?? NaN);
-    return this.contact && !Number.isNaN(time.getTime()) ? `${dateString(time)} ${timeString(time)}` : '';
+    return this.isRequest ? Locale.S.AsksForPresence : super.getSecondLinePrimaryContent();
   }
   override getSecondLineSecondaryContent(): string {
-    return this.isRequest ? '' : super.getSecondLineSecondaryContent();
+    if (!this.isRequest) return super.getSecondLineSecondaryContent();
+    const time = new Date(this.item.time ?? NaN);
+    return Number.isNaN(time.getTime()) ? '' : ` - ${dateString(time)} ${timeString(time)}`;
   }
   override getSecondLineClasses(): string | null {
     return this.isRequest ? 'whiteList-icon-element' : null;
