@@ -74,7 +74,16 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await page.getByText('A shortcut with the name Handbook already exists.').waitFor();
   await press(button(page, 'OK'));
   await page.getByLabel('Shortcut Name').fill('<b>Wiki</b>');
+  const full = company.servers.troubles.make({
+    at: 'POST /kvt/rest/api/v1/keystore',
+    answer: { status: 500 },
+  });
   await press(button(page, 'Done'));
+  await page.getByText('The shortcut could not be saved').waitFor();
+  full();
+  await drag(other, 'Elin', 'Carla', 0.1);
+  await press(button(page, 'Done'));
+  await other.getByText('Your shortcuts were changed elsewhere').waitFor();
   await expect.poll(() => tileOrder(other)).toBe('Carla <b>Wiki</b> Bob Elin My Taxi Handbook Help');
 
   // A group that comes while one is being chosen can be chosen.

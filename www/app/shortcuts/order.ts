@@ -1,4 +1,4 @@
-import { isMarker, type ShortcutEntry } from './entry.ts';
+import { isMarker, pinnedIndex, type ShortcutEntry } from './entry.ts';
 
 /** The shortcuts as they stand on the bar. Those without a place come last. */
 export function inOrder(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
@@ -11,18 +11,34 @@ function withIndex(entry: ShortcutEntry, index: number): ShortcutEntry {
   return { ...entry, value: { ...entry.value, index } };
 }
 
+/** Where those come to lie that want these places: beside each other, and beside what the administrator has pinned. */
+export function besidePinned(wanted: readonly number[], entries: readonly ShortcutEntry[]): number[] {
+  const taken = new Set(entries.map(pinnedIndex));
+  return wanted.map((place) => {
+    while (taken.has(place)) place++;
+    taken.add(place);
+    return place;
+  });
+}
+
+const looseIn = (entries: readonly ShortcutEntry[]): ShortcutEntry[] =>
+  inOrder(entries).filter((entry) => pinnedIndex(entry) === undefined);
+
 /** Those that must be written after a deletion, with their new places. An entry at 0 is never one of them. */
 export function closingGaps(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
-  return inOrder(entries).flatMap((entry, place) =>
-    entry.value.index && entry.value.index !== place ? [withIndex(entry, place)] : [],
+  const loose = looseIn(entries);
+  const places = besidePinned(Array(loose.length).fill(0), entries);
+  return loose.flatMap((entry, turn) =>
+    entry.value.index && entry.value.index !== places[turn] ? [withIndex(entry, places[turn]!)] : [],
   );
 }
 
-/** Those that must be written to make room for so many at a place. */
-export function makingRoom(entries: readonly ShortcutEntry[], first: number, count: number): ShortcutEntry[] {
-  return inOrder(entries)
-    .filter(({ value }) => value.index! >= first)
-    .map((entry) => withIndex(entry, entry.value.index! + count));
+/** Those that must be written to make room for new ones at these places. */
+export function makingRoom(entries: readonly ShortcutEntry[], fresh: readonly number[]): ShortcutEntry[] {
+  const pushed = looseIn(entries).filter(({ value }) => value.index! >= fresh[0]!);
+  const wanted = pushed.map(({ value }) => value.index! + fresh.length);
+  const places = besidePinned([...fresh, ...wanted], entries).slice(fresh.length);
+  return pushed.map((entry, turn) => withIndex(entry, places[turn]!));
 }
 
 /** The list with one item at another place. Fixed items keep theirs: the others step over them. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isSame, nameIsTaken, readEntry, type ShortcutEntry, type ShortcutValue } from './entry.ts';
-import { closingGaps, dropTarget, makingRoom, moved, without } from './order.ts';
+import { besidePinned, closingGaps, dropTarget, makingRoom, moved, without } from './order.ts';
 import { duplicatesIn } from './validate.ts';
 
 const marker: ShortcutEntry = { key: 'local_shortcut', value: { type: 'synced' } };
@@ -11,7 +11,14 @@ const places = (entries: ShortcutEntry[]) =>
 
 test('the marker takes no place when gaps close or room is made', () => {
   expect(places(closingGaps([marker, ...at(3, 0, 2)]))).toBe('k2:1 k3:2');
-  expect(places(makingRoom([marker, ...at(0, 1, 2, 3)], 2, 2))).toBe('k2:4 k3:5');
+  expect(places(makingRoom([marker, ...at(0, 1, 2, 3)], [2, 3]))).toBe('k2:4 k3:5');
+});
+
+test('what the administrator has pinned stays when gaps close or room is made, and others go past it', () => {
+  const list = at(0, 2, 3, 4).map((entry) => (entry.key === 'k3' ? { ...entry, index: '3' } : entry));
+  expect(places(closingGaps(list))).toBe('k2:1 k4:2');
+  const fresh = besidePinned([2, 3], list);
+  expect([fresh, places(makingRoom(list, fresh))]).toEqual([[2, 4], 'k2:5 k4:6']);
 });
 
 test.each([

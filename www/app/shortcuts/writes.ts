@@ -4,7 +4,7 @@ import { isMinServer } from '../core/utils/versions.ts';
 import { msSince } from '../core/utils/waiting.ts';
 import { isMarker, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { keystore } from './keystore.ts';
-import { closingGaps, inOrder, makingRoom } from './order.ts';
+import { besidePinned, closingGaps, inOrder, makingRoom } from './order.ts';
 import { publish, state } from './state.ts';
 
 /** In ms: so long a key is not deleted a second time. */
@@ -98,8 +98,10 @@ export function saveShortcut(value: ShortcutValue, _a?: unknown, _b?: unknown, k
 export function saveShortcuts(values: readonly ShortcutValue[], insert = false): Promise<ShortcutEntry>[] {
   if (values.length === 0) return [];
   const next = inOrder(state.list).length;
-  const placed = values.map((value, place) => ({ ...value, index: value.index ?? next + place }));
-  const pushed = insert ? makingRoom(state.list, placed[0]!.index, placed.length) : [];
+  const wanted = values.map(({ index }, place) => index ?? next + place);
+  const places = besidePinned(wanted, state.list);
+  const placed = values.map((value, turn) => ({ ...value, index: places[turn]! }));
+  const pushed = insert ? makingRoom(state.list, places) : [];
   let posts: Promise<ShortcutEntry>[] = [];
   const saved = change(async () => {
     posts = placed.map((value) => post(value));

@@ -4,7 +4,7 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { isValidUrlEntry } from '../../core/utils/addresses.ts';
 import { tellNameIsTaken } from '../../shortcuts/add.ts';
-import { kinds, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
+import { kinds, nameIsTaken, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import type { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
@@ -27,6 +27,8 @@ const NUMBER = /^[\d,#*+()-]*$/;
 export class UpdateShortcutDialog extends dialogBase {
   /** Where a new shortcut goes; without it, to the end. */
   position: number | undefined;
+  /** Among which the name of a changed one must be new. */
+  others: () => readonly ShortcutEntry[] = SHORTCUTS.getShortcutsList;
 
   private readonly entry: ShortcutEntry | undefined;
   private readonly outsider: Outsider | undefined;
@@ -37,6 +39,7 @@ export class UpdateShortcutDialog extends dialogBase {
   private readonly done: button;
   /** The number or the address, while it is a valid one. */
   private target = '';
+  private isSaving = false;
 
   /** With `isDeferred`, a change is handed back in place of being saved. */
   constructor(subject?: ShortcutEntry | Outsider | null, kind?: number, isDeferred = false) {
@@ -58,7 +61,7 @@ export class UpdateShortcutDialog extends dialogBase {
     this.addButton(Cancel, null, () => this.result.reject());
     this.done = this.addButton(Done, null, () => this.commit(), true, true);
     this.done.enable(Boolean(this.outsider && this.target));
-    handleEvent(this.controls.form, 'input', () => this.done.enable(this.isComplete));
+    handleEvent(this.controls.form, 'input', () => this.done.enable(this.isComplete && !this.isSaving));
     this.focusOnDesktops(this.name.input);
   }
 
@@ -115,19 +118,30 @@ export class UpdateShortcutDialog extends dialogBase {
     });
   }
 
-  private commit(): void {
+  /** The dialog goes once the shortcut is stored: what was refused needn't be typed again. */
+  private async commit(): Promise<void> {
     const { entry, outsider } = this;
+    if (this.isSaving) return;
     const name = this.name.getValue().trim();
     const field = this.isLink ? 'address' : 'phone';
     const value: ShortcutValue = { ...entry?.value, name, [field]: this.target };
     const isTaken = entry
-      ? SHORTCUTS.hasDuplicateName({ key: entry.key, value })
+      ? nameIsTaken({ key: entry.key, value }, this.others())
       : SHORTCUTS.shortcutExists({ name, type: this.isLink ? kinds.URL : kinds.SPEED_DIAL }) ||
         SHORTCUTS.hasDuplicateName({ value: { name, isExternal: Boolean(outsider) } });
     if (isTaken) return tellNameIsTaken(name);
-    this.dismiss();
-    if (!entry) this.add(name).catch(tellNotSaved);
-    else if (name !== entry.value.name || value[field] !== entry.value[field]) void this.change(entry, value);
+    const isChanged = name !== entry?.value.name || value[field] !== entry.value[field];
+    this.isSaving = true;
+    this.done.enable(false);
+    try {
+      if (!entry) await this.add(name);
+      else if (isChanged) await this.change(entry, value);
+      this.dismiss();
+    } catch {
+      tellNotSaved();
+      this.isSaving = false;
+      this.done.enable(this.isComplete);
+    }
   }
 
   private add(name: string): Promise<void> {
@@ -139,9 +153,9 @@ export class UpdateShortcutDialog extends dialogBase {
   private async change({ key }: ShortcutEntry, value: ShortcutValue): Promise<void> {
     if (this.isDeferred) return this.result.resolve(value);
     const shortcut = await SHORTCUTS.updateShortcut(key, value);
+    if (!shortcut) throw new Error('The shortcut was not changed');
     this.result.resolve(shortcut);
-    if (shortcut) send('shortcutUpdated', { value: { shortcut, key } });
-    else tellNotSaved();
+    send('shortcutUpdated', { value: { shortcut, key } });
   }
 }
 

@@ -169,7 +169,7 @@ class ShortcutsBar {
       return tile?.shows(entry) ? Object.assign(tile, { entry }) : new Tile(entry, options);
     });
     if (tiles.length !== before.length || tiles.some((tile, place) => tile !== before[place])) {
-      editing.revert();
+      editing.interrupt();
       for (const tile of before) tile.container?.quicklaunch?.close();
       grid.show(tiles);
     }

@@ -5,13 +5,16 @@ import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { closeOverlay } from '../../core/view/overlays.ts';
 import { UpdateShortcutDialog } from '../../items/shortcut/update-dialog.ts';
-import { tellNameIsTaken } from '../../shortcuts/add.ts';
-import { nameIsTaken, pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
+import { pinnedIndex, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { moved, without } from '../../shortcuts/order.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import type { Grid } from './grid.ts';
 import type { Tile } from './tile.ts';
+
+/** In ms, for a sentence. */
+const READING_TIME = 6000;
 
 /** "saving": this client writes. "waiting": another one has, and its changes are on their way. */
 export type Mode = 'viewing' | 'editing' | 'saving' | 'waiting';
@@ -23,6 +26,7 @@ export class Editing {
   private readonly onMode: (before: Mode) => void;
   /** The tiles as they were when the edit began. */
   private stored: readonly Tile[] = [];
+  private renaming: UpdateShortcutDialog | undefined;
 
   constructor(grid: Grid, onMode: (before: Mode) => void) {
     this.grid = grid;
@@ -75,16 +79,16 @@ export class Editing {
   rename(tile: Tile): void {
     if (!tile.isNamedByUser) return;
     const take = (value: ShortcutValue) => {
-      if (this.mode !== 'editing') return;
-      // The model knows nothing of the other names in the draft.
-      if (nameIsTaken({ key: tile.entry.key, value }, this.draft)) tellNameIsTaken(value.name);
-      else tile.edit(value);
+      if (this.mode === 'editing') tile.edit(value);
     };
     const dialog = new UpdateShortcutDialog(
       { ...tile.entry, value: tile.edited ?? tile.entry.value },
       undefined,
       true,
     );
+    // The model knows nothing of the other names in the draft.
+    dialog.others = () => this.draft;
+    this.renaming = dialog;
     dialog.asyncShortcut().then((value) => take(value as ShortcutValue), nullFunc);
   }
 
@@ -122,8 +126,15 @@ export class Editing {
   }
 
   /** What the user has begun would be written over somebody else's change. */
-  wait(): void {
+  interrupt(): void {
+    if (this.mode !== 'editing') return;
+    this.renaming?.dismiss();
     this.revert();
+    autoDismissToast(Locale.S.ShortcutEditEnded, READING_TIME);
+  }
+
+  wait(): void {
+    this.interrupt();
     if (this.mode === 'viewing') this.setMode('waiting');
   }
 
