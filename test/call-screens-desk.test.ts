@@ -4,7 +4,8 @@ import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens, pressTwice } from './call-screens.ts';
 import { useCompany } from './company.ts';
-import { openAs, press } from './visit.ts';
+import { listsOf } from './lists.ts';
+import { openAs, press, pressBack } from './visit.ts';
 
 const company = useCompany({ people: 30 });
 const browser = useBrowser(company.browserArgs);
@@ -81,6 +82,27 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await expect.poll(() => states('ann')).toEqual(['talking']);
 });
 
+test('a second call is turned away, or taken, over the dialog of the first, in which the user goes on writing', async () => {
+  const { actions } = company.servers;
+  await talkToBob();
+  await ann.more('Transfer');
+  const field = ann.picker.getByRole('textbox');
+  await field.fill('De');
+  for (const label of ['Decline', 'Accept']) {
+    actions.call({ from: 'elin', to: 'ann' });
+    await ann.ringing.getByText('Elin Strand').waitFor();
+    await page.keyboard.type('v');
+    const button = ann.ringing.getByRole('button', { name: label });
+    // A press in its first moment is meant for the dialog.
+    await expect.poll(() => button.isEnabled()).toBe(true);
+    if (label === 'Decline') await press(button);
+    else await button.press('Enter');
+    await ann.ringing.waitFor({ state: 'hidden' });
+  }
+  await expect.poll(() => states('ann')).toEqual(['held', 'talking']);
+  expect(await field.inputValue()).toBe('Devv');
+});
+
 test('digits go out in order and stay out of the log; a consultation ends in a transfer', async () => {
   await page.evaluate(`window.lines = []; PLATFORM_PLUGIN.log = (level, tag, text) => void lines.push(text)`);
   await talkToBob();
@@ -132,16 +154,32 @@ test('three talk under one header; the picker closes when its call ends', async 
   expect(states('elin')).toEqual([]);
 });
 
-test('a call that rings closes the search, and the blank that is typed next answers nothing', async () => {
-  await page.getByPlaceholder('Search or Dial').fill('eli');
-  await page.locator('header.search-anything-active').waitFor();
+test('whoever searches types on while a call rings, and the way back spares the page that it covers', async () => {
+  const lists = listsOf(page);
+  await lists.go('Contacts');
+  await lists.fromListMenu('New Group');
+  const name = lists.pane.getByLabel('Group name');
+  await name.fill('Crew');
+  const box = page.getByPlaceholder('Search or Dial');
+  const results = page.locator('header.search-anything-active');
+  await box.fill('eli');
+  await results.waitFor();
   company.servers.actions.call({ from: 'bob', to: 'ann' });
   await ann.ringing.waitFor();
-  await page.locator('header.search-anything-active').waitFor({ state: 'detached' });
-  await page.keyboard.press('Space');
-  await ann.use(ann.ringing.getByRole('button', { name: 'End Call' }));
+  await results.waitFor({ state: 'detached' });
+  await page.keyboard.type('n ');
+  await page.keyboard.press('Enter');
+  expect(await box.inputValue()).toBe('elin ');
+  expect(states('ann')).toEqual(['ringing']);
+
+  await ann.answer();
+  await ann.button('Keypad').waitFor();
+  await page.keyboard.press('Escape');
+  await pressBack(page);
+  await page.goBack();
+  await ann.use(ann.button('End Call'));
   await ann.gone();
-  expect(states('ann')).toEqual([]);
+  expect(await name.inputValue()).toBe('Crew');
 });
 
 test('a call takes the whole window, and the next one comes beside the list again', async () => {

@@ -60,7 +60,7 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   const isInView = (row: Element) =>
     row.getBoundingClientRect().bottom <= row.closest('.call-list')!.getBoundingClientRect().bottom;
   await expect.poll(() => ann.row('Dev').evaluate(isInView)).toBe(true);
-  await ann.use(ann.button('End Call'));
+  await ann.use(ann.button('Decline'));
   await sounds();
   await ann.row('Dev').waitFor({ state: 'hidden' });
   await ann.use(ann.button('End Call'));

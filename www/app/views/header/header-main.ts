@@ -48,7 +48,7 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   view.handleMessage((message) => {
     showFullscreen(message);
     showChannels(message);
-    if (message.name === 'showInboundCallPage' || message.name === 'meetViewShowing') endSearch();
+    if (message.name === 'meetViewShowing') endSearch();
     if (message.name === 'searchStatus' && search) {
       setClass(view.parent?.container, 'main-search-anything-active', message.active);
       setClass(view.container, 'search-anything-active', message.active);

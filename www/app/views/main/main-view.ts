@@ -275,7 +275,10 @@ export class MainView extends PageHost {
     else if (!closeTopLayer() && !this.callPages.goBack() && !closeAside()) this.leavePage();
   }
 
+  /** A page that a call covers stays: nobody sees it go, and somebody may have written there. */
   private leavePage(): void {
+    const top = this.activePage()?.page ?? this.controls.stream;
+    if (top.matches('.behind-call')) return;
     const isChannelOnTop = this.streamPage.isOpen && this.pageStack.length === 0;
     if (this.meetingScreen.isInFront && !METRICS.STATIC_LAYOUT) kivo.app.meetView?.toggleMinimise(true);
     else if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);

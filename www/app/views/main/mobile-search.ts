@@ -1,3 +1,4 @@
+import { CALL_VIEW } from '../../calls/ui/constants.ts';
 import { on, send } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
 import { createDiv } from '../../core/dom/elements.ts';
@@ -18,12 +19,14 @@ export function mobileSearch(parent: View): void {
     if (!build.android) return;
     slots.PLATFORM_PLUGIN?.setStatusBarHexColour(getStyle(document.documentElement, '--brand'));
   };
-  const hide = () => {
+  const hide = (keepsText = false) => {
     if (container.hidden) return;
     container.hidden = true;
-    for (const name of ['endSearch', 'resetSearch'] as const) send(name);
+    send('endSearch');
+    if (!keepsText) send('resetSearch');
   };
   on('showMobileSearch', show, parent.signal);
-  for (const name of ['hideMobileSearch', 'showSubPage', 'callUiEvent'] as const)
-    on(name, hide, parent.signal);
+  for (const name of ['hideMobileSearch', 'showSubPage'] as const) on(name, () => hide(), parent.signal);
+  // Who was interrupted finds their words again.
+  on('callUiEvent', ({ view }) => view !== CALL_VIEW.MAIN && hide(true), parent.signal);
 }

@@ -2,10 +2,15 @@ import '../../../styles/app.css';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ce, createDiv } from '../../core/dom/elements.ts';
+import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
+import { en } from '../../../lang/en.ts';
 import { openModal, removeFromTop, showOnTop } from '../../widgets/layers.ts';
 import { closeTopLayer } from './pages/back.ts';
+import type { CallUiEntry } from '../../calls/ui/list/entry.ts';
+import { CALL_STATE } from '../../calls/model/constants.ts';
 import { RingingArea } from './ringing-area.ts';
+import { RingingCard } from './ringing-card.ts';
 
 test('a call that rings over a dialog has menus that can be pressed, and the way back spares the dialog below', async () => {
   const [onEscape, onMenu] = [vi.fn(), vi.fn()];
@@ -47,4 +52,44 @@ test('a dialled call takes the focus from what it may cover, and from nobody who
   const field = ce('input', '', '', document.body);
   expect(focusAfter(field)).toBe(field);
   METRICS.STATIC_LAYOUT = STATIC_LAYOUT;
+});
+
+test('who rings is in sight above each dialog, menu and film that covers the call, and only there', async () => {
+  const place = ce('dialog', '', '', document.body);
+  Object.assign(Locale, en);
+  const card = new RingingCard(place);
+  const shown = () => document.querySelector('.ringing-card:popover-open');
+  const entry = {
+    callV2: { state: CALL_STATE.RINGING },
+    displayLabel: 'Elin Strand',
+    displayNumber: '2005',
+    fAnswer: true,
+    fDecline: true,
+  } as CallUiEntry;
+  const menu = createDiv(null, 'fullscreenblocker');
+  showOnTop(menu, () => {});
+  card.follow([entry], entry);
+  expect(shown()?.textContent).toContain('Elin Strand2005');
+  removeFromTop(menu);
+  await expect.poll(shown).toBeNull();
+
+  const below = openModal('', () => {});
+  await expect.poll(() => shown()?.parentElement).toBe(below.element);
+  // One that isn't the app's own, and takes all that is in it along.
+  const above = ce('dialog', '', '', document.body);
+  above.showModal();
+  await expect.poll(() => shown()?.parentElement).toBe(above);
+  above.remove();
+  await expect.poll(() => shown()?.parentElement).toBe(below.element);
+  below.close();
+  await expect.poll(shown).toBeNull();
+
+  const film = ce('video', '', '', document.body);
+  const button = ce('button', '', 'Full screen', document.body);
+  button.addEventListener('click', () => void film.requestFullscreen());
+  await userEvent.click(button);
+  await expect.poll(shown).not.toBeNull();
+  card.follow([], null);
+  expect(shown()).toBeNull();
+  await document.exitFullscreen();
 });

@@ -1,4 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
+import { getCalls } from '../../calls/ui/queries.ts';
+import { isRinging } from '../../calls/ui/list/primary.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { post, send, type Message, type MessageName } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
@@ -85,7 +87,9 @@ class SearchPage {
     box.onChange = (_typed, byReset) =>
       byReset ? this.close({ clear: true, reset: true }) : this.onTyping();
     box.onEnter = () => this.onEnter();
+    // A click counts as well: after a call has closed the panel, the box still has the focus.
     handleEvent(box.input, 'focus', () => this.onFocus());
+    handleEvent(box.input, 'click', () => this.onFocus());
     // The panel's rows and buttons leave the focus in the box.
     handleEvent(frame.panel, 'mousedown', (event) => event.preventDefault());
     handleClick(frame.more, () => {
@@ -111,6 +115,10 @@ class SearchPage {
         return this.setText('');
       case 'endSearch':
         return this.close();
+      case 'callUiEvent':
+        return callRings() ? this.giveWay() : undefined;
+      case 'showInboundCallPage':
+        return this.giveWay();
       case 'showPage':
         return message.leftMenuClick ? this.close({ clear: true }) : undefined;
       case 'menuClosing':
@@ -133,14 +141,20 @@ class SearchPage {
   }
 
   private onFocus(): void {
-    if (this.isActive) return;
+    if (this.isActive || callRings()) return;
     closeOverlay('popup');
     this.box.input.select();
     this.setActive(true);
     this.refresh();
   }
 
+  /** The panel would lie over a call that rings. Whoever is typing goes on, and the next letter after it brings it back. */
+  private giveWay(): void {
+    if (METRICS.STATIC_LAYOUT) this.setActive(false, true);
+  }
+
   private onTyping(): void {
+    if (!callRings()) this.setActive(true);
     SEARCHES.CURRENT_QUERY = this.text;
     this.results.reset();
     this.run.abort();
@@ -149,14 +163,14 @@ class SearchPage {
 
   private onEnter(): void {
     const { text } = this;
-    if (this.results.highlighted) return;
+    if (this.results.highlighted || !this.isActive) return;
     if (!METRICS.STATIC_LAYOUT) return this.box.input.blur();
     if (!isPhoneNumber(text)) return;
     this.close();
     dial(text.trim());
   }
 
-  private setActive(isActive: boolean): void {
+  private setActive(isActive: boolean, keepsFocus = false): void {
     if (isActive === this.isActive) return;
     this.isActive = isActive;
     kivo.logCheckpoint(alt.checkpoint.ViewSearchAll);
@@ -166,7 +180,7 @@ class SearchPage {
     overlayActive('searchAll', isActive, this.overlay);
     if (isActive) return;
     // A page that opens now must not give the focus back to the box when it goes: the panel would open.
-    this.box.input.blur();
+    if (!keepsFocus) this.box.input.blur();
     this.run.abort();
     this.results.show([], []);
     forgetCalls();
@@ -272,6 +286,8 @@ class SearchPage {
     };
   }
 }
+
+const callRings = () => getCalls().some((call) => isRinging(call) && !call.callV2.isSilenced);
 
 function hideOnPhone(): void {
   send('hideMobileSearch');

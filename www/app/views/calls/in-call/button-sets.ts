@@ -58,8 +58,13 @@ export interface ButtonPlan {
 
 export const usualButtons: ButtonPlan = {
   rowsFor: (mode, isMeetingCall) => Object.entries(rowsFor(mode, isMeetingCall)),
-  lookOf: (name) => looks[name],
+  lookOf: lookDuring,
 };
+
+/** Nobody ends a call that they haven't taken. */
+export function lookDuring(name: ButtonName, mode: ButtonsMode | undefined): Look {
+  return name === 'end' && mode === 'incoming' ? { ...looks.end, label: 'Decline' } : looks[name];
+}
 
 /** The rows of buttons by their classes. */
 function rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): Record<string, ButtonName[]> {

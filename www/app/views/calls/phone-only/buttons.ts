@@ -5,7 +5,7 @@ import { slots } from '../../../core/slots.ts';
 import { setToTopMost } from '../../../core/utils/desktop-shell.ts';
 import {
   handsOff,
-  looks,
+  lookDuring,
   type ButtonPlan,
   type ButtonRow,
   type ButtonsMode,
@@ -44,10 +44,9 @@ export const phoneButtons: ButtonPlan = {
 };
 
 function lookOf(name: ButtonName, mode: ButtonsMode | undefined): Look {
-  const look = looks[name];
+  const look = lookDuring(name, mode);
   if (name === 'mute') return { ...look, pressed: { label: 'Unmute', icon: 'mute-filled' } };
   if (name === 'answer') return { ...look, className: 'incall-answer-TO' };
-  if (name === 'end' && mode === 'incoming') return { ...look, label: 'Decline' };
   return name === 'handoff' && !handsOff() ? { ...look, label: 'TakeCall' } : look;
 }
 

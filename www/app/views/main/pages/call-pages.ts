@@ -23,6 +23,7 @@ import { dismissAllDismissToast } from '../../../widgets/notices/notices.ts';
 import { WZ_CHAT_VIEW } from '../../chat/cloud/host/index.ts';
 import type { MainView } from '../main-view.ts';
 import { RingingArea } from '../ringing-area.ts';
+import { RingingCard } from '../ringing-card.ts';
 import { focusCoveringPage } from './focus.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
 
@@ -33,6 +34,7 @@ export class CallPages {
   readonly inCall: JSView;
   private readonly main: MainView;
   private readonly ringingArea: RingingArea;
+  private readonly ringingCard: RingingCard;
   private ringing: JSView | undefined;
   /** Which of them should be there. One that slides out still is. */
   private showsInCall = false;
@@ -53,6 +55,7 @@ export class CallPages {
     this.inCall.onMinimiseView = () => onKeyboardShowing();
     this.inCall.onShowView = () => send('nativeUiChange');
     this.ringingArea = new RingingArea(inboundCall);
+    this.ringingCard = new RingingCard(inboundCall);
     handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
   }
 
@@ -94,6 +97,8 @@ export class CallPages {
     this.layOut();
     // Who has answered goes on at the call.
     if (wasRinging) this.moveFocus();
+    // A desk phone's calls have no screens unless the user wants them.
+    this.ringingCard.follow(CALL_UI.showCallViews() ? event.calls : [], event.primaryCall);
   }
 
   /**

@@ -1,0 +1,140 @@
+import { unattended } from '../../calls/ui/actions/selection.ts';
+import { CALL_VIEW } from '../../calls/ui/constants.ts';
+import { CALL_UI } from '../../calls/ui/index.ts';
+import type { CallUiEntry } from '../../calls/ui/list/entry.ts';
+import { isRinging } from '../../calls/ui/list/primary.ts';
+import { build } from '../../core/build.ts';
+import { send } from '../../core/bus.ts';
+import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
+import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { newestDialog } from '../../core/input/focus.ts';
+import { Locale } from '../../core/locale.ts';
+import { iconElement } from '../../widgets/icon.ts';
+import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
+import { LATE_PRESS } from '../calls/parts/late-press.ts';
+import { tellAnswerRefused } from '../calls/parts/refusal.ts';
+
+/** Menus take whatever is pressed beside them. */
+const menus = '.fullscreenblocker, .contextmenu-blocker';
+
+/** On iOS, the system's own screen shows a softphone's call. */
+const isOffered = ({ callV2, fAnswer, fDecline }: CallUiEntry) =>
+  isRinging(callV2) && (fAnswer || fDecline) && !(build.ios && callV2.pspCall);
+
+/**
+ * Shows who rings while something lies over the call's screen: a dialog, a menu, a film that fills the window. The card
+ * lies above that, which stays as it is, and whoever writes there goes on.
+ */
+export class RingingCard {
+  private readonly element = createDiv(null, 'ringing-card');
+  private readonly name: HTMLElement;
+  private readonly number: HTMLElement;
+  private readonly decline: HTMLButtonElement;
+  private readonly accept: HTMLButtonElement;
+  /** The screen that comes above dialogs by itself. */
+  private readonly ringingArea: HTMLElement;
+  private entry: CallUiEntry | undefined;
+  private cover: Element | undefined;
+  /** Those that were open when the call came. The call's own screen may open others. */
+  private openMenus: readonly Element[] = [];
+  private readonly watch = new MutationObserver(() => this.place());
+  private settling: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(ringingArea: HTMLElement) {
+    this.ringingArea = ringingArea;
+    const { element } = this;
+    const heading = ce('p', 'ringing-card-heading', Locale.S.IncomingCall, element);
+    const who = createDiv(element, 'ringing-card-who');
+    this.name = ce('p', 'ringing-card-name', '', who);
+    this.name.dir = 'auto';
+    this.number = ce('p', 'numbers', '', who);
+    element.role = 'alertdialog';
+    who.role = 'alert';
+    nameBy(element, heading, who);
+    this.decline = this.addButton('end', () => this.turnAway());
+    this.accept = this.addButton('go', () => this.answer());
+    this.accept.append(iconElement('call-filled'), Locale.S.Accept);
+    // To the dialog around it, its keys mean nothing.
+    handleEvent(element, 'keydown', (event) => {
+      if (event.key === 'Escape') event.preventDefault();
+      if (event.key !== 'Tab') event.stopPropagation();
+    });
+    handleEvent(document, 'fullscreenchange', () => this.place());
+  }
+
+  private addButton(className: string, press: () => void): HTMLButtonElement {
+    const button = ce('button', `ringing-card-button ${className}`, '', this.element);
+    button.type = 'button';
+    handleClick(button, press);
+    return button;
+  }
+
+  follow(calls: readonly CallUiEntry[], primary: CallUiEntry | null): void {
+    const before = this.entry;
+    const offered = calls.filter(isOffered);
+    this.entry = offered.find((entry) => entry === primary) ?? offered[0];
+    if (this.entry?.callV2 !== before?.callV2) {
+      this.openMenus = [...document.querySelectorAll(menus)];
+      this.holdBack();
+    }
+    this.watch.disconnect();
+    if (this.entry) {
+      this.draw(this.entry);
+      this.watch.observe(document, { subtree: true, childList: true, attributeFilter: ['open'] });
+    }
+    this.place();
+  }
+
+  private draw({ callV2, displayLabel, displayNumber, fAnswer, fDecline }: CallUiEntry): void {
+    this.name.textContent = displayLabel || Locale.S.UnknownCaller;
+    this.number.textContent = displayNumber === displayLabel ? '' : displayNumber;
+    // An agent's call can only be silenced.
+    const isAgents = callV2.isACDCall && Boolean(callV2.pspCall);
+    const { Mute, Decline } = Locale.S;
+    this.decline.replaceChildren(
+      iconElement(isAgents ? 'speaker-off' : 'hang-up'),
+      isAgents ? Mute : Decline,
+    );
+    setClass(this.decline, 'end', !isAgents);
+    this.decline.hidden = isAgents ? callV2.isSilenced : !fDecline;
+    this.accept.hidden = !fAnswer;
+  }
+
+  /** A press at the moment when a call comes is meant for what was there before. */
+  private holdBack(): void {
+    const set = (isHeldBack: boolean) => {
+      for (const button of [this.decline, this.accept]) button.disabled = isHeldBack;
+    };
+    clearTimeout(this.settling);
+    set(true);
+    this.settling = setTimeout(() => set(false), LATE_PRESS);
+  }
+
+  private place(): void {
+    const cover = this.entry && this.findCover();
+    if (cover === this.cover && (!cover || this.element.isConnected)) return;
+    this.cover = cover;
+    if (cover) showOnTop(this.element, 'stay');
+    else removeFromTop(this.element);
+  }
+
+  private findCover(): Element | undefined {
+    const { ringingArea, openMenus } = this;
+    const { fullscreenElement } = document;
+    if (fullscreenElement && !fullscreenElement.contains(ringingArea)) return fullscreenElement;
+    const dialog = newestDialog();
+    if (dialog === ringingArea) return undefined;
+    return dialog === document.body ? openMenus.find(({ isConnected }) => isConnected) : dialog;
+  }
+
+  private answer(): void {
+    // The ringing screen knows the phone for it, and asks for what that needs.
+    if (CALL_UI.currentView === CALL_VIEW.INCOMING) send('acceptInboundCallPage', { isHotkey: true });
+    else CALL_UI.doAnswerCall(this.entry?.callV2, undefined, tellAnswerRefused);
+  }
+
+  private turnAway(): void {
+    if (CALL_UI.currentView === CALL_VIEW.INCOMING) send('declineInboundCallPage');
+    else unattended(CALL_UI.doEndCall(this.entry?.callV2));
+  }
+}
