@@ -49,17 +49,29 @@ async function holdDown(what: Locator, until: () => Promise<unknown>): Promise<v
 test('a call is answered by a swipe; its video lies between the list and the buttons', async () => {
   await page.evaluate(`PLATFORM_PLUGIN.hasCameraPermission = async () => true`);
   await page.evaluate(`PLATFORM_PLUGIN.hasMicPermission = async () => window.mayListen`);
+  const { troubles } = company.servers;
+  const release = troubles.make({ at: 'getCurrentStatus', hold: true });
   await page.evaluate(softphoneRings);
   const answer = ann.ringing.getByRole('img', { name: 'Accept' });
   const swipe = async () => {
     const { x, y } = (await answer.boundingBox())!;
     await holdDown(answer, () => page.mouse.move(x, y - 120, { steps: 4 }));
   };
-  // This one comes late, and moves the others.
-  await ann.ringing.getByText('Decline with a message').waitFor();
+  const message = ann.ringing.getByText('Decline with a message');
+  await message.waitFor({ state: 'hidden' });
+  const place = await answer.boundingBox();
+  // A thumb that rests on a button means nothing, whatever comes below it.
+  await holdDown(answer, async () => {
+    release();
+    await message.waitFor();
+    await page.mouse.move(place!.x + 2, place!.y + 2);
+  });
+  expect(await answer.boundingBox()).toEqual(place);
   await press(answer);
   await swipe();
-  await press(page.getByRole('alertdialog', { name: 'Permission Required' }).getByRole('button'));
+  await press(
+    page.getByRole('alertdialog', { name: 'Permission Required' }).getByRole('button', { name: 'OK' }),
+  );
   expect(await page.evaluate('call.callState === CALLS.CALL_STATE.RINGING')).toBe(true);
   await page.evaluate('window.mayListen = true');
   await swipe();

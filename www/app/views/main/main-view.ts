@@ -275,12 +275,12 @@ export class MainView extends PageHost {
     else if (!closeTopLayer() && !this.callPages.goBack() && !closeAside()) this.leavePage();
   }
 
-  /** A page that a call covers stays: nobody sees it go, and somebody may have written there. */
   private leavePage(): void {
-    const top = this.activePage()?.page ?? this.controls.stream;
-    if (top.matches('.behind-call')) return;
     const isChannelOnTop = this.streamPage.isOpen && this.pageStack.length === 0;
+    const top = this.activePage()?.page ?? this.controls.stream;
     if (this.meetingScreen.isInFront && !METRICS.STATIC_LAYOUT) kivo.app.meetView?.toggleMinimise(true);
+    // Nobody would see the page go that a call or a meeting covers, and somebody may have written there.
+    else if (this.pageDiv.inert || top.matches('.behind-call')) return;
     else if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);
     else super.goBack();
   }

@@ -3,6 +3,7 @@ import { resizeTOWindow } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 import { getTOLastScreenPosition, setTOLastScreenPosition } from '../../../server/settings/preferences.ts';
 import { isCallErrorShown } from '../../../widgets/dialogs/call-error-window.ts';
+import { KEEP } from './window-rules.ts';
 
 export const storedPlace = () => getTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken);
 
@@ -18,11 +19,14 @@ export async function rememberPlace(): Promise<void> {
   }
 }
 
+/** A screen to the left of the first, or above it, has negative coordinates; one of them has a meaning of its own. */
+const exact = (edge: number) => (edge === KEEP ? 0 : edge);
+
 export function restorePlace(): void {
   const place = storedPlace();
   if (!place) return;
   const { left, top, width, height, isMaximized } = place;
   if (![left, top, width, height].every(Number.isFinite) || width <= 0 || height <= 0) return;
   if (isMaximized) slots.PLATFORM_PLUGIN?.setMainWindowStyle(true);
-  else resizeTOWindow(Math.max(left, 1), Math.max(top, 1), width, height);
+  else resizeTOWindow(exact(left), exact(top), width, height);
 }

@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { kivo } from '../../../core/kivo.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+import { setTOLastScreenPosition } from '../../../server/settings/preferences.ts';
+import { restorePlace } from './place.ts';
 import { midCallBounds, stepsFor } from './window-rules.ts';
 
 const closed = { isOpen: false, showsIncoming: false, showsOutgoing: false };
@@ -29,4 +33,17 @@ test.each([
   [3, true, false, [-1, 241, 320, 744]],
 ])('the window of %i calls (conference %s, active %s)', (count, isConference, isActive, bounds) => {
   expect(midCallBounds({ count, isConference, isActive }, 385)).toEqual(bounds);
+});
+
+test('the window comes back to a screen on the left; -1 would have it stay where the call was', () => {
+  const resizeMainWindow = vi.fn();
+  Object.assign(kivo, { resizeMainWindow });
+  for (const left of [-1800, -1]) {
+    setTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken, { left, top: 40, width: 900, height: 700 });
+    restorePlace();
+  }
+  expect(resizeMainWindow.mock.calls).toEqual([
+    [-1800, 40, 900, 700],
+    [0, 40, 900, 700],
+  ]);
 });

@@ -93,6 +93,8 @@ export class RingingScreen implements RingingActions {
     const caller = callerOf(call);
     this.shown = { entry, caller, isIncoming };
     if (call !== before?.entry.callV2) this.endAnswering();
+    // A swipe that has begun was meant for the caller before.
+    if (caller.number !== before?.caller.number && this.buttons?.kind === 'swipe') this.buttons = undefined;
     if (isNextAfter(before?.entry.callV2, call)) this.holdBackDecline();
     if (isIncoming && caller.presenceContact !== before?.caller.presenceContact) this.watch(caller);
     setClass(this.frame.inboundOuter, 'incoming', isIncoming);

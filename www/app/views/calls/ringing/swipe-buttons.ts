@@ -26,7 +26,8 @@ export function swipeButtons(area: HTMLElement, actions: RingingActions): Button
   return {
     update({ isACD, canChatBack, isAnswerBlocked, isAnswering }) {
       decline.primaryDescription!.textContent = isACD ? Mute : Decline;
-      message.wrapper.hidden = !canChatBack;
+      // Its place is kept: the others don't move under a thumb.
+      setClass(message.wrapper, 'swipe-withheld', !canChatBack);
       answer.enable(!isAnswerBlocked);
       for (const other of [decline, message]) other.enable(!isAnswering);
     },
@@ -38,22 +39,24 @@ function swipeButton(image: IconName, label: string, name: string, className: st
   const { wrapper, background } = button;
   dress(button, image, buttonName(Locale.S.InboundCall, name), `swipe-button ${className}`);
   const halo = createDiv(background, 'swipe-halo');
-  let isDrawn = false;
+  /** Where the button lay when the finger came down. */
+  let centre: { x: number; y: number } | undefined;
 
   const draw = (on: boolean, fill = 0) => {
-    isDrawn = on;
+    if (!on) centre = undefined;
     setClass(wrapper, 'swiping', on);
     halo.style.setProperty('--fill', `${fill}%`);
   };
   handleEvent(background, 'pointerdown', ({ pointerId }) => {
     if (!button.enabled) return;
     background.setPointerCapture(pointerId);
+    const { x, y, width, height } = background.getBoundingClientRect();
+    centre = { x: x + width / 2, y: y + height / 2 };
     draw(true);
   });
   handleEvent(background, 'pointermove', ({ clientX, clientY }) => {
-    if (!isDrawn) return;
-    const { x, y, width, height } = background.getBoundingClientRect();
-    const distance = Math.hypot(clientX - x - width / 2, clientY - y - height / 2);
+    if (!centre) return;
+    const distance = Math.hypot(clientX - centre.x, clientY - centre.y);
     const fill = (100 * distance) / (halo.offsetWidth / 2);
     draw(fill < FULL, fill);
     if (fill >= FULL) act();
