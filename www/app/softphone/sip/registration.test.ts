@@ -42,7 +42,7 @@ test('refusals, and no time at all, are tried again with growing waits', () => {
   expect(done).toEqual(['0 REGISTER', '0 Unavailable', '2 REGISTER', '2 No Time Granted', '6 REGISTER']);
 });
 
-test.each([401, 403, 410])('after %i nothing is tried, also on a new socket', (status) => {
+test.each([401, 407, 410])('after %i nothing is tried, also on a new socket', (status) => {
   registration.onRefused('Refused', status);
   network.dispatchEvent(new Event('online'));
   registration.onDisconnected();
@@ -50,6 +50,15 @@ test.each([401, 403, 410])('after %i nothing is tried, also on a new socket', (s
   vi.advanceTimersByTime(3_600_000);
   const reason = status === 410 ? '0 UserGone' : '0 Refused';
   expect(done).toEqual(['0 REGISTER', reason, reason]);
+});
+
+test('what was forbidden is asked for again after five minutes, however often the socket changes', () => {
+  registration.onRefused('Rejected', 403);
+  registration.onDisconnected();
+  registration.onConnected();
+  vi.advanceTimersByTime(300_000);
+  registration.onGranted(600);
+  expect(done).toEqual(['0 REGISTER', '0 Rejected', '0 Rejected', '300 REGISTER', '300 Registered']);
 });
 
 test('when the network returns it registers at once, and takes five seconds of silence for a dead socket', () => {

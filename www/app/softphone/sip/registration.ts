@@ -11,9 +11,12 @@ const SHORTEST_RENEWAL = 2;
 /** In seconds. A timer for much more would overflow, and run at once. */
 const LONGEST_GRANT = 86_400;
 
+const FORBIDDEN = 403;
 const GONE = 410;
 /** The same password would meet the same answer, and may lock the account. */
-const FINAL = [401, 403, 407, GONE];
+const FINAL = [401, FORBIDDEN, 407, GONE];
+/** In seconds. What is forbidden may be one device too many: that passes. Often enough for it, too seldom for a lock. */
+const PARDON = 300;
 
 /** What a registration needs of its phone. */
 interface Registrar {
@@ -28,6 +31,7 @@ export class Registration {
   private readonly registrar: Registrar;
   private readonly life = new AbortController();
   private cancelTimer: (() => void) | undefined;
+  private cancelPardon: (() => void) | undefined;
   private refusals = 0;
   /** Why it won't try again. */
   private finalReason: string | undefined;
@@ -66,13 +70,20 @@ export class Registration {
     const reason = status === GONE ? 'UserGone' : cause;
     this.onDisconnected();
     if (FINAL.includes(status)) this.finalReason = reason;
-    else this.after(WAITS[this.refusals++] ?? WAITS.at(-1)!, () => this.register());
+    if (status === FORBIDDEN) this.cancelPardon = steadyTimeout(() => this.pardon(), PARDON * 1000);
+    if (!this.finalReason) this.after(WAITS[this.refusals++] ?? WAITS.at(-1)!, () => this.register());
     this.registrar.tell('Failed', reason);
   }
 
   stop(): void {
     this.life.abort();
+    this.cancelPardon?.();
     this.onDisconnected();
+  }
+
+  private pardon(): void {
+    this.finalReason = undefined;
+    this.check();
   }
 
   private check(): void {

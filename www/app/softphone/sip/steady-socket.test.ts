@@ -54,14 +54,21 @@ test.each([
   expect([done, vi.getTimerCount()]).toEqual([expected, 0]);
 });
 
-test('a loss is told once, and tried again one at a time with growing waits', () => {
-  const socket = new SteadySocket('wss://pbx.test', false);
-  socket.ondisconnect = () => note('lost');
-  socket.connect();
-  wire.accept();
-  for (let tries = 0; tries < 6; tries++) {
-    wire.break();
-    vi.runAllTimers();
-  }
-  expect(done).toEqual(['0 try', '0 lost', '1 try', '3 try', '7 try', '15 try', '30 try', '45 try']);
-});
+test.each([
+  [0, ['0 try', '0 lost', '1 try', '3 try', '7 try', '15 try', '30 try', '45 try']],
+  [20, ['0 try', '20 lost', '20 try', '21 try', '23 try', '27 try', '35 try', '50 try']],
+])(
+  'after %i s a loss is told once, and tried again one at a time with growing waits',
+  (seconds, expected) => {
+    const socket = new SteadySocket('wss://pbx.test', false);
+    socket.ondisconnect = () => note('lost');
+    socket.connect();
+    wire.accept();
+    vi.advanceTimersByTime(seconds * 1000);
+    for (let tries = 0; tries < 6; tries++) {
+      wire.break();
+      vi.runAllTimers();
+    }
+    expect(done).toEqual(expected);
+  },
+);
