@@ -8,8 +8,11 @@ import { generate } from 'selfsigned';
 import { vi } from 'vitest';
 import type { Kamailio } from '../tools/kamailio.ts';
 
-/** Runs a SIP server that we didn't write. Browsers reach it at `port`, which stays through a restart. */
-export async function startKamailio(kamailio: Kamailio) {
+/**
+ * Runs a SIP server that we didn't write. Browsers reach it at `port`, which stays through a restart. It gives calls
+ * to numbers with a 4 in front to the phone at that UDP port, and believes what that one says.
+ */
+export async function startKamailio(kamailio: Kamailio, phonePort: number) {
   const folder = await mkdtemp(join(tmpdir(), 'kamailio-'));
   const made = await generate([{ name: 'commonName', value: 'uc.test' }], {
     keyType: 'ec',
@@ -19,7 +22,7 @@ export async function startKamailio(kamailio: Kamailio) {
     writeFile(join(folder, 'key.pem'), made.private),
     writeFile(join(folder, 'cert.pem'), made.cert),
   ]);
-  let running = await launch(kamailio, folder);
+  let running = await launch(kamailio, folder, phonePort);
 
   // A port that is let go may be somebody else's a moment later: this one is never let go.
   const open = new Set<Socket>();
@@ -39,6 +42,10 @@ export async function startKamailio(kamailio: Kamailio) {
 
   return {
     port: (door.address() as AddressInfo).port,
+    /** Where phones reach it over UDP. */
+    get plainPort() {
+      return running.plainPort;
+    },
     /** Lets no new connection in until the result is called. */
     shut() {
       isShut = true;
@@ -51,7 +58,7 @@ export async function startKamailio(kamailio: Kamailio) {
       return letIn;
     },
     stop: () => running.stop(),
-    start: async () => void (running = await launch(kamailio, folder)),
+    start: async () => void (running = await launch(kamailio, folder, phonePort)),
     async close() {
       door.close();
       await running.stop();
@@ -64,12 +71,14 @@ export async function startKamailio(kamailio: Kamailio) {
 async function launch(
   kamailio: Kamailio,
   folder: string,
+  phonePort: number,
   tries = 5,
-): Promise<{ port: number; stop(): Promise<void> }> {
+): Promise<{ port: number; plainPort: number; stop(): Promise<void> }> {
   const [plain, port] = await Promise.all([freePort(), freePort()]);
   const values: Record<string, unknown> = {
     WS_PORT: plain,
     WSS_PORT: port,
+    PHONE_PORT: phonePort,
     MODULES: kamailio.modules,
     DIR: folder,
   };
@@ -104,10 +113,11 @@ async function launch(
   const exited = once(child, 'exit');
   const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
   await vi.waitUntil(async () => hasEnded() || answersAt(plain), { timeout: 60_000 });
-  if (hasEnded() && tries > 1) return launch(kamailio, folder, tries - 1);
+  if (hasEnded() && tries > 1) return launch(kamailio, folder, phonePort, tries - 1);
   if (hasEnded()) throw new Error(`Kamailio doesn't start: ${complaints}`);
   return {
     port,
+    plainPort: plain,
     async stop() {
       // With its workers, as in a crash.
       if (!hasEnded()) process.kill(-child.pid!, 'SIGKILL');

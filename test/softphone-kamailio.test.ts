@@ -1,27 +1,34 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { softphoneOf } from '../dev/servers/company/account.ts';
+import { header } from '../dev/servers/sip/message.ts';
 import { findKamailio } from '../tools/kamailio.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { startKamailio } from './kamailio.ts';
-import { openAs } from './visit.ts';
+import { logIn, openAs } from './visit.ts';
 import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs, type Speaker } from './voice.ts';
+import { openWirePhone } from './wire-phone.ts';
 
 // Our own SIP server and our softphone could share a mistake. This one is a plain proxy: the phones do all the rest.
 
 const kamailio = findKamailio();
 let proxy: Awaited<ReturnType<typeof startKamailio>> | undefined;
+let phone: Awaited<ReturnType<typeof openWirePhone>>;
 
 const company = useCompany({ softphones: true });
 beforeAll(async () => {
   if (!kamailio) return;
-  proxy = await startKamailio(kamailio);
+  phone = await openWirePhone();
+  proxy = await startKamailio(kamailio, phone.port);
   const rule = `=MAP *:5063 127.0.0.1:${proxy.port}, MAP *`;
   const args = company.browserArgs.splice(0).map((arg) => arg.replace('=MAP *', rule));
   company.browserArgs.push(...args, ...voiceArgs);
 });
-afterAll(() => proxy?.close());
+afterAll(async () => {
+  phone?.close();
+  await proxy?.close();
+});
 const browser = useBrowser(company.browserArgs);
 
 const [RINGING, ACTIVE] = [1, 4];
@@ -131,8 +138,13 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await bob.ask('hold(false)');
   await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
 
-  await bob.ask('hangup()');
-  await ann.has('callId');
+  // He has another socket himself when she hangs up.
+  const letBothIn = proxy!.cut();
+  await Promise.all([ann, bob].map((each) => each.until('PSP.getStackState() === PSP.PSP_Offline')));
+  await ann.ask('hangup()');
+  letBothIn();
+  await bob.has('callId');
+  await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
 
   // While only Ann's is lost, the server finds nobody who could agree to a hold.
   await annCallsBob();
@@ -184,4 +196,100 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await ann.until('PSP.getStackState() === PSP.PSP_RegistrationFailed');
   await registerWith({ sipUserName: 'gone' });
   await ann.until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
+});
+
+function withoutKeyTones(sdp: string): string {
+  const types = [...sdp.matchAll(/^a=rtpmap:(\d+) telephone-event/gm)].map(([, type]) => type).join('|');
+  return sdp
+    .replace(new RegExp(`^a=(rtpmap|fmtp):(${types}) .*\r\n`, 'gm'), '')
+    .replace(/^m=audio .*/m, (line) => line.replace(new RegExp(` (${types})\\b`, 'g'), ''));
+}
+
+test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes no key tones', async () => {
+  const ann = await open('ann', '3004');
+  const { page } = ann;
+  const hangUp = async () => {
+    await ann.ask('hangup()');
+    phone.reply(await phone.next('BYE'), 200);
+    await ann.has('callId');
+  };
+
+  // Two answer at once: the second is ended, and the first stays.
+  await ann.dial('4001');
+  const invite = await phone.next('INVITE');
+  const answer = { body: withoutKeyTones(await phone.answerTo(invite)) };
+  phone.reply(invite, 200, answer);
+  await phone.next('ACK');
+  phone.reply(invite, 200, answer, 'another');
+  const end = await phone.next('BYE');
+  expect(header(end, 'To')).toContain('tag=another');
+  phone.reply(end, 200);
+  await ann.hears('ann');
+
+  // The line has no key tones.
+  await ann.ask(`sendDtmf('1#')`);
+  for (const key of ['1', '#']) {
+    const info = await phone.next('INFO');
+    expect(info.body).toContain(`Signal=${key}\r\n`);
+    phone.reply(info, 200);
+  }
+  await ann.has('dtmfHistory', '1#');
+  await ann.ask(`sendDtmf('2')`);
+  phone.reply(await phone.next('INFO'), 415);
+
+  await ann.ask('hold(true)');
+  const hold = await phone.next('INVITE');
+  expect(hold.body).toContain('a=sendonly');
+  await ann.hears();
+  phone.reply(hold, 488);
+  await page.getByText('The other side has refused. The call goes on as it was.').waitFor();
+  await ann.hears('ann');
+  await ann.has('waitingForHold', 0);
+  await ann.has('dtmfHistory', '1#');
+
+  // It refers to somebody else: a code is refused, a colleague is called, any other number is the user's decision.
+  const refer = (to: string) => phone.request(invite, 'REFER', { headers: [['Refer-To', to]] });
+  refer('<sip:*21*4005%23@uc.test>');
+  for (const status of [100, 603]) {
+    const notice = await phone.next('NOTIFY');
+    expect(notice.body).toContain(String(status));
+    phone.reply(notice, 200);
+  }
+  refer('<tel:4900123456>');
+  await phone.next(202);
+  const question = page.getByText('wants to connect you with 4900123456');
+  await question.waitFor();
+  phone.request(invite, 'BYE');
+  await phone.next(200);
+  await page.getByRole('button', { name: 'Call', exact: true }).click();
+  const { invite: referred } = await phone.answer();
+  expect(referred.target).toMatch(/^sip:4900123456@uc.test/);
+  await ann.has('displayNumber', '4900123456');
+  await ann.hears('ann');
+  phone.request(referred, 'REFER', { headers: [['Refer-To', '<sip:4002@uc.test>']] });
+  await phone.answer();
+  await ann.has('displayNumber', '4002');
+  await hangUp();
+
+  // An answer that crosses the hang-up.
+  await ann.dial('4001');
+  const late = await phone.next('INVITE');
+  phone.reply(late, 180);
+  await ann.has('callState', 3);
+  await ann.ask('hangup()');
+  phone.reply(await phone.next('CANCEL'), 200);
+  phone.reply(late, 200, { body: await phone.answerTo(late) });
+  await phone.next('ACK');
+  phone.reply(await phone.next('BYE'), 200);
+
+  // Phone links in the place of addresses.
+  const from = '<tel:+4930123;phone-context=+49>';
+  await phone.call('3004', proxy!.plainPort, from);
+  expect(header(await phone.next(180), 'From')).toBe(`${from};tag=one`);
+  await ann.has('displayNumber', '+4930123');
+
+  // The line takes one device: after a reload it is the same.
+  await page.reload();
+  await logIn(page, 'ann');
+  await ann.until('PSP.isPSPReady()');
 });

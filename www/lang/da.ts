@@ -1987,5 +1987,7 @@ export const texts = translation({
     DeployuPinHint: 'Nøglen er beskyttet. Din administrator kender dens PIN.',
     ftueWelcome: 'Velkommen til Dravix',
     ftueFirstSteps: 'Fire korte tip viser dig rundt.',
+    HoldRefused: 'Den anden part har afvist. Opkaldet fortsætter som før.',
+    ReferralQuestion: '{0} vil forbinde dig med {1}. Vil du ringe til dette nummer?',
   },
 });

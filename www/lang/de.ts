@@ -2119,5 +2119,7 @@ export const texts = translation({
     QrCodeFor: 'QR-Code für {0}',
     ftueWelcome: 'Willkommen bei Dravix',
     ftueFirstSteps: 'Vier kurze Tipps zeigen Ihnen, wo alles ist.',
+    HoldRefused: 'Die Gegenseite hat abgelehnt. Der Anruf geht weiter wie bisher.',
+    ReferralQuestion: '{0} möchte Sie mit {1} verbinden. Diese Nummer anrufen?',
   },
 });

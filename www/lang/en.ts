@@ -78,6 +78,8 @@ const further = {
   FMCCompleted: 'Call Through completed',
   DeployuCodeHint: 'Your administrator gives you a key, a link or a QR code to begin with.',
   DeployuPinHint: 'This key is protected. Your administrator knows its PIN.',
+  HoldRefused: 'The other side has refused. The call goes on as it was.',
+  ReferralQuestion: '{0} wants to connect you with {1}. Call this number?',
 };
 
 /**

@@ -2020,5 +2020,7 @@ export const texts = translation({
     DeployuPinHint: 'Esta clave está protegida. Su administrador conoce el PIN.',
     ftueWelcome: 'Le damos la bienvenida a Dravix',
     ftueFirstSteps: 'Cuatro consejos rápidos le muestran dónde está todo.',
+    HoldRefused: 'La otra parte lo rechazó. La llamada continúa como estaba.',
+    ReferralQuestion: '{0} quiere comunicarlo con {1}. ¿Llamar a este número?',
   },
 });

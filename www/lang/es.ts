@@ -2040,5 +2040,7 @@ export const texts = translation({
     DeployuPinHint: 'Esta clave está protegida. Su administrador conoce el PIN.',
     ftueWelcome: 'Le damos la bienvenida a Dravix',
     ftueFirstSteps: 'Cuatro consejos breves le ayudarán a orientarse.',
+    HoldRefused: 'La otra parte lo ha rechazado. La llamada continúa como estaba.',
+    ReferralQuestion: '{0} quiere ponerle en contacto con {1}. ¿Llamar a este número?',
   },
 });

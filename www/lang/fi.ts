@@ -2012,5 +2012,7 @@ export const texts = translation({
     DeployuPinHint: 'Avain on suojattu. Järjestelmänvalvoja tietää sen PIN-koodin.',
     ftueWelcome: 'Tervetuloa Dravixiin',
     ftueFirstSteps: 'Neljä lyhyttä vinkkiä auttaa sinut alkuun.',
+    HoldRefused: 'Toinen osapuoli ei hyväksynyt tätä. Puhelu jatkuu ennallaan.',
+    ReferralQuestion: '{0} haluaa yhdistää sinut numeroon {1}. Soitetaanko tähän numeroon?',
   },
 });

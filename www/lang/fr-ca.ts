@@ -2067,5 +2067,7 @@ export const texts = translation({
     DeployuPinHint: 'Cette clé est protégée. Votre administrateur en connaît le NIP.',
     ftueWelcome: 'Bienvenue dans Dravix',
     ftueFirstSteps: 'Quatre courtes astuces pour vous y retrouver.',
+    HoldRefused: "L'autre partie a refusé. L'appel se poursuit comme avant.",
+    ReferralQuestion: '{0} souhaite vous mettre en communication avec le {1}. Appeler ce numéro?',
   },
 });

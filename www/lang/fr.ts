@@ -2064,5 +2064,7 @@ export const texts = translation({
     DeployuPinHint: 'Cette clé est protégée. Votre administrateur connaît son code PIN.',
     ftueWelcome: 'Bienvenue dans Dravix',
     ftueFirstSteps: 'Quatre conseils rapides pour vous repérer.',
+    HoldRefused: "Votre correspondant a refusé. L'appel se poursuit comme avant.",
+    ReferralQuestion: '{0} souhaite vous mettre en relation avec le {1}. Appeler ce numéro\u00A0?',
   },
 });

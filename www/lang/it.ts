@@ -2019,5 +2019,7 @@ export const texts = translation({
     DeployuPinHint: "Questa chiave è protetta. L'amministratore ne conosce il PIN.",
     ftueWelcome: 'Ti diamo il benvenuto in Dravix',
     ftueFirstSteps: 'Quattro brevi suggerimenti per orientarti.',
+    HoldRefused: "L'altra parte ha rifiutato. La chiamata continua come prima.",
+    ReferralQuestion: '{0} vuole metterti in comunicazione con {1}. Chiamare questo numero?',
   },
 });

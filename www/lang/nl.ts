@@ -2029,5 +2029,7 @@ export const texts = translation({
     DeployuPinHint: 'Deze sleutel is beveiligd. Uw beheerder kent de pincode.',
     ftueWelcome: 'Welkom bij Dravix',
     ftueFirstSteps: 'Vier korte tips wijzen u de weg.',
+    HoldRefused: 'De andere kant heeft geweigerd. Het gesprek gaat door zoals het was.',
+    ReferralQuestion: '{0} wil u doorverbinden met {1}. Dit nummer bellen?',
   },
 });

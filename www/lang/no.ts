@@ -1974,5 +1974,7 @@ export const texts = translation({
     DeployuPinHint: 'Nøkkelen er beskyttet. Administratoren kjenner PIN-koden.',
     ftueWelcome: 'Velkommen til Dravix',
     ftueFirstSteps: 'Fire korte tips viser deg rundt.',
+    HoldRefused: 'Den andre parten har avslått. Samtalen fortsetter som før.',
+    ReferralQuestion: '{0} vil sette deg over til {1}. Vil du ringe dette nummeret?',
   },
 });

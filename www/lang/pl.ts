@@ -1998,5 +1998,7 @@ export const texts = translation({
     DeployuPinHint: 'Ten klucz jest chroniony. Jego PIN zna administrator.',
     ftueWelcome: 'Witamy w Dravix',
     ftueFirstSteps: 'Cztery krótkie wskazówki pomogą na początek.',
+    HoldRefused: 'Druga strona odmówiła. Połączenie trwa bez zmian.',
+    ReferralQuestion: '{0} chce połączyć Cię z numerem {1}. Zadzwonić pod ten numer?',
   },
 });

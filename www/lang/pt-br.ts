@@ -2022,5 +2022,7 @@ export const texts = translation({
     DeployuPinHint: 'Esta chave é protegida. Seu administrador sabe o PIN dela.',
     ftueWelcome: 'Boas-vindas ao Dravix',
     ftueFirstSteps: 'Quatro dicas rápidas mostram onde fica cada coisa.',
+    HoldRefused: 'O outro lado recusou. A chamada continua como estava.',
+    ReferralQuestion: '{0} quer conectar você a {1}. Ligar para este número?',
   },
 });

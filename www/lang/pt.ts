@@ -2021,5 +2021,7 @@ export const texts = translation({
     DeployuPinHint: 'Esta chave está protegida. O administrador sabe o PIN.',
     ftueWelcome: 'Bem-vindo ao Dravix',
     ftueFirstSteps: 'Quatro dicas breves mostram-lhe onde está tudo.',
+    HoldRefused: 'A outra parte recusou. A chamada continua como estava.',
+    ReferralQuestion: '{0} quer transferir a chamada para {1}. Ligar para este número?',
   },
 });

@@ -2006,5 +2006,7 @@ export const texts = translation({
     QrCodeFor: 'QR-код для {0}',
     ftueWelcome: 'Добро пожаловать в Dravix',
     ftueFirstSteps: 'Четыре короткие подсказки помогут освоиться.',
+    HoldRefused: 'Другая сторона отказала. Звонок продолжается как прежде.',
+    ReferralQuestion: '{0} хочет соединить вас с номером {1}. Позвонить на этот номер?',
   },
 });

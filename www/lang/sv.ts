@@ -1984,5 +1984,7 @@ export const texts = translation({
     DeployuPinHint: 'Nyckeln är skyddad. Administratören har dess PIN.',
     ftueWelcome: 'Välkommen till Dravix',
     ftueFirstSteps: 'Fyra korta tips visar dig runt.',
+    HoldRefused: 'Den andra parten har nekat. Samtalet fortsätter som förut.',
+    ReferralQuestion: '{0} vill koppla dig till {1}. Vill du ringa det här numret?',
   },
 });

@@ -1891,5 +1891,7 @@ export const texts = translation({
     QrCodeFor: '{0} 的 QR 碼',
     ftueWelcome: '歡迎使用 Dravix',
     ftueFirstSteps: '四則簡短的提示，帶您快速上手。',
+    HoldRefused: '對方已拒絕。通話將照原樣繼續。',
+    ReferralQuestion: '{0} 想將您轉接至 {1}。要撥打此號碼嗎？',
   },
 });

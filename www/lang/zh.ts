@@ -1871,5 +1871,7 @@ export const texts = translation({
     QrCodeFor: '{0} 的二维码',
     ftueWelcome: '欢迎使用 Dravix',
     ftueFirstSteps: '四条简短提示，带您快速上手。',
+    HoldRefused: '对方已拒绝。通话将照原样继续。',
+    ReferralQuestion: '{0} 想将您转接至 {1}。要呼叫此号码吗？',
   },
 });

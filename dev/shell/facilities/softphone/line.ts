@@ -102,6 +102,7 @@ function configOf(account: Asked): PhoneConfig {
     // Elsewhere the app plays it.
     soundResources: build.android ? { Ringback: 'resources/ringtones/ringback.wav' } : {},
     openMicrophone,
+    allowReferral: async () => ({}),
     mediaStatsInterval: 30_000,
     sendKeepAlives: false,
     bandwidthOptimization: false,

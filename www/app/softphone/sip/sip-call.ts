@@ -1,15 +1,20 @@
 import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
+import type { CallOptions as LibraryOptions } from 'jssip/lib/UA.js';
+import type { URI } from 'jssip/lib/URI.js';
 import { Hold } from './hold.ts';
+import { KEY_TIME, sendKeysAsMessages } from './key-messages.ts';
 import { limitGathering, preferCodecs, untilKeysAreOut } from './media.ts';
 import { stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
+import { endOtherAnswers } from './other-answers.ts';
+import { isLink, numberIn } from './phone-links.ts';
 import { play, soundOfKey } from './sounds.ts';
 import { readStatistics } from './statistics.ts';
 import { SoundTypes } from './types.ts';
-import type { CallStateName, EndName, Named, PhoneConfig, PhoneListeners } from './types.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import type { CallOptions, CallStateName, EndName, Named, PhoneConfig, PhoneListeners } from './types.ts';
+import { newQueue, pause } from '../../core/utils/waiting.ts';
 
 /** What a call needs of its phone. */
 export interface Line {
@@ -22,6 +27,9 @@ export interface Line {
   /** What calls that ended without a socket have yet to tell their other sides. */
   readonly farewells: (() => void)[];
   isConnected(): boolean;
+  invite(address: string, options: LibraryOptions): RTCSession;
+  /** Those of a call that this phone places. */
+  addHeaders(session: RTCSession, options: CallOptions): void;
   /** The SIP address of a number; throws when it makes none. */
   addressOf(number: string): string;
   onEnded(call: SipCall): void;
@@ -30,9 +38,8 @@ export interface Line {
 /** The front hangs up an id that it knows as ended, so none returns in a page's life. */
 let lastId = 0;
 
-/** In ms: between two looks whether the sound is there, and the time of a key with its gap. */
+/** In ms: between two looks whether the sound is there. */
 const NEXT_LOOK = 50;
-const KEY_TIME = { duration: 120, interToneGap: 80 };
 
 const refusals: Partial<Record<number, EndName>> = {
   486: 'Busy',
@@ -63,15 +70,23 @@ export class SipCall {
   private voice: MediaStream | undefined;
   private isEstablished = false;
   private isAnswering = false;
+  /** The user is being asked whether to call whom the other side refers to. */
+  private isReferred = false;
   private hasUnheardKeys = false;
+  private readonly keyMessages = newQueue();
   private readonly hold = new Hold({
     isOver: () => this.isOver,
     session: () => this.session!,
     prepare: (isHeld) => (isHeld ? this.leaveMix() : this.holdOthers()),
+    isAside: () =>
+      this.others().some(
+        ({ hold, callState, isAnswering }) => !hold.isWanted && (callState.name !== 'Ringing' || isAnswering),
+      ),
     onChange: () => {
       this.tellHold();
       this.announceSound();
     },
+    onRefusal: () => this.line.listeners.holdRefused?.({ callId: this.callId }),
   });
   /** The page itself joins it with another call. */
   private mix: Mix | undefined;
@@ -218,11 +233,15 @@ export class SipCall {
     // The library's own complaint would quote the digits.
     if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
     await this.untilMediaIsUp();
+    const playKey = (key: string) => play(this.line.config, soundOfKey(key));
+    if (this.line.config.sendsKeysAsMessages || keys.canInsertDTMF === false) {
+      return this.keyMessages(() => sendKeysAsMessages(this.session!, digits, playKey, this.life.signal));
+    }
     // The next ones would go out behind them.
     if (this.hasUnheardKeys) keys.insertDTMF('');
     this.hasUnheardKeys = false;
     this.session!.sendDTMF(digits, { ...KEY_TIME, transportType: JsSIP.C.DTMF_TRANSPORT.RFC2833 });
-    keys.ontonechange = ({ tone }) => play(this.line.config, soundOfKey(tone));
+    keys.ontonechange = ({ tone }) => playKey(tone);
     await untilKeysAreOut(keys, this.life.signal).catch((error) => {
       this.hasUnheardKeys = true;
       throw error;
@@ -280,9 +299,12 @@ export class SipCall {
 
   /** One call has the sound, or the two of a mix. */
   private holdOthers(): Promise<unknown> {
+    return Promise.all(this.others().map((call) => call.setHeld(true)));
+  }
+
+  private others(): SipCall[] {
     const isWithThis = (call: SipCall) => call === this || (this.mix && call.mix === this.mix);
-    const others = [...this.line.calls.values()].filter((call) => !isWithThis(call));
-    return Promise.all(others.map((call) => call.setHeld(true)));
+    return [...this.line.calls.values()].filter((call) => !isWithThis(call));
   }
 
   /** A call that is not answered yet is held when it is. */
@@ -330,36 +352,70 @@ export class SipCall {
     for (const change of ['update', 'reinvite'] as const) {
       session.on(change, ({ request }) => this.readIdentity(request) && this.tell(this.callState.name));
     }
-    session.on('refer', (event) => this.awaitSuccessor(event));
-    session.on('replaces', (event) => this.awaitSuccessor(event));
+    session.on('refer', (event) => void this.followReferral(event));
+    session.on('replaces', ({ request, accept, reject }) => {
+      if (this.successor || this.mix) return reject();
+      const voice = this.copyVoice();
+      accept((next: RTCSession) => {
+        this.awaitSuccessor(next, voice, request);
+        // It isn't ready for an answer yet.
+        queueMicrotask(() => next.isEnded() || next.answer({ mediaStream: voice }));
+      });
+    });
     for (const end of ['ended', 'failed'] as const) {
       // Who transfers may hang up before the new party is there.
-      session.on(end, (event: EndEvent) => session === this.session && !this.successor && this.onEnd(event));
+      session.on(end, (event: EndEvent) => {
+        if (session === this.session && !this.successor && !this.isReferred) this.onEnd(event);
+      });
     }
   }
 
-  /** Calls whom the other side refers to, or answers who comes in its place. The old session stays meanwhile. */
-  private awaitSuccessor({ request, accept, reject }: ReferEvent): void {
-    if (this.successor || this.mix) return reject();
-    // A copy: the old session switches its own off while the other side holds it.
+  /** Calls whom the other side names, where the user may be made to. */
+  private async followReferral({ request, accept, reject }: ReferEvent): Promise<void> {
+    const { uri } = (request as IncomingRequest & { refer_to: { uri: URI } }).refer_to;
+    // A code would change the user's line, not call anybody.
+    if (this.successor || this.mix || this.isReferred || /[*#]/.test(uri.user)) return reject();
+    this.isReferred = true;
+    const [to, from] = [numberIn(uri) || uri.host, this.remotePartyName || this.remotePartyNumber];
+    const callOver = this.life.signal;
+    const options = await this.line.config.allowReferral({ to, from, callOver }).catch(() => undefined);
+    this.isReferred = false;
+    if (this.isOver) return;
+    const hasLeft = this.session!.isEnded();
+    if (!options || this.successor || this.mix) return hasLeft ? this.hangup() : reject();
+
+    if (isLink(uri)) uri.host = this.line.config.userDomain.split('@').at(-1)!;
+    const voice = this.copyVoice();
+    const begin = (next: RTCSession) => {
+      this.line.addHeaders(next, options);
+      this.awaitSuccessor(next, voice);
+    };
+    if (!hasLeft) return void accept(begin, { mediaStream: voice });
+    // The library follows only while the other side is there.
+    const [replaces] = uri.getHeader('Replaces') ?? [];
+    const extraHeaders = replaces ? [`Replaces: ${decodeURIComponent(replaces)}`] : [];
+    uri.clearHeaders();
+    begin(this.line.invite(String(uri), { mediaStream: voice, extraHeaders }));
+  }
+
+  /** The old session switches its own off while the other side holds it. */
+  private copyVoice(): MediaStream {
     const voice = this.voice!.clone();
     switchTracks(voice, !this.line.isMuted && !this.hold.isWanted);
     this.life.signal.addEventListener('abort', () => stopTracks(voice));
-    const options = { mediaStream: voice };
-    const isCalled = request.method === 'INVITE';
-    const begin = (next: RTCSession) => {
-      this.successor = next;
-      next.on('connecting', () => this.prepareMedia(next));
-      next.on('confirmed', () => this.succeed(next, voice, isCalled ? request : undefined));
-      next.on('failed', (event) => {
-        this.successor = undefined;
-        stopTracks(voice);
-        if (this.session!.isEnded()) this.onEnd(event);
-      });
-      // It isn't ready for an answer yet.
-      if (isCalled) queueMicrotask(() => next.isEnded() || next.answer(options));
-    };
-    accept(begin, options);
+    return voice;
+  }
+
+  /** The old session stays until the other one stands. */
+  private awaitSuccessor(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
+    this.successor = next;
+    next.on('connecting', () => this.prepareMedia(next));
+    next.on('confirmed', () => this.succeed(next, voice, invite));
+    next.on('failed', (event) => {
+      this.successor = undefined;
+      stopTracks(voice);
+      if (this.session!.isEnded()) this.onEnd(event);
+    });
   }
 
   private succeed(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
@@ -385,11 +441,13 @@ export class SipCall {
 
   private takeParty({ remote_identity: { display_name: name, uri } }: RTCSession): void {
     this.remotePartyName = name ?? '';
-    this.remotePartyNumber = uri.user === 'anonymous' ? '' : (uri.user ?? '');
+    const number = numberIn(uri);
+    this.remotePartyNumber = number === 'anonymous' ? '' : number;
     this.pAssertedIdentityName = this.pAssertedIdentityNumber = '';
   }
 
   private prepareMedia(session: RTCSession): void {
+    endOtherAnswers(session);
     preferCodecs(session.connection, this.line.config.codecs.audio);
     limitGathering(session, () => this.fail(), this.life.signal);
     const { connection } = session;
@@ -441,11 +499,14 @@ export class SipCall {
   /** Whether the message says who is there. */
   private readIdentity(message: IncomingRequest | IncomingResponse): boolean {
     this.sipCallId = message.getHeader('Call-ID');
-    const header = message.getHeader('P-Asserted-Identity');
-    const identity = header && JsSIP.NameAddrHeader.parse(header);
+    const identity = message
+      .getHeaders('P-Asserted-Identity')
+      .flatMap((header) => header.match(/(?:"(?:[^"\\]|\\.)*"|<[^>]*>|[^,"<])+/g) ?? [])
+      .map((each) => JsSIP.NameAddrHeader.parse(each.trim()))
+      .find(Boolean);
     if (!identity) return false;
     this.pAssertedIdentityName = identity.display_name ?? '';
-    this.pAssertedIdentityNumber = identity.uri.user ?? '';
+    this.pAssertedIdentityNumber = numberIn(identity.uri);
     return true;
   }
 

@@ -23,9 +23,7 @@ export class SoftPhone {
   loggingSeverity: number = LoggingSeverities.INFO;
   private listeners: Partial<PhoneListeners> = {};
   private location: LocationData = { locationRefs: [], geolocationRouting: false };
-  private running:
-    | { agent: UA; line: Line; socket: SteadySocket; registration: Registration; lateHeaders: LateHeaders }
-    | undefined;
+  private running: { agent: UA; line: Line; socket: SteadySocket; registration: Registration } | undefined;
   private isStopped = false;
   private microphoneChange: Promise<unknown> = Promise.resolve();
 
@@ -67,6 +65,7 @@ export class SoftPhone {
       password: config.password,
       registrar_server: `sip:${config.registrar}`,
       register: false,
+      ...(config.instanceId && { instance_id: config.instanceId }),
       register_expires: config.registerExpires,
       session_timers: config.sessionExpires > 0,
       user_agent: oneLine(config.userAgent),
@@ -74,10 +73,9 @@ export class SoftPhone {
       contact_uri: contactOf(config),
       no_answer_timeout: LONGEST_RING,
     });
-    const line = this.lineOf(config, () => agent.isConnected());
+    const line = this.lineOf(config, agent);
     this.follow(agent, line);
-    const registration = this.keepRegistered(agent, socket, config);
-    this.running = { agent, line, socket, registration, lateHeaders: new LateHeaders(agent) };
+    this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
     // The other side would ring on, or hear nothing for a while.
     addEventListener('pagehide', this.hangUpAll);
     setTimeout(() => this.isStopped || agent.start());
@@ -112,22 +110,19 @@ export class SoftPhone {
   /** Rejects when the call can't be placed, with `NoMicrophone` where that is why. */
   async makeCall(to: { remote: string; displayName: string }, options: CallOptions = {}): Promise<SipCall> {
     if (!this.running?.agent.isConnected() || this.isStopped) throw new Error('The phone has no connection');
-    const { agent, line, lateHeaders } = this.running;
+    const { line } = this.running;
     const address = line.addressOf(to.remote);
-    const headers = () => {
-      options.onSending?.();
-      return callHeaders(line.config, this.location, options);
-    };
     const call = new SipCall(line);
     await call.dial(to.remote, to.displayName, (mediaStream) => {
-      const session = agent.call(address, { mediaStream });
-      lateHeaders.add(session, headers);
+      const session = line.invite(address, { mediaStream });
+      line.addHeaders(session, options);
       return session;
     });
     return call;
   }
 
-  private lineOf(config: PhoneConfig, isConnected: () => boolean): Line {
+  private lineOf(config: PhoneConfig, agent: UA): Line {
+    const lateHeaders = new LateHeaders(agent);
     const line: Line = {
       config,
       listeners: this.listeners,
@@ -135,7 +130,13 @@ export class SoftPhone {
       calls: new Map(),
       farewells: [],
       isMuted: false,
-      isConnected,
+      isConnected: () => agent.isConnected(),
+      invite: (address, options) => agent.call(address, options),
+      addHeaders: (session, options) =>
+        lateHeaders.add(session, () => {
+          options.onSending?.();
+          return callHeaders(config, this.location, options);
+        }),
       addressOf(number) {
         const address = JsSIP.Utils.normalizeTarget(number, config.userDomain.split('@').at(-1));
         if (!address) throw new Error('This is no address');

@@ -1,10 +1,13 @@
 import JsSIP from 'jssip';
 import type { Socket } from 'jssip/lib/Socket.js';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
+import { readLinks, writeLinks } from './phone-links.ts';
 
 /** In seconds, before each next try. The last one repeats. */
 const WAITS = [1, 2, 4, 8, 15];
 const KEEP_ALIVE_MS = 30_000;
+/** One that has stood so long was good, and its loss an accident: the next try needs no wait. */
+const GOOD_AFTER_MS = 10_000;
 
 /**
  * A web socket that comes back by the steady clock. The library hears of a loss once: it starts a timer of its own
@@ -24,6 +27,7 @@ export class SteadySocket implements Socket {
   private readonly wire: Socket;
   private isLost = false;
   private failures = 0;
+  private connectedAt = Infinity;
   /** The keep-alive while it is open, else the wait for the next try. */
   private cancelTimer: (() => void) | undefined;
 
@@ -34,6 +38,7 @@ export class SteadySocket implements Socket {
     this.via_transport = wire.via_transport;
     wire.onconnect = () => {
       this.isLost = false;
+      this.connectedAt = performance.now();
       if (keepsAlive) this.cancelTimer = steadyInterval(() => this.send('\r\n\r\n'), KEEP_ALIVE_MS);
       this.onconnect();
     };
@@ -41,8 +46,9 @@ export class SteadySocket implements Socket {
     wire.ondata = (data) => {
       // A server that takes connections and says nothing isn't back.
       this.failures = 0;
-      this.ondata(data);
-      this.onText(data instanceof ArrayBuffer ? new TextDecoder().decode(data) : String(data));
+      const text = data instanceof ArrayBuffer ? new TextDecoder().decode(data) : String(data);
+      this.ondata(readLinks(text));
+      this.onText(text);
     };
   }
 
@@ -65,7 +71,7 @@ export class SteadySocket implements Socket {
   }
 
   send(message: string): boolean {
-    return this.wire.send(message);
+    return this.wire.send(writeLinks(message));
   }
 
   isConnected(): boolean {
@@ -77,7 +83,9 @@ export class SteadySocket implements Socket {
   }
 
   private lose(): void {
-    const seconds = WAITS[this.failures++] ?? WAITS.at(-1)!;
+    const wasGood = !this.failures && performance.now() - this.connectedAt > GOOD_AFTER_MS;
+    const seconds = wasGood ? 0 : (WAITS[this.failures++] ?? WAITS.at(-1)!);
+    this.connectedAt = Infinity;
     this.cancelTimer?.();
     this.cancelTimer = steadyTimeout(() => this.connect(), seconds * 1000);
     if (this.isLost) return;

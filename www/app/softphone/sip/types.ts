@@ -33,7 +33,11 @@ export interface PhoneConfig {
   sessionExpires: number;
   registerExpires: number;
   userAgent: string;
+  /** By it the registrar knows this device again after a reload. */
+  instanceId?: string;
   codecs: { audio: readonly string[] };
+  /** Else the keys go out in the sound, where the line takes them so. */
+  sendsKeysAsMessages?: boolean;
   conference?: ConferenceMode;
   /** Milliseconds. */
   mediaStatsInterval: number;
@@ -45,11 +49,20 @@ export interface PhoneConfig {
   soundResources: Readonly<Record<string, string | undefined>>;
   /** In the place of the browser's default microphone. */
   openMicrophone?: () => Promise<MediaStream>;
+  /** The other side of a call wants this phone to call somebody else: how to do that, or nothing where it mustn't. */
+  allowReferral(referral: Referral): Promise<CallOptions | undefined>;
   sendKeepAlives: boolean;
   bandwidthOptimization: boolean;
   /** Leads a tone to the speaker of the calls. */
   useSpeaker?: (player: HTMLAudioElement) => void;
   allowedCallNotify: number;
+}
+
+export interface Referral {
+  to: string;
+  /** The other side, as the call names it. */
+  from: string;
+  callOver: AbortSignal;
 }
 
 export interface LocationData {
@@ -100,6 +113,8 @@ export interface PhoneListeners {
   registrationStateChanged(event: { state: Named<RegistrationName>; reason?: Named }): void;
   networkStateChanged(event: { state: Named<'Connected' | 'Disconnected'> }): void;
   callStateChanged(event: { callId: number; state: Named<CallStateName> }): void;
+  /** The other side won't be held, or won't be resumed: the call is what it was. */
+  holdRefused(event: { callId: number }): void;
   logMessage(line: { channel: string; severity: { value: number }; message: string }): void;
   mediaEvent(event: Named, about: { callId: number }): void;
   mediaStatsUpdated(callId: number, local: AudioStats, remote: AudioStats): void;

@@ -13,6 +13,7 @@ import type { ConferenceMode, ExtensionHeader, PhoneConfig } from '../sip/types.
 import { WEB_RTC } from './credentials.ts';
 import { openMicrophone, useSpeaker } from './devices.ts';
 import { pseudoMacAddress } from './mac-address.ts';
+import { allowReferral } from './referral.ts';
 
 const GATEWAY_PORT = 5063;
 /** In the order of their tones' files. */
@@ -35,6 +36,7 @@ export function getPsp3Config(): PhoneConfig | undefined {
   const mac = webMacAddress();
   const clientId = `${mac}${zrgUsername}`.toLowerCase();
   const isSingleLine = Boolean(SETTINGS.isACD());
+  const account = getCurrentAccountSettings();
   const isPlain = build.debug && location.protocol === 'http:';
   return {
     wsServers: isPlain ? `ws://${location.host}` : `wss://${zrgHost}:${GATEWAY_PORT}`,
@@ -45,7 +47,8 @@ export function getPsp3Config(): PhoneConfig | undefined {
     registerExpires: isSingleLine ? 300 : 1800,
     sendKeepAlives: isSingleLine,
     userAgent: applicationId(),
-    codecs: { audio: codecOrder(getCurrentAccountSettings()) },
+    codecs: { audio: codecOrder(account) },
+    sendsKeysAsMessages: String(account.sip_dtmf_method).toLowerCase() === 'sipinfo',
     conference: conferenceMode(),
     contactUri: { user: pbxUsername, params: [{ key: 'wrtcid', value: clientId }] },
     staticExtensionHeaders: clientHeaders(clientId, zrgUsername, mac),
@@ -57,6 +60,7 @@ export function getPsp3Config(): PhoneConfig | undefined {
     ],
     soundResources: sounds(),
     openMicrophone,
+    allowReferral,
     useSpeaker,
     bandwidthOptimization: false,
     allowedCallNotify: 1,

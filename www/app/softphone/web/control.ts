@@ -45,7 +45,7 @@ async function place(dialString: string): Promise<SipCall | undefined> {
   }
 }
 
-function optionsFor(number: string): CallOptions {
+export function optionsFor(number: string): CallOptions {
   const whereabouts = emergencyCallTo(number);
   if (!whereabouts) return {};
   const onSending = () => sendLocation(whereabouts().geolocation);

@@ -1,10 +1,12 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { USER } from '../../server/user/index.ts';
 import { busyStates, stackStates } from '../constants.ts';
 import { hasCalls } from '../front/call-end.ts';
+import { tellFailure } from '../front/dial.ts';
 import { endpointName } from '../front/sip-config.ts';
 import { onLineGone, setStackState } from '../front/stack-state.ts';
 import { chooseWebPSP, front, hasLegacyPhone, isPSPActive, isUsingWebPSP } from '../front/state.ts';
@@ -13,6 +15,7 @@ import { SoftPhone } from '../sip/sip-phone.ts';
 import { LoggingSeverities, type PhoneListeners } from '../sip/types.ts';
 import { callStateChanged, mediaEvent, mediaStatsUpdated } from './calls.ts';
 import { getPsp3Config } from './config.ts';
+import { pageInstance } from './instance.ts';
 import { web } from './state.ts';
 
 /** The call servers that take a web softphone, and from which of their releases on. */
@@ -66,6 +69,7 @@ export function start(register: boolean): void {
     registrationStateChanged,
     networkStateChanged,
     callStateChanged,
+    holdRefused: () => tellFailure(Locale.S.HoldRefused),
     logMessage,
     mediaEvent,
     mediaStatsUpdated,
@@ -77,11 +81,11 @@ export function start(register: boolean): void {
 async function registerPhone(phone: SoftPhone): Promise<void> {
   const isStarting = () => web.phone === phone && front.state === stackStates.PSP_ConfiguringSlot;
   try {
-    const version = await phone.getVersion();
+    const [version, instanceId] = await Promise.all([phone.getVersion(), pageInstance()]);
     LOG.i('WebPSP', `version: ${version}`);
     rebuildConfiguration();
     if (!web.config) throw new Error('There is no configuration');
-    web.config.userAgent = userAgent(version);
+    Object.assign(web.config, { userAgent: userAgent(version), instanceId });
     await phone.register(web.config);
     if (isStarting()) setStackState(stackStates.PSP_SlotConfigured);
   } catch (error) {

@@ -1,0 +1,133 @@
+import { createSocket, type RemoteInfo } from 'node:dgram';
+import { once } from 'node:events';
+import { expect } from 'vitest';
+import { Media } from '../dev/servers/sip/media.ts';
+import { echoed, header, parse, write, type Header, type Message } from '../dev/servers/sip/message.ts';
+import { FRAME_MS } from '../dev/servers/sip/samples.ts';
+
+/** What a phone says in its own words, in place of the usual ones. */
+interface Said {
+  headers?: Header[];
+  body?: string;
+}
+
+/**
+ * A phone without a will of its own: it speaks SIP over UDP, and a test plays it by hand, also as no good phone would
+ * behave. Whoever talks to it hears an echo.
+ */
+export async function openWirePhone() {
+  const socket = createSocket('udp4').bind(0, '127.0.0.1');
+  await once(socket, 'listening');
+  const { port } = socket.address();
+  const arrived: Message[] = [];
+  const lines = new Set<Media>();
+  let proxy: RemoteInfo | undefined;
+  socket.on('message', (data, from) => {
+    proxy = from;
+    arrived.push(parse(String(data)));
+  });
+  let tick = 0;
+  const echo = setInterval(() => {
+    const due = Math.floor(performance.now() / FRAME_MS);
+    for (tick = Math.max(tick, due - 10); tick < due; tick++)
+      for (const line of lines) {
+        const frame = line.read();
+        if (frame) line.write(frame, tick);
+      }
+  }, FRAME_MS / 2);
+
+  const send = (message: Message) => socket.send(write(message), proxy!.port, proxy!.address);
+  const contact: Header = ['Contact', `<sip:phone@127.0.0.1:${port}>`];
+  const sdp: Header = ['Content-Type', 'application/sdp'];
+  let calls = 0;
+
+  /** Waits for a request by its method, or for a response by its status. What came before it is dropped. */
+  async function next(wanted: string | number): Promise<Message> {
+    const isWanted = ({ method, status }: Message) => (method ?? status) === wanted;
+    const seen = () => arrived.map(({ method, status }) => method ?? status);
+    await expect.poll(seen, { timeout: 20_000, interval: 10 }).toContain(wanted);
+    return arrived.splice(0, arrived.findIndex(isWanted) + 1).at(-1)!;
+  }
+
+  /** Another tag is another phone behind the same number. */
+  function reply(
+    request: Message,
+    status: number,
+    { headers = [], body = '' }: Said = {},
+    tag = 'one',
+  ): void {
+    const route = request.headers.filter(([name]) => name === 'Record-Route');
+    const type = body ? [sdp] : [];
+    send({ status, headers: [...echoed(request, tag), ...route, contact, ...type, ...headers], body });
+  }
+
+  /** The answer to an offer, with sound behind it. */
+  async function answerTo({ body }: Message): Promise<string> {
+    const line = new Media('127.0.0.1', () => {});
+    lines.add(line);
+    return line.answer(body);
+  }
+
+  return {
+    port,
+    next,
+    reply,
+    answerTo,
+    has: (method: string) => arrived.some((message) => message.method === method),
+    /** Takes the next call. */
+    async answer(change = (answer: string) => answer) {
+      const invite = await next('INVITE');
+      const body = change(await answerTo(invite));
+      reply(invite, 200, { body });
+      await next('ACK');
+      return { invite, body };
+    },
+    /** In the call that the other side has begun with this INVITE. */
+    request(invite: Message, method: string, { headers = [], body = '' }: Said = {}): void {
+      const routes = invite.headers.filter(([name]) => name === 'Record-Route');
+      send({
+        method,
+        target: /<([^>]*)>/.exec(header(invite, 'Contact'))![1]!,
+        headers: [
+          ['Via', `SIP/2.0/UDP 127.0.0.1:${port};branch=z9hG4bK${++calls}`],
+          ...routes.map(([, value]): Header => ['Route', value]),
+          ['From', `${header(invite, 'To')};tag=one`],
+          ['To', header(invite, 'From')],
+          ['Call-ID', header(invite, 'Call-ID')],
+          ['CSeq', `${calls} ${method}`],
+          ['Max-Forwards', '70'],
+          contact,
+          ...headers,
+        ],
+        body,
+      });
+    },
+    /** Begins a call. */
+    async call(number: string, at: number, from: string, headers: Header[] = []): Promise<void> {
+      proxy = { address: '127.0.0.1', port: at, family: 'IPv4', size: 0 };
+      const line = new Media('127.0.0.1', () => {});
+      lines.add(line);
+      send({
+        method: 'INVITE',
+        target: `sip:${number}@uc.test`,
+        headers: [
+          ['Via', `SIP/2.0/UDP 127.0.0.1:${port};branch=z9hG4bK${++calls}`],
+          ['From', `${from};tag=one`],
+          ['To', `<sip:${number}@uc.test>`],
+          ['Call-ID', `call${calls}`],
+          ['CSeq', `${calls} INVITE`],
+          ['Max-Forwards', '70'],
+          contact,
+          sdp,
+          ...headers,
+        ],
+        body: await line.offer(),
+      });
+    },
+    close(): void {
+      clearInterval(echo);
+      lines.forEach((line) => line.close());
+      socket.close();
+    },
+  };
+}

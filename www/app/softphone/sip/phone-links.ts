@@ -1,0 +1,31 @@
+/** The host of an address that was a `tel:` link. No real one ends so. */
+const HOST = 'tel.invalid';
+
+const ADDRESS_LINES = /^(?:from|f|to|t|refer-to|r|p-asserted-identity)\s*:.*$/gim;
+
+const asSip = (number: string): string => `sip:${number}@${HOST};user=phone`;
+
+/** The library takes `sip:` addresses only, and drops a message with any other: nobody would get an answer. */
+export function readLinks(message: string): string {
+  const [head] = message.split('\r\n\r\n', 1);
+  const read = head!
+    .replace(/^([A-Z]+) tel:(\S+)/, (_, method, number: string) => `${method} ${asSip(number)}`)
+    .replace(ADDRESS_LINES, (line) =>
+      line
+        .replace(/<tel:([^>]+)>/gi, (_, number: string) => `<${asSip(number)}>`)
+        .replace(/^([\w-]+\s*:\s*)tel:([^;,\s]+)/i, (_, name, number: string) => `${name}<${asSip(number)}>`),
+    );
+  return read + message.slice(head!.length);
+}
+
+/** Who sent a link gets it back as it was. */
+export function writeLinks(message: string): string {
+  return message.replace(/sip:([^@\s<>]+)@tel\.invalid;user=phone/g, 'tel:$1');
+}
+
+/** The number alone: what may follow it says where it is valid. */
+export function numberIn({ user }: { user?: string | null }): string {
+  return user?.split(';')[0] ?? '';
+}
+
+export const isLink = ({ host }: { host: string }): boolean => host === HOST;
