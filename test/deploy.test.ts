@@ -188,6 +188,7 @@ test('an answer sealed in the minute before can be read', async () => {
   });
   await submit(anns!);
   // It lacks the password.
+  await page.getByText('Sign in to uc.test as ann').waitFor();
   await page.getByLabel('Enter Password').fill('pw1');
   const configured = configuredFor();
   await page.keyboard.press('Enter');
@@ -229,14 +230,12 @@ test('a link configures a new client at once; one that has an account asks first
   await skipTour(page);
 
   await open('5550000004');
-  const question = page.getByText(/from uc\.test to redirect1\.dravix\.example\?/);
+  const question = page.getByText(/from uc\.test \(ann\) to uc\.test \(dev\)\?/);
   await question.waitFor();
-  company.servers.arrivals.all.length = 0;
   await tap('Cancel');
   await question.waitFor({ state: 'detached' });
   await page.evaluate((url) => onLoadFileRequest(url), link('5550000004'));
   await question.waitFor();
-  expect(asked()).toEqual([]);
   const changed = configuredFor();
   await tap('OK');
   expect(await changed).not.toContain('ann');

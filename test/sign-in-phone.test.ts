@@ -1,17 +1,20 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { json } from '../dev/servers/front/messages.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { press } from './visit.ts';
+import { press, skipTour } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
+
+const openPopup = 'Quendar.openRemote = (id, url) => void open(url)';
 
 /** The phone's shell shows the platform's page in a window of its own, and catches the address that leads back. */
 async function openPhone(): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   await page.goto(company.address);
-  await page.evaluate('Quendar.openRemote = (id, url) => void open(url)');
+  await page.evaluate(openPopup);
   await page.getByRole('button', { name: 'Accept' }).tap();
   return page;
 }
@@ -43,6 +46,36 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   const { exchanged } = company.servers.company.cloud.tokens;
   expect(exchanged.length).toBeGreaterThan(0);
   expect(new Set(exchanged).size).toBe(exchanged.length);
+
+  // A stranger's link names Carla, and a server of his own.
+  await skipTour(page);
+  const zam = {
+    server_ip: 'mallory.test',
+    user_name: 'carla',
+    auth_provider: 'Ferrun',
+    email: 'carla@uc.test',
+  };
+  company.servers.troubles.make({
+    at: 'GET /jxrapi/v1/getconfigforuser',
+    answer: json({ general: {}, accounts: { 'name of account': { zam } } }),
+  });
+  await page.evaluate(`onLoadFileRequest('dravix://redirectserver?authtoken=5550000003&from=mail')`);
+  await page.getByText('from uc.test (carla@uc.test) to mallory.test (carla@uc.test)?').waitFor();
+  await press(page.getByRole('button', { name: 'OK' }));
+  const account = page.getByText('Sign in to mallory.test as carla@uc.test');
+  await account.waitFor();
+  await page.evaluate(openPopup);
+  const signInPage = page.waitForEvent('popup');
+  await press(page.getByRole('button', { name: 'Next →' }));
+  await (await signInPage).close();
+
+  // She turns back, and is still signed in.
+  await account.waitFor({ state: 'hidden' });
+  await Promise.all([page.waitForEvent('load'), press(page.getByRole('button', { name: 'Cancel' }))]);
+  await carla.waitFor();
+  const { arrivals } = company.servers;
+  const atStranger = arrivals.all.filter(({ headers }) => headers?.host === 'mallory.test');
+  expect(new Set(atStranger.map(({ name }) => name))).toEqual(new Set(['POST /kvt/v1/wzauthstatus']));
 });
 
 test('a cloud user’s typed login finds her configuration with her token', async () => {

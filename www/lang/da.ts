@@ -1985,6 +1985,7 @@ export const texts = translation({
     FMCCompleted: 'Gennemkaldet er gennemført',
     DeployuCodeHint: 'Din administrator giver dig en nøgle, et link eller en QR-kode at begynde med.',
     DeployuPinHint: 'Nøglen er beskyttet. Din administrator kender dens PIN.',
+    SignInToAs: 'Log på {0} som {1}',
     ftueWelcome: 'Velkommen til Dravix',
     ftueFirstSteps: 'Fire korte tip viser dig rundt.',
     HoldRefused: 'Den anden part har afvist. Opkaldet fortsætter som før.',

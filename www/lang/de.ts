@@ -2112,6 +2112,7 @@ export const texts = translation({
     DeployuCodeHint:
       'Zum Einstieg erhalten Sie von Ihrem Administrator einen Schlüssel, einen Link oder einen QR-Code.',
     DeployuPinHint: 'Dieser Schlüssel ist geschützt. Ihr Administrator kennt die PIN.',
+    SignInToAs: 'Bei {0} als {1} anmelden',
     MeetingOpensInTab: 'Die Seite der Besprechung öffnet sich in einem neuen Tab.',
     MeetingHasNoNumbers: 'Diese Besprechung hat keine Einwahlnummern.',
     NobodyInvited: 'Noch ist niemand eingeladen',

@@ -80,6 +80,7 @@ const further = {
   DeployuPinHint: 'This key is protected. Your administrator knows its PIN.',
   HoldRefused: 'The other side has refused. The call goes on as it was.',
   ReferralQuestion: '{0} wants to connect you with {1}. Call this number?',
+  SignInToAs: 'Sign in to {0} as {1}',
 };
 
 /**

@@ -2018,6 +2018,7 @@ export const texts = translation({
     FMCCompleted: 'Llamada vía conmutador establecida',
     DeployuCodeHint: 'Su administrador le da una clave, un enlace o un código QR para comenzar.',
     DeployuPinHint: 'Esta clave está protegida. Su administrador conoce el PIN.',
+    SignInToAs: 'Iniciar sesión en {0} como {1}',
     ftueWelcome: 'Le damos la bienvenida a Dravix',
     ftueFirstSteps: 'Cuatro consejos rápidos le muestran dónde está todo.',
     HoldRefused: 'La otra parte lo rechazó. La llamada continúa como estaba.',

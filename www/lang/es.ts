@@ -2038,6 +2038,7 @@ export const texts = translation({
     FMCCompleted: 'Llamada vía centralita establecida',
     DeployuCodeHint: 'Para empezar, su administrador le dará una clave, un enlace o un código QR.',
     DeployuPinHint: 'Esta clave está protegida. Su administrador conoce el PIN.',
+    SignInToAs: 'Iniciar sesión en {0} como {1}',
     ftueWelcome: 'Le damos la bienvenida a Dravix',
     ftueFirstSteps: 'Cuatro consejos breves le ayudarán a orientarse.',
     HoldRefused: 'La otra parte lo ha rechazado. La llamada continúa como estaba.',

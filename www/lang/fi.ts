@@ -2010,6 +2010,7 @@ export const texts = translation({
     FMCCompleted: 'Läpisoitto yhdistetty',
     DeployuCodeHint: 'Saat järjestelmänvalvojalta avaimen, linkin tai QR-koodin, jolla pääset alkuun.',
     DeployuPinHint: 'Avain on suojattu. Järjestelmänvalvoja tietää sen PIN-koodin.',
+    SignInToAs: 'Kirjaudu palvelimelle {0} käyttäjänä {1}',
     ftueWelcome: 'Tervetuloa Dravixiin',
     ftueFirstSteps: 'Neljä lyhyttä vinkkiä auttaa sinut alkuun.',
     HoldRefused: 'Toinen osapuoli ei hyväksynyt tätä. Puhelu jatkuu ennallaan.',

@@ -2065,6 +2065,7 @@ export const texts = translation({
     FMCCompleted: 'Appel relayé établi',
     DeployuCodeHint: 'Votre administrateur vous remet une clé, un lien ou un code QR pour commencer.',
     DeployuPinHint: 'Cette clé est protégée. Votre administrateur en connaît le NIP.',
+    SignInToAs: 'Se connecter à {0} en tant que {1}',
     ftueWelcome: 'Bienvenue dans Dravix',
     ftueFirstSteps: 'Quatre courtes astuces pour vous y retrouver.',
     HoldRefused: "L'autre partie a refusé. L'appel se poursuit comme avant.",

@@ -2062,6 +2062,7 @@ export const texts = translation({
     FMCCompleted: 'Appel via PBX établi',
     DeployuCodeHint: 'Pour commencer, votre administrateur vous remet une clé, un lien ou un code\u00A0QR.',
     DeployuPinHint: 'Cette clé est protégée. Votre administrateur connaît son code PIN.',
+    SignInToAs: 'Se connecter à {0} en tant que {1}',
     ftueWelcome: 'Bienvenue dans Dravix',
     ftueFirstSteps: 'Quatre conseils rapides pour vous repérer.',
     HoldRefused: "Votre correspondant a refusé. L'appel se poursuit comme avant.",

@@ -2017,6 +2017,7 @@ export const texts = translation({
     FMCCompleted: 'Chiamata via centralino stabilita',
     DeployuCodeHint: "Per iniziare, l'amministratore ti fornisce una chiave, un link o un codice QR.",
     DeployuPinHint: "Questa chiave è protetta. L'amministratore ne conosce il PIN.",
+    SignInToAs: 'Accedi a {0} come {1}',
     ftueWelcome: 'Ti diamo il benvenuto in Dravix',
     ftueFirstSteps: 'Quattro brevi suggerimenti per orientarti.',
     HoldRefused: "L'altra parte ha rifiutato. La chiamata continua come prima.",

@@ -2027,6 +2027,7 @@ export const texts = translation({
     FMCCompleted: 'Call Through voltooid',
     DeployuCodeHint: 'Uw beheerder geeft u een sleutel, een link of een QR-code om mee te beginnen.',
     DeployuPinHint: 'Deze sleutel is beveiligd. Uw beheerder kent de pincode.',
+    SignInToAs: 'Aanmelden bij {0} als {1}',
     ftueWelcome: 'Welkom bij Dravix',
     ftueFirstSteps: 'Vier korte tips wijzen u de weg.',
     HoldRefused: 'De andere kant heeft geweigerd. Het gesprek gaat door zoals het was.',

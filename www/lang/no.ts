@@ -1972,6 +1972,7 @@ export const texts = translation({
     FMCCompleted: 'Gjennomringingen er fullført',
     DeployuCodeHint: 'Administratoren gir deg en nøkkel, en lenke eller en QR-kode å starte med.',
     DeployuPinHint: 'Nøkkelen er beskyttet. Administratoren kjenner PIN-koden.',
+    SignInToAs: 'Logg på {0} som {1}',
     ftueWelcome: 'Velkommen til Dravix',
     ftueFirstSteps: 'Fire korte tips viser deg rundt.',
     HoldRefused: 'Den andre parten har avslått. Samtalen fortsetter som før.',

@@ -1996,6 +1996,7 @@ export const texts = translation({
     FMCCompleted: 'Połączono przez centralę',
     DeployuCodeHint: 'Na początek administrator przekaże Ci klucz, link lub kod QR.',
     DeployuPinHint: 'Ten klucz jest chroniony. Jego PIN zna administrator.',
+    SignInToAs: 'Zaloguj się do {0} jako {1}',
     ftueWelcome: 'Witamy w Dravix',
     ftueFirstSteps: 'Cztery krótkie wskazówki pomogą na początek.',
     HoldRefused: 'Druga strona odmówiła. Połączenie trwa bez zmian.',

@@ -2020,6 +2020,7 @@ export const texts = translation({
     FMCCompleted: 'Chamada via central completada',
     DeployuCodeHint: 'Seu administrador fornece uma chave, um link ou um código QR para você começar.',
     DeployuPinHint: 'Esta chave é protegida. Seu administrador sabe o PIN dela.',
+    SignInToAs: 'Entrar em {0} como {1}',
     ftueWelcome: 'Boas-vindas ao Dravix',
     ftueFirstSteps: 'Quatro dicas rápidas mostram onde fica cada coisa.',
     HoldRefused: 'O outro lado recusou. A chamada continua como estava.',

@@ -2019,6 +2019,7 @@ export const texts = translation({
     FMCCompleted: 'Chamada via central estabelecida',
     DeployuCodeHint: 'Para começar, o administrador dá-lhe uma chave, uma ligação ou um código QR.',
     DeployuPinHint: 'Esta chave está protegida. O administrador sabe o PIN.',
+    SignInToAs: 'Iniciar sessão em {0} como {1}',
     ftueWelcome: 'Bem-vindo ao Dravix',
     ftueFirstSteps: 'Quatro dicas breves mostram-lhe onde está tudo.',
     HoldRefused: 'A outra parte recusou. A chamada continua como estava.',

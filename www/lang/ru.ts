@@ -1999,6 +1999,7 @@ export const texts = translation({
     FMCCompleted: 'Сквозной вызов выполнен',
     DeployuCodeHint: 'Для начала администратор даст вам ключ, ссылку или QR-код.',
     DeployuPinHint: 'Этот ключ защищён. PIN-код знает ваш администратор.',
+    SignInToAs: 'Вход на сервер {0} как {1}',
     MeetingOpensInTab: 'Страница встречи откроется в новой вкладке.',
     MeetingHasNoNumbers: 'У этой встречи нет номеров для дозвона.',
     NobodyInvited: 'Пока никто не приглашён',

@@ -1982,6 +1982,7 @@ export const texts = translation({
     FMCCompleted: 'Genomringningen är klar',
     DeployuCodeHint: 'Du får en nyckel, en länk eller en QR-kod av administratören för att komma i gång.',
     DeployuPinHint: 'Nyckeln är skyddad. Administratören har dess PIN.',
+    SignInToAs: 'Logga in på {0} som {1}',
     ftueWelcome: 'Välkommen till Dravix',
     ftueFirstSteps: 'Fyra korta tips visar dig runt.',
     HoldRefused: 'Den andra parten har nekat. Samtalet fortsätter som förut.',

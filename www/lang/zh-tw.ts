@@ -1884,6 +1884,7 @@ export const texts = translation({
     FMCCompleted: '直通撥號已完成',
     DeployuCodeHint: '系統管理員會提供金鑰、連結或 QR 碼，讓您開始使用。',
     DeployuPinHint: '這組金鑰受到保護，系統管理員知道它的 PIN 碼。',
+    SignInToAs: '以 {1} 的身分登入 {0}',
     MeetingOpensInTab: '會議頁面會在新分頁中開啟。',
     MeetingHasNoNumbers: '這場會議沒有撥入號碼。',
     NobodyInvited: '還沒有邀請任何人',

@@ -1864,6 +1864,7 @@ export const texts = translation({
     FMCCompleted: '直通呼叫已完成',
     DeployuCodeHint: '管理员会向您提供密钥、链接或二维码，以便开始使用。',
     DeployuPinHint: '此密钥受到保护，管理员知道它的 PIN。',
+    SignInToAs: '以 {1} 的身份登录 {0}',
     MeetingOpensInTab: '会议页面将在新标签页中打开。',
     MeetingHasNoNumbers: '此会议没有拨入号码。',
     NobodyInvited: '尚未邀请任何人',

@@ -9,6 +9,7 @@ import { getRedirectConfig2 } from './config/handshake.ts';
 import { dropImport } from './import/run.ts';
 import { checkDeployUrl, type DeployLink } from './links.ts';
 import { gotConfig } from './login/login.ts';
+import { beginSwitch, keepingAddress } from './login/switch.ts';
 import { checkNetworkThen } from './network.ts';
 import type { Failure } from './login/outcome.ts';
 import { offerWayBack } from './login/way-back.ts';
@@ -35,6 +36,17 @@ export function submitAuthCode(code?: string, pin?: string, link?: DeployLink): 
   });
 }
 
+/** What a link leads to. The client stays as it is. */
+export function readLink(link: DeployLink, signal: AbortSignal): Promise<DeploymentConfig> {
+  return keepingAddress(fetchBy(signal, undefined, undefined, link));
+}
+
+/** Logs in with a configuration that a code or link has led to. */
+export function takeConfig(record: DeploymentConfig): void {
+  beginSwitch(record);
+  gotConfig(record);
+}
+
 /** Drops what is still to come of it. */
 export function endSubmission(): void {
   running.abort();
@@ -48,8 +60,8 @@ async function run(submission: AbortController, config: Promise<DeploymentConfig
   const { signal } = submission;
   const endOffer = offerWayBack();
   try {
-    const record = await config;
-    if (!signal.aborted) gotConfig(record);
+    const record = await keepingAddress(config);
+    if (!signal.aborted) takeConfig(record);
   } catch (failure) {
     if (!signal.aborted) whatNext(failure instanceof DeploymentFailure ? failure : unexpected(failure));
   } finally {

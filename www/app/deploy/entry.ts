@@ -4,8 +4,9 @@ import { SETTINGS } from '../server/settings/index.ts';
 import { hasPreviousSession } from '../server/settings/stored/previous-session.ts';
 import { logInAlone } from './login/automatic-login.ts';
 import { signInToCloud } from './login/cloud-login.ts';
-import { endSubmission, submitAuthCode } from './codes.ts';
+import { endSubmission, submitAuthCode, takeConfig } from './codes.ts';
 import { abortImport } from './import/run.ts';
+import { dropConfig } from './login/login.ts';
 import { cancelLogin, endLogin } from './login/login-attempt.ts';
 import { enableFullManualLogin } from './login/manual-login.ts';
 import { getConfig } from './config/refresh.ts';
@@ -15,8 +16,10 @@ import { whatNext } from './what-next.ts';
 /** Begins in the view that has just opened, or begins again after an error. */
 export function start(): void {
   endLogin();
-  const { authFailed, autoLogin, deployRequest, changeCredentials, startsOffline } = viewState.init;
-  if (deployRequest) {
+  const { authFailed, autoLogin, chosen, deployRequest, changeCredentials, startsOffline } = viewState.init;
+  if (chosen) {
+    takeConfig(chosen);
+  } else if (deployRequest) {
     submitAuthCode(undefined, undefined, deployRequest);
   } else if (authFailed) {
     LOG.i('deployu', 'start() auth failed');
@@ -41,6 +44,7 @@ export function stopWaiting(): void {
   if (abortImport(true)) return;
   endSubmission();
   cancelLogin();
+  dropConfig();
   whatNext(null, true);
 }
 
@@ -50,6 +54,7 @@ export function cancelButtonClick(restart: boolean): void {
   endSubmission();
   endLogin();
   abortImport(true);
+  dropConfig();
   if (restart) return kivo.app.restart();
   enableFullManualLogin(hasPreviousSession());
   for (const controlName of [

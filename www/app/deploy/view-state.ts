@@ -1,4 +1,5 @@
 import { post } from '../core/bus.ts';
+import type { DeploymentConfig } from './config/config.ts';
 import type { DeployLink } from './links.ts';
 import type { PageName } from './login/outcome.ts';
 
@@ -14,6 +15,8 @@ export interface DeployuInit {
   changeCredentials?: boolean;
   /** A link has opened it. */
   deployRequest?: DeployLink;
+  /** What the link leads to. The user has read whose it is, and wants it. */
+  chosen?: DeploymentConfig;
 }
 
 /** What a deployment's steps read from the open view. */
@@ -46,12 +49,20 @@ export type ControlName =
 /** The pages' buttons that come and go. */
 export type ButtonName = 'importButton' | 'spinnerCancel';
 
+/** Whom the password page is about, and whether a password is all that is missing. */
+export interface ShownAccount {
+  server: string;
+  user: string;
+  needsPassword: boolean;
+}
+
 /** What the steps ask of the view. It does so after the current work, in the order in which it was asked. */
 export type ViewRequest =
   | { message: 'setPagerPage'; page: number; noTransition: boolean }
   | { message: 'setFocus'; controlName: ControlName }
   | { message: 'updateControlValue'; controlName: ControlName; value: string }
   | { message: 'setControlVisibility'; controlName: ControlName | ButtonName; visible: boolean }
+  | ({ message: 'showAccount' } & ShownAccount)
   | { message: 'simpleDeployment' }
   | { message: 'showErrorPage'; errorMessage?: string };
 

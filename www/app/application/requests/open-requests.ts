@@ -1,9 +1,13 @@
 import { facts } from '../../core/facts.ts';
 import { openPlace } from './open-links.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
+import { readLink } from '../../deploy/codes.ts';
+import type { DeploymentConfig } from '../../deploy/config/config.ts';
 import { hostOf } from '../../deploy/config/xhr.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import type { DeployLink } from '../../deploy/links.ts';
+import { ownerOf } from '../../deploy/login/login.ts';
+import { DeploymentFailure, RedirectFailure, RedirectResults } from '../../deploy/results.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -51,7 +55,7 @@ function act(app: App, url: string): boolean {
   // A desktop's direct call says itself whether the window comes forward.
   if (!((build.win10 || build.osx) && callTo?.direct)) slots.PLATFORM_PLUGIN?.foregroundApp();
   const link = DEPLOYU.checkDeployUrl(url);
-  if (link) return onDeploymentLink(app, url, link);
+  if (link) return !build.browser && onDeploymentLink(app, url, link);
   openPlace(url);
   if (!callTo) return false;
   if (facts.isTelephonyOnlyMode() && document.querySelector('.popup-outer-to-dial-error')) {
@@ -73,30 +77,52 @@ function onDeploymentLink(app: App, url: string, link: DeployLink): boolean {
   const present = SETTINGS.zamServer() || hostOf(settings.configRequestUrl ?? '');
   if (!present) return deploy(app, link);
   // Any page can hold a link, and this one would take the client away from its user's server.
-  askBefore(link, present, () => deploy(app, link));
+  askBefore(app, link, present).catch(reportException);
   return false;
 }
 
 let question: InfoDialog | undefined;
+let asking = new AbortController();
 
-function askBefore(link: DeployLink, present: string, goOn: () => void): void {
+/** The person reads whose configuration it is before anything changes. The newest link counts. */
+async function askBefore(app: App, link: DeployLink, present: string): Promise<void> {
+  asking.abort();
+  const { signal } = (asking = new AbortController());
+  let chosen: DeploymentConfig | undefined;
+  try {
+    chosen = await readLink(link, signal);
+  } catch (failure) {
+    if (signal.aborted) return;
+    // Behind a PIN, the page that follows it says whose it is.
+    const needsPin =
+      failure instanceof RedirectFailure && failure.reason === RedirectResults.FAILED_REQUEST_PIN;
+    if (!needsPin) return DEPLOYU.whatNext(failure instanceof DeploymentFailure ? failure : undefined);
+  }
+  if (signal.aborted) return;
   const { ConfigureThisClient, ConfigureThisClientConfirm } = Locale.S;
-  const next = link.deployu || hostOf(build.settings.redirectServers[0]!);
-  const text = format(ConfigureThisClientConfirm, present, next);
-  // The view that the caller opens now closes dialogs.
-  setTimeout(() => {
-    question?.dismiss(true);
-    question = new InfoDialog(ConfigureThisClient, text, (isWanted) => isWanted && goOn());
-  }, 0);
+  const named = ({ server, user }: { server: string; user: string }) =>
+    user ? `${server} (${user})` : server;
+  const from = named({ server: present, user: SETTINGS.zamUser(true) });
+  const to = chosen ? named(ownerOf(chosen.config)) : hostOf(build.settings.redirectServers[0]!);
+  const text = format(ConfigureThisClientConfirm, from, to);
+  const ask = () => {
+    question = new InfoDialog(ConfigureThisClient, text, (isWanted) => {
+      if (isWanted) deploy(app, link, chosen);
+      // The main view closes dialogs when it opens.
+      else if (isWanted === undefined && !signal.aborted) setTimeout(ask, 0);
+    });
+  };
+  question?.dismiss(true);
+  ask();
 }
 
-function deploy(app: App, deployRequest: DeployLink): true {
+function deploy(app: App, deployRequest: DeployLink, chosen?: DeploymentConfig): true {
   const message = { name: 'deployu', deployRequest, handled: false } as const;
   app.sendBroadcastMessage(message);
   if (message.handled) return true;
 
   LOG.d('App', `Opening deployu with token: ${LOG.stringifyRedacted(deployRequest)}`);
-  if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest }, ViewUtils.mainDiv);
+  if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest, chosen }, ViewUtils.mainDiv);
   else LOG.e('App', 'onLoadFileRequest() mainDiv not ready!');
   if (PSP.supported()) void PSP.shutdown(true);
   if (DAVAVA.isEnabled()) MEET_MODEL.clearMeet();

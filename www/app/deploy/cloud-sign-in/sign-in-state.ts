@@ -29,6 +29,17 @@ export function removePersistState(key: StateKey | TokenKey): void {
   else account.setToken(key, '');
 }
 
+/** Gives what puts the present state back. */
+export function keepSignInState(): () => void {
+  const kept = STATE_KEYS.map((key) => [key, getPersistState(key)] as const);
+  return () => {
+    for (const [key, value] of kept) {
+      if (value) makePersistState(key, value);
+      else removePersistState(key);
+    }
+  };
+}
+
 /** Keeps the cloud sign-in's tokens. */
 export function setToken(access: string, refresh: string, expiry: string | number, type: string): void {
   account.setToken('access_token', access);

@@ -14,7 +14,9 @@ let waiting: ((user: string, password: string) => void) | undefined;
 export function askForPassword(credentials: Login, wasRefused: boolean, signal: AbortSignal): Promise<Login> {
   LOG.i('deployu', `importUser() the password is ${wasRefused ? 'wrong' : 'missing'}: asking the user`);
   cancelImportTimeout();
-  showUser(credentials.username);
+  const { host: server, username: user } = credentials;
+  askView({ message: 'showAccount', server, user, needsPassword: true });
+  showUser(user);
   askView({ message: 'updateControlValue', controlName: 'passwordValue', value: '' });
   whatNext('password');
   if (wasRefused) onPage(tellRefusal);

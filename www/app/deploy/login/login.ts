@@ -20,10 +20,11 @@ import { configError } from '../error-dialog.ts';
 import { answerPassword } from '../import/password.ts';
 import { attemptLogin } from './login-attempt.ts';
 import type { Failure } from './outcome.ts';
+import { endSwitch, leavesServer, realHost, undoSwitch } from './switch.ts';
 import { RedirectResults, ResultCode } from '../results.ts';
 import { NoNetwork } from './verify-login.ts';
 import { offerWayBack } from './way-back.ts';
-import { askView } from '../view-state.ts';
+import { askView, viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 import { PSP } from '../../softphone/index.ts';
 
@@ -34,10 +35,21 @@ const STATUS_TIMEOUT_MS = 7000;
 
 const accountOf = (config: SettingsTree): Section => config.accounts?.name_of_account?.zam ?? {};
 
-/** Takes a deployment's configuration. It names an account, or a user of the cloud platform. */
-export function gotConfig({ config }: DeploymentConfig, credentials?: { password?: string }): void {
+const isCloudAccount = (account: Section): boolean =>
+  account.auth_provider?.value === PROVIDER_WZ_AUTH && Boolean(account.email);
+
+/** Whose configuration it is, for the user to read. */
+export function ownerOf(config: SettingsTree): { server: string; user: string } {
   const account = accountOf(config);
-  const isCloud = account.auth_provider?.value === PROVIDER_WZ_AUTH && Boolean(account.email);
+  const user = (isCloudAccount(account) && textIn(account, 'email')) || textIn(account, 'user_name');
+  return { server: realHost(textIn(account, 'server_ip')), user };
+}
+
+/** Takes a deployment's configuration. It names an account, or a user of the cloud platform. */
+export function gotConfig(record: DeploymentConfig, credentials?: { password?: string }): void {
+  const { config } = record;
+  const account = accountOf(config);
+  const isCloud = isCloudAccount(account);
   if (!isCloud && !(account.user_name?.value && account.server_ip?.value)) {
     LOG.e('deployu', 'gotConfig() error');
     held = undefined;
@@ -45,21 +57,38 @@ export function gotConfig({ config }: DeploymentConfig, credentials?: { password
     return;
   }
   held = config;
-  if (isCloud) return void signIn(account);
+  const isForeign = leavesServer(textIn(account, 'server_ip'));
+  if (isCloud) {
+    if (isForeign) showAccount(config, false);
+    else void signIn(account);
+    return;
+  }
 
   for (const token of ['refresh_token', 'access_token'] as const) SETTINGS.set(token, '');
   SETTINGS.setAuthProvider(PROVIDER_ZAM_AUTH);
   const provider = account.auth_provider?.value;
   settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
   const password = textIn(account, 'password') || credentials?.password;
-  if (password) doLogin(undefined, undefined, password);
-  else whatNext('password');
+  if (password && (!isForeign || record === viewState.init.chosen)) {
+    doLogin(undefined, undefined, password);
+  } else {
+    showAccount(config, !password);
+  }
+}
+
+/** The page that asks for a password says whose, and who gets it. */
+function showAccount(config: SettingsTree, needsPassword: boolean, outcome?: 'wpassword'): void {
+  askView({ message: 'showAccount', ...ownerOf(config), needsPassword });
+  whatNext(outcome ?? 'password');
 }
 
 /** The cloud platform's own page takes it from here, and comes back with a token. */
 async function signIn(account: Section): Promise<void> {
   const [server, user] = [textIn(account, 'server_ip'), textIn(account, 'user_name')];
   whatNext('spinner');
+  offerWayBack();
+  // Another server gets no token that was made for this one.
+  if (leavesServer(server)) WZAUTHMODEL.resetForNewLogin();
   SETTINGS.setAuthProvider(PROVIDER_WZ_AUTH);
   WZAUTHMODEL.setServer(server);
   const ask = () => checkUserAuthorization(user, server, STATUS_TIMEOUT_MS);
@@ -74,7 +103,7 @@ export function doLogin(server?: string | null, user?: string | null, password?:
   if (!held) return logInAlone({ server, user, password });
   const config = held;
   const account = accountOf(config);
-  const isCloud = account.auth_provider?.value === PROVIDER_WZ_AUTH;
+  const isCloud = isCloudAccount(account);
   const given = { server_ip: server, user_name: isCloud ? null : user, password };
   for (const [name, value] of Object.entries(given)) {
     if (value) account[name] = { ...account[name], value };
@@ -93,7 +122,7 @@ export function doLogin(server?: string | null, user?: string | null, password?:
     goOn: () => apply(config),
     onRefused() {
       userStays();
-      whatNext('wpassword');
+      showAccount(config, !isCloud, 'wpassword');
     },
     onUnreachable(failure) {
       userStays();
@@ -107,13 +136,15 @@ export function doLogin(server?: string | null, user?: string | null, password?:
   void login.finally(offerWayBack());
 }
 
-/** Whoever logs in by hand wants no configuration. */
+/** Whoever turns back or logs in by hand wants no configuration. */
 export function dropConfig(): void {
   held = undefined;
+  undoSwitch();
 }
 
 /** Phones and desktops restart with it, and log in again with what is then stored. */
 async function apply(config: SettingsTree): Promise<void> {
+  endSwitch();
   try {
     await SETTINGS.applyConfig(config);
     if (PSP.supported()) PSP.configure(false);
@@ -143,6 +174,8 @@ async function checkConnection(failure: unknown): Promise<Failure> {
 export function applyPassword(user: string | undefined, password: string): void {
   if (answerPassword(user ?? '', password)) return;
   if (!held) return whatNext();
-  SETTINGS.validatePassword(password, 3, user || textIn(accountOf(held), 'user_name'));
+  const account = accountOf(held);
+  if (isCloudAccount(account)) return void signIn(account);
+  if (password) SETTINGS.validatePassword(password, 3, user || textIn(account, 'user_name'));
   doLogin(undefined, undefined, password);
 }

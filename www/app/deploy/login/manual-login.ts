@@ -36,6 +36,7 @@ export async function checkManualWZLogin(
   typedUser: string,
   onServerLogin: (userName: string) => void,
 ): Promise<WzAuthStatus | null | undefined> {
+  dropConfig();
   const user = typedUser.toLowerCase();
   const server = hostIn(typedServer);
   WZAUTHMODEL.setManualServer(server);

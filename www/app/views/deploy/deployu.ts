@@ -13,6 +13,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { endSubmission } from '../../deploy/codes.ts';
 import { dropImport } from '../../deploy/import/run.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
+import { dropConfig } from '../../deploy/login/login.ts';
 import {
   VIEW_REQUEST,
   viewState,
@@ -72,6 +73,8 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
         if (control) control.hidden = !request.visible;
         return undefined;
       }
+      case 'showAccount':
+        return pages.PASSWORD.showAccount(request);
       case 'simpleDeployment':
         pages.MANUAL_LOGIN.fill(DEPLOYU.getImportCredentials());
         return openManualLogin();
@@ -96,6 +99,7 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
 
   view.signal.addEventListener('abort', endSubmission);
   view.signal.addEventListener('abort', dropImport);
+  view.signal.addEventListener('abort', dropConfig);
 
   const afterTaps = (element: HTMLElement, wanted: number, act: () => void) => {
     let taps = 0;

@@ -28,6 +28,13 @@ let serverKnowsUser = false;
  */
 let preLogin: SettingsTree | undefined;
 
+let isHeld = false;
+
+/** What changes meanwhile is not written: the next start finds what was there before. */
+export function holdSaves(hold: boolean): void {
+  isHeld = hold;
+}
+
 /** Elsewhere the device itself vouches for its user. */
 export function isLoggedIn(): boolean {
   return serverKnowsUser || !build.browser;
@@ -61,7 +68,7 @@ function startFresh(old?: SettingsTree, quiet = false): void {
 
 const write = saveQueue(async () => {
   await loaded().catch(() => {});
-  if (isPartial()) return;
+  if (isPartial() || isHeld) return;
   try {
     await writeSettingsFile(settings);
   } catch (error) {
@@ -72,7 +79,7 @@ const write = saveQueue(async () => {
 
 /** Settles with the write that holds the present state. */
 export function save(): Promise<void> {
-  if (isPartial()) return Promise.resolve();
+  if (isPartial() || isHeld) return Promise.resolve();
   const written = write();
   // Most callers don't wait; for them the next save makes up for a failed one.
   written.catch(() => {});

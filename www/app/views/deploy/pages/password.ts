@@ -1,16 +1,23 @@
 import { Locale } from '../../../core/locale.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
-import type { DeployuInit } from '../../../deploy/view-state.ts';
+import { format } from '../../../core/namespace.ts';
+import type { DeployuInit, ShownAccount } from '../../../deploy/view-state.ts';
 import { deployuPage, LONGEST_PASSWORD } from './page.ts';
 
-/** Asks for the password that a configuration lacks or the server has refused. */
+/**
+ * Asks for the password that a configuration lacks or the server has refused, or only whether this is the account
+ * that the person wants to sign in to.
+ */
 export class deployuPassword extends deployuPage {
+  private readonly account: HTMLElement;
+  private needsPassword = true;
   private readonly user: ReturnType<typeof this.addField>;
   private readonly password: ReturnType<typeof this.addField>;
 
   constructor(parent: HTMLElement, init: DeployuInit) {
     super(parent, init);
+    this.account = this.addHint('');
     this.user = this.addField('passwordUser', Locale.S.EnterUserName);
     this.addOptional('passwordUser', this.user.container);
     this.password = this.addField('passwordValue', Locale.S.EnterPassword, 'password');
@@ -21,8 +28,20 @@ export class deployuPassword extends deployuPage {
     return this.password.getValue();
   }
 
+  showAccount({ server, user, needsPassword }: ShownAccount): void {
+    this.account.textContent = format(Locale.S.SignInToAs, server, user);
+    this.needsPassword = needsPassword;
+    this.password.container.hidden = !needsPassword;
+    this.password.setValue('');
+    this.refreshApply();
+  }
+
   protected override canApply(): boolean {
-    return Boolean(this.getPasswordInputValue());
+    return !this.needsPassword || Boolean(this.getPasswordInputValue());
+  }
+
+  override onShown(): void {
+    if (!this.needsPassword) this.kivoApplyBtn?.wrapper.focus();
   }
 
   override applyBtnClick(): void {
