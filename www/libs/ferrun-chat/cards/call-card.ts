@@ -1,10 +1,10 @@
 import { html } from 'lit';
+import { dialAddress } from '../../../host/dial-address.ts';
 import { shortTime } from '../helpers/dates.ts';
 import type { MissedCall } from '../message-item/content/bodies.ts';
 import { t } from '../services/texts.ts';
 import { icon } from '../ui-kit/svg.ts';
 import { launchDialer } from './actions/action-card-helper.ts';
-import { dialAddress } from './actions/addresses.ts';
 import type { CardHost } from './card-host.ts';
 import { isRepeated } from './directives.ts';
 

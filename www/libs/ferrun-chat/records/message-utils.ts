@@ -69,11 +69,14 @@ export function getAttachmentContentType(message: Message): string {
   return kind ? `${kind}/${extension}` : 'application/octet-stream';
 }
 
+/** Signs that turn the writing direction can show "fdp.exe" as "exe.pdf". */
+export const plainFileName = (name: string): string => name.replace(/\p{Bidi_Control}/gu, '');
+
 export function getAttachmentDisplayName(meta: Pick<AttachmentMeta, 'name' | 'displayName' | 'description'>) {
   const { name, displayName, description = '' } = meta;
   const extensionOf = (text: string) => (text?.lastIndexOf('.') > 0 ? text.slice(text.lastIndexOf('.')) : '');
   const isFileName = extensionOf(name) && extensionOf(name) === extensionOf(description);
-  return displayName || (isFileName ? description : name);
+  return plainFileName(String(displayName || (isFileName ? description : name) || ''));
 }
 
 /** Only the platform's own notices can be refused. */

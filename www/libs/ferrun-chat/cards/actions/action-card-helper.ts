@@ -1,9 +1,10 @@
 // What the buttons of action cards and Adaptive Cards do alike: open, dial, and what follows.
+import { dialAddress } from '../../../../host/dial-address.ts';
 import { analyticEvent } from '../../records/analytics.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { CardHost } from '../card-host.ts';
-import { dialAddress, linkAddress } from './addresses.ts';
+import { linkAddress } from './addresses.ts';
 import { responseOf } from './behaviors.ts';
 
 export interface Pressed {

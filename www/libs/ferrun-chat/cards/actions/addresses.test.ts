@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { dialAddress, linkAddress, pathSegment, webhookTarget, type Platform } from './addresses.ts';
+import { dialAddress } from '../../../../host/dial-address.ts';
+import { linkAddress, pathSegment, webhookTarget, type Platform } from './addresses.ts';
 import { responseOf } from './behaviors.ts';
 import { withSafeAddresses } from './card-document.ts';
 
@@ -10,20 +11,23 @@ const local: Platform = {
 };
 
 test.each<[string, Platform, string]>([
-  ['https://workflow.api.dravix.example/hook', live, 'token'],
-  ['https://api.dravix.example/hook', live, 'token'],
+  ['https://workflow.api.dravix.example/2017-09-01/webhooks/hook', live, 'token'],
+  ['https://workflow-beta.api.dravix.example/webhooks/hook', live, 'token'],
+  ['https://workflow.api.dravix.example/2017-09-01/activities/webhooks/1', live, 'token after consent'],
+  ['https://workflow.api.dravix.example/webhooks/../activities', live, 'token after consent'],
+  ['https://carrier.api.dravix.example/webhooks/1', live, 'token after consent'],
+  ['https://api.dravix.example/hook', live, 'token after consent'],
   ['https://CHAT.api.dravix.example:443/conversations', live, 'token after consent'],
   ['https://admin-beta.dev.api.dravix.example/users', live, 'token after consent'],
-  ['https://chatter.api.dravix.example/', live, 'token'],
   ['https://api.dravix.example.evil.test/', live, 'plain'],
   ['https://xapi.dravix.example/', live, 'plain'],
   ['https://evil.test/.api.dravix.example', live, 'plain'],
   ['https://workflow.api.dravix.example:8443/', live, 'plain'],
-  ['https://workflow.api.dravix.example:8443/', { apiDomain: 'api.dravix.example:8443' }, 'token'],
+  ['https://workflow.api.dravix.example:8443/webhooks/1', { apiDomain: 'api.dravix.example:8443' }, 'token'],
   ['https://api.dravix.example@evil.test/', live, 'refused'],
   ['http://workflow.api.dravix.example/', live, 'refused'],
   ['/kvt/logout', live, 'refused'],
-  ['http://localhost:1/cloud/workflow/hook', local, 'token'],
+  ['http://localhost:1/cloud/workflow/2017-09-01/webhooks/hook', local, 'token'],
   ['http://localhost:1/cloud/workflow/../chat/x', local, 'token after consent'],
   ['http://localhost:1/bot', local, 'plain'],
   ['http://localhost:2/cloud/workflow/hook', local, 'refused'],
@@ -36,6 +40,8 @@ test.each<[string, Platform, string]>([
 test.each([
   ['+49 (30) 555-0142', 'tel:+49 (30) 555-0142'],
   ['tel:*21#,1;ext=7', 'tel:*21#,1;ext=7'],
+  ['0900 123;mode=direct', undefined],
+  ['tel:0900123?mode=direct', undefined],
   ['javascript:alert(1)//tel:', undefined],
   ['https://x/tel:1', undefined],
   ['tel:1;x=//evil', undefined],
@@ -52,6 +58,7 @@ test('links and ids that lead elsewhere are refused', () => {
     'data:text/html,x',
     'file:///etc',
     '/kvt',
+    'tel:0900123?mode=direct',
     7,
   ];
   expect(links.flatMap((link) => linkAddress(link) ?? [])).toEqual(['https://x.test/a', 'mailto:a@x.test']);
@@ -83,11 +90,20 @@ test('an Adaptive Card loses what has an address that we would not open or load'
       { type: 'Image', url: 'https://x.test/a.png' },
       { type: 'Media', poster: 'file:///a', sources: [{ url: '/a.mp4' }] },
       { type: 'Container', backgroundImage: open('dravix://x') },
+      { type: 'Container', backgroundImage: `https://x.test/a'),url('/kvt/logout` },
+      { type: 'Input.Text', regex: '^(a|a)*$' },
     ],
     actions: [open('https://x.test/'), open('data:text/html,x'), submit],
   };
   expect(withSafeAddresses(card)).toStrictEqual({
-    body: [{ type: 'TextRun' }, card.body[2], { type: 'Media', sources: [] }, { type: 'Container' }],
+    body: [
+      { type: 'TextRun' },
+      card.body[2],
+      { type: 'Media', sources: [] },
+      { type: 'Container' },
+      { type: 'Container', backgroundImage: 'https://x.test/a%27%29,url%28%27/kvt/logout' },
+      { type: 'Input.Text' },
+    ],
     actions: [open('https://x.test/'), submit],
   });
 });

@@ -16,14 +16,14 @@ export function withSafeAddresses(value: unknown, field = ''): unknown {
   if (Array.isArray(value))
     return value.map((entry) => withSafeAddresses(entry, field)).filter((entry) => entry !== undefined);
   if (typeof value === 'string' && idFields.has(field)) return idPrefix + value;
-  if (!isRecord(value)) return pictureFields.has(field) ? pictureAddress(value) : value;
+  if (!isRecord(value)) return pictureFields.has(field) ? quoted(pictureAddress(value)) : value;
   if ('url' in value && !addressOf(value, field)) return undefined;
 
   // What a submit sends is no part of the card's look, and is checked when it is sent.
-  const fields = Object.entries(value).map(([name, inner]) => [
-    name,
-    name === 'data' ? inner : withSafeAddresses(inner, name),
-  ]);
+  const fields = Object.entries(value)
+    // The renderer runs it over what is typed: the sender's pattern could stop the page.
+    .filter(([name]) => name !== 'regex')
+    .map(([name, inner]) => [name, name === 'data' ? inner : withSafeAddresses(inner, name)]);
   const safe = Object.fromEntries(fields.filter(([, inner]) => inner !== undefined));
   return 'url' in value ? { ...safe, url: addressOf(value, field) } : safe;
 }
@@ -32,5 +32,9 @@ function addressOf({ type, url }: Partial<Record<string, unknown>>, field: strin
   const isAction =
     type === 'Action.OpenUrl' && !pictureFields.has(field) && !/sources$|^images$/i.test(field);
   if (isAction) return linkAddress(url);
-  return /sources$/i.test(field) ? foreign(url, 'https:') : pictureAddress(url);
+  return /sources$/i.test(field) ? foreign(url, 'https:') : quoted(pictureAddress(url));
 }
+
+/** The renderer writes it into a style sheet's url('…'), which must not end before the address does. */
+const quoted = (address: string | undefined) =>
+  address?.replace(/['()\\\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, '0')}`);

@@ -8,6 +8,7 @@ test.each([
   ['https://notmeet.example/join/42', { outside: 'https://notmeet.example/join/42' }],
   ['https://other.example/?x=meet.example/join', { outside: 'https://other.example/?x=meet.example/join' }],
   ['tel:+4930555', { outside: 'tel:+4930555' }],
+  ['tel:0900123?mode=direct', undefined],
   ['file:///etc/passwd', undefined],
   [undefined, undefined],
 ])('a card’s link %s', (address, destination) => {
@@ -17,6 +18,7 @@ test.each([
 test.each([
   ['../../start/plan.pdf', 'plan.pdf'],
   ['..\\plan\u0000.pdf', 'plan.pdf'],
+  ['plan\u202efdp.exe', 'planfdp.exe'],
   ['plans/..', 'file'],
   [undefined, 'file'],
 ])('a file called %j is saved as %s', (name, saved) => {

@@ -1,3 +1,5 @@
+import { dialAddress } from '../../../../../host/dial-address.ts';
+
 /** Where a link of somebody else's leads: into a meeting, out of the app, or nowhere. */
 type Destination = { joinLink: string } | { outside: string } | undefined;
 
@@ -12,12 +14,13 @@ export function destinationOf(address: unknown, cloudDomain: string): Destinatio
   }
   const isOurs = url.protocol === 'https:' && `.${url.hostname}`.endsWith(`.${cloudDomain}`);
   if (isOurs) return { joinLink: url.pathname.slice(1) + url.search + url.hash };
-  return outsideSchemes.includes(url.protocol) ? { outside: url.href } : undefined;
+  const outside = url.protocol === 'tel:' ? dialAddress(url.href) : url.href;
+  return outside && outsideSchemes.includes(url.protocol) ? { outside } : undefined;
 }
 
 /** A file's sender has chosen its name, which must not choose its folder. */
 export function safeFileName(name: string | undefined, otherwise: string): string {
   const last = (name ?? '').split(/[/\\]/).at(-1)!;
-  const plain = last.replace(/\p{Cc}/gu, '').trim();
+  const plain = last.replace(/[\p{Cc}\p{Bidi_Control}]/gu, '').trim();
   return /^\.*$/.test(plain) ? otherwise : plain;
 }
