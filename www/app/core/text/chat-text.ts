@@ -5,6 +5,8 @@ import { messageLines, previewPieces, type ChatPiece } from './chat-pieces.ts';
 import { ChatEmoticons } from './emoticons.ts';
 
 const NO_BREAK_SPACE = '\u00a0';
+/** Thousands of pictures in one text would stop the page. */
+const MOST_PICTURES = 500;
 
 /**
  * Appends a chat text with its emoticons as pictures. With links, as a conversation shows it, also with its
@@ -13,6 +15,12 @@ const NO_BREAK_SPACE = '\u00a0';
 export function appendEmoticonText(text: string, parent: Node, links = false): void {
   if (!text) return;
   const content = new DocumentFragment();
+  let pictures = 0;
+  const nodeOf = (piece: ChatPiece, emoticonClass: string): Node | string => {
+    if (piece.kind === 'link') return linkTo(piece.text);
+    const isPicture = piece.kind === 'emoticon' && ++pictures <= MOST_PICTURES;
+    return isPicture ? emoticon(piece.text, emoticonClass) : piece.text;
+  };
   if (links) {
     for (const [position, line] of messageLines(text).entries()) {
       if (position) content.append(document.createElement('br'));
@@ -28,11 +36,9 @@ export function appendEmoticonText(text: string, parent: Node, links = false): v
   parent.appendChild(content);
 }
 
-function nodeOf({ kind, text }: ChatPiece, emoticonClass: string): Node | string {
-  if (kind === 'text') return text;
-  if (kind === 'link') return linkTo(text);
+function emoticon(text: string, className: string): HTMLImageElement {
   const picture = document.createElement('img');
-  picture.className = emoticonClass;
+  picture.className = className;
   picture.align = 'middle';
   picture.alt = text;
   picture.src = ChatEmoticons[text]!;

@@ -3,6 +3,7 @@ import { classMap } from 'lit/directives/class-map.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { define } from '../../elements/base.ts';
 import type { ActionCardBody, ActionCardButton } from '../message-item/content/bodies.ts';
+import { hasTooManyPixels } from '../message-item/content/pixels.ts';
 import { drawnWords } from '../message-item/look/words.ts';
 import { addressOf, getAttachmentAsBlob } from '../services/downloads.ts';
 import { rem } from '../ui-kit/svg.ts';
@@ -80,8 +81,11 @@ class ActionCard extends BaseCardComponent {
   }
 
   #header() {
-    const fit = ({ target }: Event) =>
-      (this.width = Math.min(widths.most, Math.max(widths.least, (target as HTMLImageElement).naturalWidth)));
+    const fit = ({ target }: Event) => {
+      const image = target as HTMLImageElement;
+      if (hasTooManyPixels(image)) this.picture = null;
+      else this.width = Math.min(widths.most, Math.max(widths.least, image.naturalWidth));
+    };
     return html`<div class="action-card-image ${this.width ? '' : 'loading-image'}">
       ${
         this.picture

@@ -3,6 +3,7 @@ import { html, nothing, type PropertyValues } from 'lit';
 import { build } from '../../../app/core/build.ts';
 import { define } from '../../elements/base.ts';
 import { fieldsOf, parseRecord, textOf } from '../message-item/content/bodies.ts';
+import { holdBack } from '../message-item/content/pixels.ts';
 import { log } from '../services/log.ts';
 import { openLink } from './actions/action-card-helper.ts';
 import { withSafeAddresses } from './actions/card-document.ts';
@@ -69,6 +70,7 @@ class AdaptiveCardRendererComponent extends BaseCardComponent {
       card.onExecuteAction = (action) => this.#executeAction(action);
       const drawing = card.render();
       if (!drawing?.childElementCount) throw new Error('The card holds nothing to show');
+      drawing.querySelectorAll('img').forEach(holdBack);
       this.#release = () => card.releaseDOMResources();
       return drawing;
     } catch (error) {

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { hasTooManyPixels } from '../message-item/content/pixels.ts';
 
 interface Picture {
   /** None yet: its place is held. */
@@ -12,7 +13,11 @@ interface Picture {
 
 /** A picture in a message. The browser turns a photo upright by itself. */
 export function picture({ source, label, name, open, fail }: Picture) {
-  const settle = ({ target }: Event) => (target as Element).parentElement!.classList.remove('loading-image');
+  const settle = ({ target }: Event) => {
+    const image = target as HTMLImageElement;
+    if (hasTooManyPixels(image)) fail();
+    else image.parentElement!.classList.remove('loading-image');
+  };
   return html`<button
     type="button"
     class="image-message loading-image"

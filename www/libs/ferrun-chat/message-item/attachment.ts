@@ -4,6 +4,7 @@ import {
   getAttachmentContentType,
   getAttachmentDisplayName,
   isAttachmentSystemMessage,
+  plainFileName,
 } from '../records/message-utils.ts';
 import { addressOf, downloadAttachment, getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
@@ -27,7 +28,7 @@ type AttachmentState = 'waiting' | 'asking' | 'large' | 'loading' | 'ready' | 'f
 export class Attachment {
   readonly id: string;
   state: AttachmentState = 'waiting';
-  name: string | undefined;
+  #name: string | undefined;
   size: string | undefined;
   /** The address of its picture, once that is loaded. */
   picture: string | undefined;
@@ -47,6 +48,13 @@ export class Attachment {
     this.size = item.wzCompChat_dbAttachmentSize;
     // A notice may outlive its file: it shows once the file is known to be there.
     if (isAttachmentSystemMessage(item) && !this.name) item.wzCompChat_hidden ??= true;
+  }
+
+  get name(): string | undefined {
+    return this.#name;
+  }
+  set name(name: string | undefined) {
+    this.#name = name && plainFileName(name);
   }
 
   /** "image", "audio", "video", "pdf" or "application"; empty for a picture that is shown as a file. */

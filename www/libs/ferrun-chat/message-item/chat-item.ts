@@ -103,8 +103,9 @@ export class ChatItem extends BaseElement {
     return this.item.contentType === contentTypes.TEXT;
   }
 
+  /** The platform speaks. A member can send a notice too, and stands behind it by name. */
   get isSystemMessage(): boolean {
-    return isSystemMessage(this.item);
+    return isSystemMessage(this.item) && this.item.createdBy === 'system';
   }
 
   get isSelectable(): boolean {

@@ -1,5 +1,7 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
+import { dialAddress } from '../../../../host/dial-address.ts';
 import { absolute, pictureAddress } from './links.ts';
+import { holdBack } from './pixels.ts';
 
 // The purifier's defaults stop scripts, but pass style sheets, forms, ids and whatever covers the page.
 const tags = [
@@ -10,7 +12,8 @@ const tags = [
   'a img',
 ].flatMap((line) => line.split(' '));
 const attributes = ['href', 'src', 'alt', 'title', 'style', 'dir', 'colspan', 'rowspan', 'start'];
-const styles = ['color', 'font-weight', 'font-style', 'text-decoration-line', 'text-align'];
+/** A colour would have been chosen for a page of another colour. */
+const styles = ['font-weight', 'font-style', 'text-decoration-line', 'text-align'];
 
 /** An instance of our own: hooks belong to an instance. */
 let purifier: DOMPurify | undefined;
@@ -29,7 +32,10 @@ export function cleanHtml(html: string): DocumentFragment {
     ALLOW_ARIA_ATTR: false,
     RETURN_DOM_FRAGMENT: true,
   });
-  return clean ? document.importNode(clean, true) : new DocumentFragment();
+  if (!clean) return new DocumentFragment();
+  const content = document.importNode(clean, true);
+  content.querySelectorAll('img').forEach(holdBack);
+  return content;
 }
 
 function tame(element: Element): void {
@@ -56,8 +62,9 @@ function keepHarmlessStyles(element: HTMLElement): void {
 /** Makes a link open in a window of its own. False, and no link, for anything but a page, a mail or a number. */
 export function leadOutside(link: Element, address: string | null): boolean {
   const url = absolute(address, 'http:', 'https:', 'mailto:', 'tel:');
-  if (!url) return false;
-  link.setAttribute('href', url.href);
+  const href = url?.protocol === 'tel:' ? dialAddress(address!.trim()) : url?.href;
+  if (!href) return false;
+  link.setAttribute('href', href);
   link.setAttribute('target', '_blank');
   link.setAttribute('rel', 'noopener noreferrer');
   return true;

@@ -24,13 +24,24 @@ interface Piece {
 /** The link finder is slow on long words. No browser opens a longer address, and no site's or mail's name alone is longer. */
 const longest = { address: 2083, name: 320 };
 
+/** Each is an element and a request: thousands in one text would stop the page. */
+const mostPictures = 500;
+/** The time for kerning and ligatures grows with the square of a word's length. */
+const longWord = /\S{1000}/;
+
 export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentFragment {
   const fragment = isHtml ? cleanHtml(text) : new DocumentFragment();
   if (!isHtml) fragment.append(text);
   // "report.zip" is a file's name far more often than a site's.
   if (wanted.links && !text.endsWith('.zip')) replaceIn(fragment, 'a', links);
   if (wanted.mentions) replaceIn(fragment, 'a', chips);
-  if (wanted.emojiPictures) replaceIn(fragment, '.vx-mention-placeholder', emojis);
+  if (wanted.emojiPictures) replaceIn(fragment, '.vx-mention-placeholder', emojis());
+  if (wanted.links && longWord.test(fragment.textContent)) {
+    const plain = document.createElement('span');
+    plain.className = 'long-words';
+    plain.append(fragment);
+    fragment.append(plain);
+  }
   return fragment;
 }
 
@@ -72,11 +83,16 @@ function links(text: string): Piece[] {
 const chips = (text: string): Piece[] =>
   findMentions(text).map((mention) => ({ ...mention, node: mentionChip(mention.text) }));
 
-function emojis(text: string): Piece[] {
-  if (!/[\u203c-\uffff]/.test(text)) return [];
-  return Array.from(text.matchAll(emojiRejex), ({ 0: emoji, index }) => ({
-    start: index,
-    end: index + emoji.length,
-    node: emojiPicture(emoji),
-  }));
+/** The first ones of the whole text. The device draws the others. */
+function emojis(): (text: string) => Piece[] {
+  let left = mostPictures;
+  return (text) => {
+    const pieces: Piece[] = [];
+    if (!left || !/[\u203c-\uffff]/.test(text)) return pieces;
+    for (const { 0: emoji, index } of text.matchAll(emojiRejex)) {
+      pieces.push({ start: index, end: index + emoji.length, node: emojiPicture(emoji) });
+      if (--left === 0) break;
+    }
+    return pieces;
+  };
 }

@@ -1,0 +1,14 @@
+/** The browser takes four bytes for each to paint a picture: a file of some kilobytes could need gigabytes. */
+const most = 100_000_000;
+
+export const hasTooManyPixels = ({ naturalWidth, naturalHeight }: HTMLImageElement): boolean =>
+  naturalWidth * naturalHeight > most;
+
+/** Holds a picture back until its size is known. One that is too large gives way to its words. */
+export function holdBack(picture: HTMLImageElement): void {
+  picture.style.visibility = 'hidden';
+  picture.addEventListener('load', () => {
+    if (hasTooManyPixels(picture)) picture.replaceWith(picture.alt);
+    else picture.style.visibility = '';
+  });
+}
