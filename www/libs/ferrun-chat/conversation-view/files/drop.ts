@@ -1,5 +1,4 @@
 import { html } from 'lit';
-import { once } from 'es-toolkit';
 import { t } from '../../services/texts.ts';
 import { openModal } from '../../ui-kit/modal.ts';
 import { icon } from '../../ui-kit/svg.ts';
@@ -36,10 +35,7 @@ export function acceptDrops(view: View, root: HTMLElement): void {
   listen('dragleave', ({ target }) => target === entered && show(false));
   listen('drop', ({ dataTransfer }) => {
     show(false);
-    view.composer.files.add(
-      filesOf(dataTransfer!),
-      once(() => tellTooLarge(view)),
-    );
+    view.composer.files.add(filesOf(dataTransfer!), (names) => tellTooLarge(view, names));
   });
 }
 
@@ -50,9 +46,10 @@ const filesOf = ({ items }: DataTransfer): File[] =>
     return file && item.webkitGetAsEntry()?.isDirectory ? new File([], file.name) : (file ?? []);
   });
 
-function tellTooLarge({ signal }: View): void {
+function tellTooLarge({ signal }: View, names: string): void {
   const content = (close: (result: boolean) => void) =>
     html`<lib-chat-confirmation-dialog>
+      <p class="base-modal-text">${names}</p>
       <p class="base-modal-text">${sizeLimitText()}</p>
       <footer>
         <button

@@ -18,7 +18,9 @@ interface Tile {
 
 export const sizeLimitText = (): string => t('wz_chat.maxFileSizeMB', { size: maxFileSizeMb });
 
-const refusalTexts: Record<Exclude<FileRefusal, 'twice'>, () => string> = {
+type Refusal = Exclude<FileRefusal, 'twice'>;
+
+const refusalTexts: Record<Refusal, () => string> = {
   tooMany: () => t('wz_chat.only10FilesCanBeUploadedAtATime'),
   empty: () => t('wz_chat.fileNotSupportedUploadAsZip'),
   type: () => `${t('wz_chat.failedToUploadAttachment')}: ${t('wz_chat.invalidFileType')}`,
@@ -44,20 +46,31 @@ export class PendingFiles {
     return !this.#tiles.length;
   }
 
-  /** A file that is too large gets the error line, unless the caller tells of it in its own way. */
-  add(files: File[], tooLarge?: () => void): void {
+  /** Files that are too large get a line of the error, unless the caller tells of them in its own way. */
+  add(files: File[], tellTooLarge?: (names: string) => void): void {
     const view = this.#view;
+    const refused = new Map<Refusal, string[]>();
     for (const file of files) {
       const refusal = refusalOf(
         file,
         this.#tiles.map((tile) => tile.file),
         view.config ?? {},
       );
-      if (!refusal) this.#tiles.push(tileOf(file));
-      else if (refusal === 'tooLarge' && tooLarge) tooLarge();
-      else if (refusal !== 'twice') view.showError(refusalTexts[refusal]());
       if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
+      if (!refusal) this.#tiles.push(tileOf(file));
+      // One that already waits is where the user wants it.
+      else if (refusal !== 'twice') refused.set(refusal, [...(refused.get(refusal) ?? []), file.name]);
     }
+    const tooLarge = refused.get('tooLarge');
+    if (tooLarge && tellTooLarge) {
+      refused.delete('tooLarge');
+      tellTooLarge(tooLarge.join(', '));
+    }
+    const lines = Array.from(
+      refused,
+      ([refusal, names]) => `${names.join(', ')}: ${refusalTexts[refusal]()}`,
+    );
+    if (lines.length) view.showError(lines.join('\n'));
     const pane = view.composer.draw().querySelector('.composer-files');
     pane?.lastElementChild?.scrollIntoView({ block: 'nearest', inline: 'end' });
     view.composer.focus();
