@@ -1,3 +1,4 @@
+import { t } from '../services/texts.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
 import type { Outputs } from './contract.ts';
 import { goToMessage } from './list/modes.ts';
@@ -29,6 +30,12 @@ export function itemViewOf(view: View): ItemView {
     goToMessage: (target) => goToMessage(view, target),
     fullScreenImage: (file) => fullScreenImage(view, file),
     fullScreenPdf: (file) => fullScreenPdf(view, file),
+    keepWords(conversationId, text) {
+      const { composer } = view;
+      if (!composer.isIn(conversationId)) return composer.giveBack(conversationId, { input: text });
+      composer.append(composer.text ? `\n${text}` : text);
+      view.showWarning(t('wz_chat.editedMessageDeleted'));
+    },
     quotedMessageChange: (cite) => view.composer.setQuote(cite),
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),
     shareLocation: () => shareLocation(view),

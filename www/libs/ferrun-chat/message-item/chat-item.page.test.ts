@@ -6,7 +6,7 @@ import { services } from '../services/index.ts';
 import { listIn, pictureFile, signIn } from './list.fixture.ts';
 import { messageOf } from './messages.fixture.ts';
 
-const { TEXT, HTML, ATTACHMENT, ATTACHMENTSYSTEMMESSAGE } = contentTypes;
+const { TEXT, HTML, ATTACHMENT, ATTACHMENTSYSTEMMESSAGE, SYSTEMMESSAGE } = contentTypes;
 const guid = '5eed0000-0000-4000-8000-000000000001';
 
 let stage: HTMLElement;
@@ -100,6 +100,59 @@ test('a picture that is none becomes a file to save', async () => {
   signIn(new Map([['a.png', new Blob(['words'])]]));
   list.show([messageOf(ATTACHMENT, 'a.png')]);
   await expect.element(page.getByRole('button', { name: /a\.png.*5 Bytes/ })).toBeEnabled();
+});
+
+/** The beginning of a PNG of 20,000 by 20,000 pixels. */
+const hugePicture =
+  'iVBORw0KGgoAAAANSUhEUgAATiAAAE4gAQAAAADLC3uUAAAAIUlEQVR42uzBAQ0AAADCoPdPbQ8HFAAAAAAAAAAAAHwYAAAA//++A3uZ';
+
+test('a picture with too many pixels is never painted', async () => {
+  const bytes = Uint8Array.from(atob(hugePicture), (sign) => sign.charCodeAt(0));
+  signIn(new Map([['a.png', new Blob([bytes])]]));
+  const html = `<img alt="A sea" src="data:image/png;base64,${hugePicture}"><img alt="" src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=">`;
+  const [file, words] = list.show([messageOf(ATTACHMENT, 'a.png'), messageOf(HTML, html)]);
+  await expect.element(page.getByRole('button', { name: /a\.png/ })).toBeEnabled();
+  await expect.element(page.getByText('A sea')).toBeVisible();
+  await expect.poll(() => file!.querySelector('img')).toBeNull();
+  await expect.poll(() => getComputedStyle(words!.querySelector('img')!).visibility).toBe('visible');
+});
+
+test('a text of emoji without end gets some pictures, and plain letters', async () => {
+  signIn();
+  const [item] = list.show([messageOf(TEXT, '🎉'.repeat(2000))], { config: { enableTwemoji: true } });
+  expect(item!.querySelectorAll('img.emoji').length).toBe(500);
+  expect(item!.convertMessageToText()).toBe('🎉'.repeat(2000));
+  expect(getComputedStyle(item!.querySelector('.text-content > *')!).fontKerning).toBe('none');
+});
+
+test('a colleague’s HTML can neither dial at once, nor pass for the platform, nor choose its colours', () => {
+  signIn();
+  const body = `<b style="color: black; font-style: italic">Our</b> <a href="tel:0900123?mode=direct">photos</a>, <a href="tel:+49 30 555">call</a>`;
+  const notice = { fallbackText: '{}' };
+  const [item, own, forged] = list.show([
+    messageOf(HTML, body),
+    messageOf(SYSTEMMESSAGE, notice, { createdBy: 'system' }),
+    messageOf(SYSTEMMESSAGE, notice),
+  ]);
+  expect([...item!.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
+    null,
+    'tel:+49 30 555',
+  ]);
+  expect(item!.querySelector('b')!.getAttribute('style')).toBe('font-style: italic;');
+  expect([forged, own].map((each) => each!.querySelector('.sender')!.textContent)).toEqual([
+    'Bob Stone',
+    'System',
+  ]);
+});
+
+test('an edit outlives its message', async () => {
+  signIn();
+  const [item] = list.show([messageOf(TEXT, 'Hello')]);
+  item!.editMessage();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard(' you');
+  services.hub.messagesDeleted$.next('m1');
+  expect(list.told).toEqual([['keepWords', 'c1', 'Hello you']]);
 });
 
 test('the sender’s own words stay through a redraw, until another translation comes', async () => {

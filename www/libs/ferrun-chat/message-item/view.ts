@@ -70,6 +70,8 @@ export interface ItemView {
   fullScreenImage(file: FullScreenFile): void;
   fullScreenPdf(file: FullScreenFile): void;
 
+  /** Puts words that have lost their message into the composer of their conversation. */
+  keepWords(conversationId: string, text: string): void;
   /** Shows the cite above the composer. */
   quotedMessageChange(cite: Cite): void;
   /** Sends a card's text, which may be a command, and leaves the composer alone. Rejects when the send fails. */
