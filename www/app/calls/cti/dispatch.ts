@@ -5,9 +5,9 @@ import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG } from '../model/constants.ts';
 import { readCtiEvent, type CtiCallEvent } from '../model/cti-event.ts';
+import { isOfEndedSession } from '../model/ended.ts';
 import { eventForLog, printFeatures } from '../model/log-form.ts';
 import { getCallBySessionId, type CtiCallLookup } from '../model/lookup.ts';
-import { calls } from '../model/state.ts';
 import { onCallConferenceHeld, onCallDeviceDropped } from './conference.ts';
 import { onCallCleared, onCallFailed, onCallTransferred } from './ending.ts';
 import type { Handler } from './occurrence.ts';
@@ -72,7 +72,7 @@ export function handleCallNotification(notification: CallNotification): void {
 
 function onCallEvent(event: CtiCallEvent): void {
   const { EVENT__NAME: name, SESSION_ID: sessionId = '' } = event;
-  if (calls.deadSessions.has(sessionId)) {
+  if (isOfEndedSession(event)) {
     return LOG.w(
       TAG,
       `onCallEvent() dropping the event of an already dead CTI session: ${eventForLog(event)}`,

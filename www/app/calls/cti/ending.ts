@@ -2,6 +2,7 @@ import { LOG } from '../../core/log.ts';
 import { endCtiCall } from '../control/ending.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { CALL_ACTION, CALL_STATE, TAG } from '../model/constants.ts';
+import { rememberEnd } from '../model/ended.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { announceRemoval, clearCallSessions, removeSession } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
@@ -12,6 +13,7 @@ import { inBackground, type Occurrence } from './occurrence.ts';
 const FAILED_CALL_MS = 5000;
 
 export function onCallCleared({ call, session, sessionId, cause }: Occurrence): void {
+  rememberEnd(session);
   clearCallSessions(call, session);
   if (sessionId === calls.callthroughSessionId) calls.callthroughSessionId = null;
   if (cause === 'RecallHeldParty')
@@ -45,6 +47,7 @@ function hangUpLater({ call, session }: Occurrence): void {
 }
 
 export function onCallTransferred({ call, session }: Occurrence): void {
+  rememberEnd(session);
   const isHandOff = removeCallAction(call, CALL_ACTION.HANDOFF);
   const callTransferred = !call.hasAction(CALL_ACTION.END_CALL);
   announceRemoval(call, removeSession(call, session), { callTransferred, isHandOff });

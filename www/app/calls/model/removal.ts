@@ -139,4 +139,5 @@ export function announceRemoval(
 export function clearCtiCalls(): void {
   LOG.i(TAG, `clearCtiCalls() clearing out ${calls.currentCtiCalls.length} CTI calls.`);
   for (const call of calls.currentCtiCalls.slice()) clearCallSessions(call);
+  calls.deadSessions.clear();
 }

@@ -10,7 +10,7 @@ export const calls = {
   currentCtiCalls: [] as readonly CallV2[],
   currentPspCalls: [] as readonly CallV2[],
   sessionIndex: new Map() as ReadonlyMap<string, CallV2>,
-  /** Events of these sessions are dropped. */
+  /** Events of these sessions are dropped: they have ended a moment ago. */
   deadSessions: new Set<string>(),
 
   /** What was dialled behind a number, until its call is answered. */

@@ -1,0 +1,33 @@
+import type { CtiCallEvent } from './cti-event.ts';
+import type { CtiSession } from './cti-session.ts';
+import { calls } from './state.ts';
+
+/** In ms: so long the server may still bring events from before a session's end, or bring them once more. */
+const MEMORY = 60_000;
+
+/** A call that comes back to a phone begins there anew. */
+const beginnings = ['CallOriginatedEvent', 'CallDeliveredEvent', 'CallReceivedEvent'];
+
+/** By the session's id, the time of its end on the server's clock. */
+const ends = new Map<string, number>();
+
+/** Or a late event would leave a call that nobody can end. */
+export function rememberEnd({ sessionId, latestEvent }: CtiSession): void {
+  calls.deadSessions.add(sessionId);
+  ends.set(sessionId, Number(latestEvent.EVENT_TIME));
+  setTimeout(() => {
+    calls.deadSessions.delete(sessionId);
+    ends.delete(sessionId);
+  }, MEMORY);
+}
+
+export function isOfEndedSession({
+  SESSION_ID: id = '',
+  EVENT__NAME: name,
+  EVENT_TIME,
+}: CtiCallEvent): boolean {
+  if (!calls.deadSessions.has(id)) return false;
+  const beginsAnew = beginnings.includes(name ?? '') && Number(EVENT_TIME) > (ends.get(id) ?? Infinity);
+  if (beginsAnew) calls.deadSessions.delete(id);
+  return !beginsAnew;
+}
