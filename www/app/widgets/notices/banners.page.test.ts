@@ -78,6 +78,20 @@ test('a banner whose reason is gone by its turn stays away', () => {
   expect(shown()).toEqual(['Lunch']);
 });
 
+test.each([
+  ['incall-open', 38],
+  ['static-layout incall-open', 94],
+])(
+  'a call’s duration, in the middle of the line below the header of %s, stays in sight',
+  (layout, middle) => {
+    document.body.append(Object.assign(document.createElement('div'), { className: layout }));
+    createNotificationDialog({ title: 'Channel' });
+    expect(document.querySelector('.notif-dlg')!.getBoundingClientRect().height).toBeGreaterThan(0);
+    const { marginTop } = getComputedStyle(document.querySelector('.notif-dialog')!);
+    expect(parseInt(marginTop, 10)).toBeGreaterThan(middle);
+  },
+);
+
 test('nothing comes to who does not want to be disturbed', () => {
   facts.isDND = () => true;
   createNotificationDialog({ title: 'Meeting' });
