@@ -5,6 +5,7 @@ import { format, nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
+import { startOnce, type Begun } from '../meets/begun.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';
@@ -18,12 +19,6 @@ import { bringIn } from './taking-part.ts';
 /** In ms. The server also hands over invitations that have waited for the user. */
 const INVITATION_LIFE = 4 * 3_600_000;
 
-/** What the presses of one form have begun. Where a start fails halfway, the next one goes on with its conference. */
-export interface Begun {
-  meetId?: string;
-  isUnderWay?: boolean;
-}
-
 export async function startZeb(
   title = '',
   participants: readonly Invitee[] = [],
@@ -32,19 +27,15 @@ export async function startZeb(
   web = true,
   begun: Begun = {},
 ): Promise<void> {
-  if (begun.isUnderWay) throw new Error('The conference is being started already');
-  begun.isUnderWay = true;
-  try {
-    kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
+  kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
+  const create = async () => {
     if (!state.isListed) await getAdhocMeets().catch(failing());
-    if (!begun.meetId || state.ended.has(begun.meetId)) {
-      begun.meetId = idOf(await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing()));
-    }
-    await enter(begun.meetId);
-    if (participants.length > 0) await addParticipants(begun.meetId, participants);
-  } finally {
-    begun.isUnderWay = false;
-  }
+    return idOf(await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing()));
+  };
+  await startOnce(state, begun, create, async (meetId) => {
+    await enter(meetId);
+    if (participants.length > 0) await addParticipants(meetId, participants);
+  });
 }
 
 async function enter(meetId: string): Promise<void> {

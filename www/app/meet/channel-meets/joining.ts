@@ -8,6 +8,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { LOGO } from '../channels/constants.ts';
+import { startOnce, type Begun } from '../meets/begun.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { tellServerError } from '../meets/failures.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
@@ -89,22 +90,33 @@ export async function rejoinMeet(meetId: MeetId): Promise<JoinAnswer> {
   return answer;
 }
 
-export async function startZeb(title = '', participants: readonly Invitee[] = []): Promise<void> {
+export async function startZeb(
+  title = '',
+  participants: readonly Invitee[] = [],
+  begun: Begun = {},
+): Promise<void> {
   checkBrowser();
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
-  const started = await DAVAVASERVICE.startMeet(title).catch((error: unknown) => {
-    tellServerError(error);
-    throw error;
+  const create = async () => {
+    const started = await DAVAVASERVICE.startMeet(title).catch((error: unknown) => {
+      tellServerError(error);
+      throw error;
+    });
+    return idOf(started);
+  };
+  await startOnce(state, begun, create, async (meetId) => {
+    await enter(meetId);
+    if (participants.length > 0) await addParticipants(meetId, participants);
   });
-  const meetId = idOf(started);
+}
+
+async function enter(meetId: string): Promise<void> {
+  if (isMeetActiveMeet(meetId)) return;
   // Where the first list has failed, the model takes no news until it has one.
   if (!state.isStarted) await getMeets(true).catch(failing(meetId));
-  await onMeetStarted(started).catch(failing(meetId));
-
-  if (!(await joinStarted(meetId))) {
-    post('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
-  }
-  if (participants.length > 0) await addParticipants(meetId, participants);
+  await onMeetStarted({ meetId }).catch(failing(meetId));
+  if (await joinStarted(meetId)) return;
+  post('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
 }
 
 /** Whether the user is in it, or on the way there. */

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
+import type { Begun } from '../meets/begun.ts';
 
 // Loaded before the time of a test runs.
 import './index.ts';
@@ -22,6 +23,7 @@ let polled: string[];
 let onStatus: () => unknown;
 let onJoin: () => unknown;
 
+const invited = [{ unique_id: 'bob@a.test' }];
 const record = (meetId: string) => ({ meetId, _links: { details: { href: `https://c.test/${meetId}` } } });
 const refusal = (status: number, message = '') => ({ data: { status, body: JSON.stringify({ message }) } });
 
@@ -125,7 +127,10 @@ test('a conference can be started although the first list has failed', async () 
   expect(adhocState.active?.meetId).toBe('8');
 });
 
-test('a start that fails halfway leaves one conference, with which the next press goes on', async () => {
+test.each([
+  ['conference', (begun: Begun) => ZEBCREATE_MODEL.startZeb('Review', invited, true, true, true, begun)],
+  ['channel’s meet', (begun: Begun) => MEET_MODEL.startZeb('Review', invited, begun)],
+])('a start that fails halfway leaves one %s, with which the next press goes on', async (kind, start) => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const steps: string[] = [];
   let failing = 'invite';
@@ -139,8 +144,7 @@ test('a start that fails halfway leaves one conference, with which the next pres
     inviteUsersToMeet: () => take('invite'),
   });
   const begun = {};
-  const press = () =>
-    ZEBCREATE_MODEL.startZeb('Review', [{ unique_id: 'bob@a.test' }], true, true, true, begun);
+  const press = () => start(begun);
   const first = press();
   await expect(press()).rejects.toThrow('already');
   await expect(first).rejects.toBeDefined();
@@ -149,7 +153,7 @@ test('a start that fails halfway leaves one conference, with which the next pres
   expect(steps.join(' ')).toBe('start join invite invite');
 
   // It has ended meanwhile.
-  ZEBCREATE_MODEL.onMeetEnded({ meetId: '8' });
+  (kind === 'conference' ? ZEBCREATE_MODEL : MEET_MODEL).onMeetEnded({ meetId: '8' });
   steps.length = 0;
   Object.assign(DAVAVASERVICE, { startMeet: () => take('start').then(() => record('9')) });
   await press();

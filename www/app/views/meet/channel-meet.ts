@@ -13,6 +13,7 @@ import type { JSView } from '../../core/view/view.ts';
 import type { MeetParticipant } from '../../items/meet/participant-content.ts';
 import { makeContent } from '../../items/registry.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import type { Begun } from '../../meet/meets/begun.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { tellFailure } from '../../meet/channels/notices.ts';
 import type { ChannelRecord, Member, ServiceUser } from '../../meet/channels/record.ts';
@@ -54,6 +55,7 @@ class ChannelMeetForm {
   private readonly list: HTMLElement;
   /** Everybody listed. Members have a box, all but the user. */
   private readonly boxes = new Map<MeetParticipant, HTMLInputElement | undefined>();
+  private begun: Begun = {};
 
   constructor(
     view: JSView,
@@ -87,7 +89,7 @@ class ChannelMeetForm {
       buttons,
       S.DavavaChannelMeet,
       () => title.value !== '',
-      () => this.start(title.value),
+      () => this.start(title),
     );
     handleEvent(title, 'input', () => start.update());
     start.update();
@@ -134,14 +136,20 @@ class ChannelMeetForm {
     }
   }
 
-  private start(title: string): void {
+  private start(title: HTMLInputElement): void {
     const invitees = [...this.boxes].filter(([{ contact, adHoc }, box]) => contact || adHoc || box?.checked);
-    MEET_MODEL.startZeb(
-      title,
-      invitees.map(([entry]) => entry),
-    ).then(
-      () => (build.osx || build.win10) && !this.view.viewRemoved && kivo.app.onBack(),
-      (error: unknown) => LOG.w('Meet', `The meet did not start: ${error}`),
+    const people = invitees.map(([entry]) => entry);
+    MEET_MODEL.startZeb(title.value, people, this.begun).then(
+      () => {
+        this.begun = {};
+        title.disabled = false;
+        if ((build.osx || build.win10) && !this.view.viewRemoved) kivo.app.onBack();
+      },
+      (error: unknown) => {
+        LOG.w('Meet', `The meet did not start: ${error}`);
+        // The meet is there: only who is invited can still change.
+        title.disabled = Boolean(this.begun.meetId);
+      },
     );
   }
 }
