@@ -2,6 +2,7 @@ import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { searchFilter } from '../../../core/utils/search.ts';
 import { FRAME } from '../../../core/utils/waiting.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { View } from '../../../core/view/view.ts';
@@ -51,12 +52,14 @@ export interface ChatSource {
   remove(chats: ConversationContent[]): Promise<unknown>;
 }
 
-/** A conversation of whose people the directory knows none is found by every search. */
+/** By what the directory knows of its people, or by the name on its row. One that has no name is always found. */
 export function findsPeople(text: string): (chat: ConversationContent) => boolean {
   const query = new ContactQuery(text);
-  return ({ selflessContacts: people }) =>
-    people.length === 0 || people.some((contact) => query.matches(contact, true));
+  return ({ selflessContacts: people, name }) =>
+    people.some((contact) => query.matches(contact, true)) || isNameless(name) || searchFilter(name, text);
 }
+
+const isNameless = (name: string) => !/[\p{L}\p{N}]/u.test(name.replaceAll(Locale.S.UnknownContact, ''));
 
 /** The newest first. */
 export function listed(
