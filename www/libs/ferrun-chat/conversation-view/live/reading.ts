@@ -1,5 +1,5 @@
 import { focusedField } from '../../helpers/focused-field.ts';
-import { isConfirmed, timeOf, type Participant } from '../../records/message.ts';
+import { isConfirmed, timeOf, type Message, type Participant } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import { moveMark, newestOf } from '../list/messages.ts';
 import type { View } from '../state.ts';
@@ -40,16 +40,26 @@ export function updateHasUnreadMessage(view: View): void {
   if (view.unread) moveMark(view, 'wzCompChat_firstUnread', view.unread.first);
 }
 
+/** The service counts copies that the list doesn't show: who has read the newest message has read them too. */
+function readUpTo(view: View, message: Message): string {
+  if (message !== newestOf(view)) return message.createdOn;
+  return view.messages.reduce(
+    (latest, { wzCompChat_copiedOn: date }) => (timeOf(date) > timeOf(latest) ? date! : latest),
+    message.createdOn,
+  );
+}
+
 /** Moves the last-read date on to a message, and tells the service and the host. */
 export function markRead(view: View, message = newestOf(view)): void {
   const { id: conversationId, services } = view;
   if (message?.conversationId !== conversationId || !isConfirmed(message)) return;
   if (message.createdBy === services.session.userId) clearFirstUnread(view);
-  if (timeOf(message.createdOn) > timeOf(view.lastReadMessageDate)) {
-    setAndStoreLastReadMessageDate(view, message.createdOn);
+  const date = readUpTo(view, message);
+  if (timeOf(date) > timeOf(view.lastReadMessageDate)) {
+    setAndStoreLastReadMessageDate(view, date);
     view.lastRead = 'marked';
-    void services.conversations.updateLastRead(conversationId, message.createdOn);
-    view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate: message.createdOn });
+    void services.conversations.updateLastRead(conversationId, date);
+    view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate: date });
   }
   updateHasUnreadMessage(view);
 }
