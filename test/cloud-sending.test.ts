@@ -80,17 +80,20 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
 test.each<[string, () => () => void]>([
   ['a slow request', () => company.servers.troubles.make({ at: sends, times: 1, hold: true })],
   ['an expired token', () => (cloud().tokens.revokeAccess(), () => {})],
-])('texts typed quickly arrive in the order written, and other conversations don’t wait: %s', async (_, hinder) => {
-  const [room, other] = [newStream(), newStream()];
-  const page = await opened('ann', room);
-  const release = hinder();
-  for (const text of ['One', 'Two', 'Three']) await write(page, text);
-  await assign(page, { conversationId: other.record.conversationId });
-  await write(page, 'Elsewhere');
-  await expect.poll(() => stored(other)).toEqual(['Hello', 'Elsewhere']);
-  release();
-  await expect.poll(() => stored(room)).toEqual(['Hello', 'One', 'Two', 'Three']);
-});
+])(
+  'texts typed quickly arrive in the order written, and other conversations don’t wait: %s',
+  async (_, hinder) => {
+    const [room, other] = [newStream(), newStream()];
+    const page = await opened('ann', room);
+    const release = hinder();
+    for (const text of ['One', 'Two', 'Three']) await write(page, text);
+    await assign(page, { conversationId: other.record.conversationId });
+    await write(page, 'Elsewhere');
+    await expect.poll(() => stored(other)).toEqual(['Hello', 'Elsewhere']);
+    release();
+    await expect.poll(() => stored(room)).toEqual(['Hello', 'One', 'Two', 'Three']);
+  },
+);
 
 test('a chat that couldn’t start begins once the service is back', async () => {
   const room = newStream();
