@@ -77,23 +77,24 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']);
 });
 
-test.each<[string, () => () => void]>([
-  ['a slow request', () => company.servers.troubles.make({ at: sends, times: 1, hold: true })],
-  ['an expired token', () => (cloud().tokens.revokeAccess(), () => {})],
-])(
-  'texts typed quickly arrive in the order written, and other conversations don’t wait: %s',
-  async (_, hinder) => {
-    const [room, other] = [newStream(), newStream()];
-    const page = await opened('ann', room);
-    const release = hinder();
-    for (const text of ['One', 'Two', 'Three']) await write(page, text);
-    await assign(page, { conversationId: other.record.conversationId });
-    await write(page, 'Elsewhere');
-    await expect.poll(() => stored(other)).toEqual(['Hello', 'Elsewhere']);
-    release();
-    await expect.poll(() => stored(room)).toEqual(['Hello', 'One', 'Two', 'Three']);
-  },
-);
+const slow: Trouble = { at: sends, times: 1, hold: true };
+const expired: Trouble = { at: sends, times: 1, answer: { status: 401, body: '{}' } };
+const slowRenewal: Trouble = { at: 'authentication POST /token', hold: true };
+
+test.each([
+  ['a slow request', [slow]],
+  ['an expired token', [expired, slowRenewal]],
+])('after %s, texts arrive in the order written, and other conversations don’t wait', async (_, troubles) => {
+  const [room, other] = [newStream(), newStream()];
+  const page = await opened('ann', room);
+  const ends = troubles.map((trouble) => company.servers.troubles.make(trouble));
+  for (const text of ['One', 'Two', 'Three']) await write(page, text);
+  await assign(page, { conversationId: other.record.conversationId });
+  await write(page, 'Elsewhere');
+  await expect.poll(() => stored(other)).toEqual(['Hello', 'Elsewhere']);
+  for (const end of ends) end();
+  await expect.poll(() => stored(room)).toEqual(['Hello', 'One', 'Two', 'Three']);
+});
 
 test('a chat that couldn’t start begins once the service is back', async () => {
   const room = newStream();
