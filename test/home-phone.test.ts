@@ -10,6 +10,14 @@ const browser = useBrowser(company.browserArgs);
 
 type Point = { x: number; y: number };
 
+async function expectFingertip(what: Locator): Promise<void> {
+  const smallerSide = async () => {
+    const { width = 0, height = 0 } = (await what.boundingBox()) ?? {};
+    return Math.round(Math.min(width, height));
+  };
+  await expect.poll(smallerSide).toBeGreaterThanOrEqual(44);
+}
+
 /** One finger that goes from point to point, and lifts at the last. */
 async function swipe(page: Page, from: Point, ...points: Point[]): Promise<void> {
   const screen = await page.context().newCDPSession(page);
@@ -29,6 +37,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   };
   await button('Next').waitFor();
   expect(await button('Skip').count()).toBe(0);
+  await expectFingertip(button('Page 2 of 5'));
   for (const number of [2, 3, 4, 5]) {
     await swipe(page, { x: 340, y: 400 }, { x: 250, y: 400 }, { x: 60, y: 400 });
     await expect.poll(() => button(`Page ${number} of 5`).getAttribute('aria-current')).toBe('true');
@@ -40,6 +49,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await leaveByBackKey(page.locator('.ql-shortcut'));
   const edit = async () => {
     await press(button('More Button'));
+    await expectFingertip(page.getByRole('menuitem', { name: 'Edit' }));
     await press(page.getByRole('menuitem', { name: 'Edit' }));
   };
   await edit();
@@ -57,4 +67,13 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await page.keyboard.type('carla');
   await page.getByRole('search').getByRole('option', { name: 'Carla Mendes' }).first().waitFor();
   await leaveByBackKey(page.getByRole('search'));
+  // What was pressed for the search has the focus again, and no ring from the typing.
+  const ring = () =>
+    page.evaluate(
+      `document.activeElement.ariaLabel + ': ' + getComputedStyle(document.activeElement).outlineStyle`,
+    );
+  await expect.poll(ring).toBe('Search Button: none');
+
+  await press(page.locator('.own-user').getByText('In office'));
+  await expect.poll(() => page.evaluate('kivo.app.pages.currentPage')).toBe('settings');
 });

@@ -57,6 +57,18 @@ export function returnFocus(): void {
   const headings = [...document.querySelectorAll<HTMLElement>('h1[tabindex]')];
   const place = places.findLast(isPlaceToReturn) ?? headings.findLast(takesFocus) ?? newestDialog();
   place.focus({ preventScroll: true });
+  if (!METRICS.STATIC_LAYOUT) hideRing(place);
+}
+
+/** Browsers mark the focus of who has typed last. On a phone that was a text, and the mark means nothing. */
+function hideRing(element: HTMLElement): void {
+  const controller = new AbortController();
+  const end = () => {
+    element.removeAttribute('data-quiet');
+    controller.abort();
+  };
+  element.setAttribute('data-quiet', '');
+  for (const name of ['blur', 'keydown']) element.addEventListener(name, end, { signal: controller.signal });
 }
 
 /** A row that has gone, or was drawn anew, is followed by the one in its place, unless the list has a selected one. */

@@ -155,15 +155,13 @@ export class UserContainer {
 
   private setUpEventHandlers(): void {
     const { wrapper, circlesCont } = this;
-    if (!METRICS.STATIC_LAYOUT) {
-      handleClick(circlesCont, () => showPage('settings'));
-      handleEvent(circlesCont, 'hold', chooseStatus);
-      return;
-    }
+    const isDesktop = METRICS.STATIC_LAYOUT;
+    const open = () => (isDesktop ? this.showDesktopPopup() : showPage('settings'));
+    handleClick(wrapper, ({ target }) => (target as Element).closest('a') || open());
+    if (!isDesktop) return void handleEvent(wrapper, 'hold', chooseStatus);
     addClass(wrapper, 'own-user-opens');
     circlesCont.ariaHasPopup = 'dialog';
     handleEvent(wrapper, 'contextmenu', (event) => this.setUpContextMenu(circlesCont, event));
-    handleClick(wrapper, ({ target }) => (target as Element).closest('a') || this.showDesktopPopup());
   }
 
   showDesktopPopup(): void {

@@ -3,7 +3,7 @@ import { icon, type IconName } from '../../widgets/icon.ts';
 
 // Small likenesses of the app's own screens.
 
-const menuIcons: readonly IconName[] = ['home-filled', 'history', 'chat', 'contacts', 'settings'];
+const menuIcons: readonly IconName[] = ['home-filled', 'call', 'chat', 'contacts'];
 
 export const image = (name: IconName) => html`<span class=${icon(name)}></span>`;
 

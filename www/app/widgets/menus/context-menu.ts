@@ -135,7 +135,8 @@ export class CustomContextMenu {
     this.menuContainer.style.maxWidth = px(contextMenuMaxWidth(kivo.v));
     showOnTop(this.menuBlocker, () => this.close());
     const rows = this.communicationActionFunctions.length + this.contextualActionFunctions.length;
-    const size = { w: this.menuContainer.offsetWidth, h: rows * METRICS.general.contextMenuItemH };
+    const { offsetHeight = 0 } = this.menuContainer.querySelector<HTMLElement>('.custom-context-item') ?? {};
+    const size = { w: this.menuContainer.offsetWidth, h: rows * offsetHeight };
     setPlace(this.menuContainer, placeContextMenu(point, size, kivo.v));
     giveKeysTo(this.menuBlocker, this.menuContainer);
     if (isByKeyboard) this.rows[0]?.focus();

@@ -4,6 +4,7 @@ import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload, UploadFailure } from '../../services/uploads.ts';
 import { goToLatest } from '../list/modes.ts';
+import type { Content } from '../sending/compose.ts';
 import type { View } from '../state.ts';
 
 const outputs = { started: 'onUploadStart', ended: 'onUploadEnd', failed: 'onUploadError' } as const;
@@ -14,14 +15,14 @@ const failureTexts: Record<UploadFailure, string> = {
   unannounced: 'wz_chat.failedToCreateAttachmentMessage',
 };
 
-/** Hands files to the service that sees them through. */
+/** Hands files, and the words beside them, to the service that sees them through. */
 export async function sendAttachments(
   view: View,
   conversationId: string,
   uploads: Upload[],
-  words?: Promise<unknown>,
+  words?: Content,
 ): Promise<void> {
-  const { session } = view.services;
+  const { session, outbox } = view.services;
   const isShown = conversationId === view.id;
   const generateSystemMessages = isShown ? view.currentConversation.generateSystemMessages : undefined;
   log.debug('chat.component.sendAttachments()', uploads.length, conversationId, generateSystemMessages);
@@ -32,7 +33,8 @@ export async function sendAttachments(
     view.scrolling.scrollToBottom();
   }
   await session.whenSignedIn();
-  await view.services.uploads.send({ conversationId, uploads, words, generateSystemMessages });
+  const text = words && outbox.draft(conversationId, words);
+  await view.services.uploads.send({ conversationId, uploads, text, generateSystemMessages });
 }
 
 export function followAttachments(view: View): void {

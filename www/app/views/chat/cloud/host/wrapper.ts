@@ -101,9 +101,7 @@ export class ChatComponentWrapper implements Host {
     const parent = page ?? this.home;
     this.wrapper.hidden = !page;
     if (this.wrapper.parentElement !== parent) parent.append(this.wrapper);
-    if (page) return;
-    this.showInfo(false);
-    this.chatComponent?.endNews?.();
+    if (!page) this.showInfo(false);
   }
 
   showConversation(conversation: CloudContent, payload?: { content?: unknown }): void {
