@@ -11,7 +11,11 @@ const pageBack = (page: Page) =>
     const before = log.childElementCount;
     performance.clearResourceTimings();
     log.parentElement!.scrollTop = 0;
-    while (log.childElementCount === before) await new Promise(requestAnimationFrame);
+    const limit = performance.now() + 10_000;
+    while (log.childElementCount === before) {
+      if (performance.now() > limit) throw new Error('The reader at the top gets no older messages');
+      await new Promise(requestAnimationFrame);
+    }
     const [request] = performance
       .getEntriesByType('resource')
       .filter(({ name }) => name.includes('/messages?'));

@@ -19,6 +19,8 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await press(ann.row('From Bob'));
   await ann.message('From Bob').waitFor();
   await expect.poll(unread).toBe(1);
+  const news = ann.element.locator('.chat-entry', { hasText: 'New messages' });
+  expect(await news.locator('chat-item').innerText()).toContain('From Bob');
 
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'onAddParticipantsClicked' })`);
   await ann.element.waitFor({ state: 'hidden' });
@@ -45,6 +47,23 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await press(ann.button('Back'));
   await ann.message('Behind another page').waitFor();
   await expect.poll(unread).toBe(1);
+
+  // Where its news begins is told until she leaves.
+  expect(await news.locator('chat-item').innerText()).toContain('Behind another page');
+  await press(ann.button('Back'));
+  await ann.element.waitFor({ state: 'hidden' });
+  await press(ann.row('Behind another page'));
+  await ann.message('Behind another page').waitFor();
+  expect(await news.count()).toBe(0);
+  await press(ann.button('Back'));
+  write('bob', 'Behind the list');
+  await press(ann.row('Behind the list'));
+  await expect
+    .poll(() => news.locator('chat-item').allInnerTexts())
+    .toEqual([expect.stringContaining('Behind the list')]);
+  await expect.poll(unread).toBe(1);
+  await ann.write('Answered');
+  await news.waitFor({ state: 'detached' });
 
   actions.converse({ from: 'bob', where: 'ann', deed: 'close' });
   await expect.poll(ann.titles).toEqual(['Bob & Elin', 'Dev Patel']);

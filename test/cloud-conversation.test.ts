@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { conversationOf } from '../dev/servers/cloud/room-records.ts';
 import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised, shownIds, shownLines } from './chat-library.ts';
 import { useCompany } from './company.ts';
@@ -84,6 +85,19 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   await expect.poll(async () => (await scrollTo(page, Math.random() * 40), count(page))).toBeGreaterThan(42);
 });
 
+test('who is at the top of what is shown already when the first page comes gets the older ones', async () => {
+  const page = await open('ann', stream('Operations'));
+  await raised(page, 'onConversationFirstFetch').waitFor();
+  await expect.poll(() => count(page)).toBe(39);
+  const release = hold();
+  const before = asked();
+  await assign(page, { reloadConversationInput: true });
+  await expect.poll(asked).toBe(before + 1);
+  await scrollTo(page, 0);
+  release();
+  await expect.poll(() => count(page)).toBe(79);
+});
+
 test('an answer that comes after a switch never shows, and the draft stays behind', async () => {
   const [bob, everybody] = [chatOf('ann', 'bob'), stream('Everybody')];
   const page = await open('ann', bob, { enableIndexDb: false });
@@ -119,6 +133,14 @@ test('a conversation whose first page fails asks again by itself', async () => {
 test('an invitation is refused, or accepted when the host wants that; so is a public stream joined', async () => {
   const page = await open('ann', stream('Budget'));
   await page.getByText('You aren’t a member of this conversation.').waitFor();
+
+  // The host's list holds it too. Of what she can't read yet, the cache asks for nothing.
+  const refused = () => company.servers.arrivals.of(pages).filter(({ status }) => status === 403).length;
+  const before = refused();
+  const list = cloud().rooms.of(grant('ann').userId).map(conversationOf);
+  await assign(page, { handleDbConversationListInput: list });
+  await raised(page, 'onDbConversationListResynced').waitFor();
+  expect(refused()).toBe(before);
 
   await assign(page, {
     config: { autoAcceptInvite: true, autoJoinStream: true },

@@ -46,6 +46,7 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   ['refused, kept over a reload, and tried again', { answer: refusal }, false, ['reload', 'retry']],
   ['lost on its way as the page ends', { silent: true }, false, ['reload', 'retry']],
   ['without its answer', { after: true, answer: refusal }, false, []],
+  ['that the browser repeats after a cut', { after: true, cut: true }, false, []],
   ['without answer and echo, and tried again', { after: true, answer: refusal }, true, ['retry']],
   ['without answer and echo as the page ends', { after: true, silent: true }, true, ['reload']],
 ])('a message %s arrives once', async (_, trouble, isEchoLost, then) => {
@@ -56,7 +57,7 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   company.servers.actions.setPublications({ toDrop: isEchoLost ? Infinity : 0 });
 
   await write(page, 'Once');
-  await expect.poll(() => company.servers.arrivals.of(sends).length).toBe(before + 1);
+  await expect.poll(() => company.servers.arrivals.of(sends).length).toBeGreaterThan(before);
   for (const step of then) {
     if (step === 'reload') await page.reload();
     else
@@ -68,11 +69,31 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   await (then.includes('retry')
     ? inTime(page, ['Hello', 'Once'])
     : expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']));
-  expect(stored(room)).toEqual(['Hello', 'Once']);
+  // What the service has stored twice, it is asked to delete.
+  await expect.poll(() => stored(room)).toEqual(['Hello', 'Once']);
 
   await page.reload();
   await raised(page, 'onConversationFirstFetch').waitFor();
   await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']);
+});
+
+const slow: Trouble = { at: sends, times: 1, hold: true };
+const expired: Trouble = { at: sends, times: 1, answer: { status: 401, body: '{}' } };
+const slowRenewal: Trouble = { at: 'authentication POST /token', hold: true };
+
+test.each([
+  ['a slow request', [slow]],
+  ['an expired token', [expired, slowRenewal]],
+])('after %s, texts arrive in the order written, and other conversations don’t wait', async (_, troubles) => {
+  const [room, other] = [newStream(), newStream()];
+  const page = await opened('ann', room);
+  const ends = troubles.map((trouble) => company.servers.troubles.make(trouble));
+  for (const text of ['One', 'Two', 'Three']) await write(page, text);
+  await assign(page, { conversationId: other.record.conversationId });
+  await write(page, 'Elsewhere');
+  await expect.poll(() => stored(other)).toEqual(['Hello', 'Elsewhere']);
+  for (const end of ends) end();
+  await expect.poll(() => stored(room)).toEqual(['Hello', 'One', 'Two', 'Three']);
 });
 
 test('a chat that couldn’t start begins once the service is back', async () => {

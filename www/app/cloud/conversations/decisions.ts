@@ -1,5 +1,5 @@
 import { ACTION_CARD, SYSTEM_MESSAGE } from '../constants.ts';
-import { timeOf, type CloudMessage } from './records.ts';
+import { sendOf, timeOf, type CloudMessage } from './records.ts';
 
 /** Who has answered has read. Without a date, nothing is read. */
 export function isUnread(last: CloudMessage | undefined, readUntil: string, userId: string): boolean {
@@ -11,7 +11,7 @@ export function isUnread(last: CloudMessage | undefined, readUntil: string, user
 export function replacesLast(message: CloudMessage, last: CloudMessage | undefined): boolean {
   if (!last) return true;
   if (message.messageId === last.messageId) return timeOf(message.modifiedOn) > timeOf(last.modifiedOn);
-  return timeOf(message.createdOn) >= timeOf(last.createdOn);
+  return sendOf(message) !== sendOf(last) && timeOf(message.createdOn) >= timeOf(last.createdOn);
 }
 
 export function isEdit({ createdOn, modifiedOn }: CloudMessage): boolean {

@@ -11,6 +11,7 @@ export interface CloudMessage {
   createdBy: string;
   createdOn: string;
   modifiedOn: string;
+  tag: string;
 }
 
 /** A conversation or stream with what is the user's own of it, in the form in which it is stored. */
@@ -59,7 +60,16 @@ export function readMessage(raw: any): CloudMessage {
     createdBy: textOf(raw?.createdBy),
     createdOn,
     modifiedOn: textOf(raw?.modifiedOn) || createdOn,
+    tag: textOf(raw?.tag),
   };
+}
+
+/**
+ * The same for all that came of one send: after a cut, browsers repeat a request that the service has already worked on.
+ * Anybody can copy a tag, so the sender counts too.
+ */
+export function sendOf({ messageId, createdBy, tag, body }: CloudMessage): string {
+  return /"(?:sendId|attachmentSize)"/.test(tag) ? `${createdBy} ${tag} ${body}` : messageId;
 }
 
 /** Of a conversation as the service or the store has it. Nothing for one without an id, or that nobody is to see. */

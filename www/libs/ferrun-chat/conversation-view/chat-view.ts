@@ -23,6 +23,7 @@ import { followConversationId, reloadConversation } from './list/load.ts';
 import { setupScrolling } from './list/page.ts';
 import { ActionWindow } from './live/action-window.ts';
 import { applyChanges, followChanges } from './live/live.ts';
+import { endNews } from './live/reading.ts';
 import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts';
 import { mapLocale } from './locale.ts';
 import { followOutbox } from './sending/send.ts';
@@ -36,6 +37,7 @@ export class ChatView extends View implements Component {
   readonly findAttachment = (attachmentId: string) => findAttachment(this, attachmentId);
   /** For a host that needs the microphone or the camera itself. */
   readonly endCaptures = () => this.composer.endCaptures();
+  readonly endNews = () => endNews(this);
   readonly showFileFullScreen = (attachmentId: string, type: string) =>
     showFileFullScreen(this, attachmentId, type);
   #host: HTMLElement;

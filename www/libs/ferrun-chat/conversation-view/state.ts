@@ -86,6 +86,8 @@ export abstract class View {
   /** "marked": the user has read on since this load began, and the service's answer is older than that. */
   lastRead: 'unknown' | 'known' | 'marked' = 'unknown';
   unread?: Unread;
+  /** Up to when the user had read what stands above the line "New messages"; none without that line. */
+  newsSince?: string;
   chatFocused = false;
   focusedOnLoad = false;
   /** Who is typing, each with the timer that ends it. */

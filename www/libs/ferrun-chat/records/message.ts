@@ -31,6 +31,8 @@ export interface Message extends ServiceMessage {
   wzCompChat_lastMessageToCheckForRead?: boolean;
   wzCompChat_firstUnread?: boolean;
   wzCompChat_isStartOfDay?: boolean;
+  /** The service has it once more, from then. */
+  wzCompChat_copiedOn?: string;
   /** Shown from the cache, and not yet confirmed by the service. */
   wzCompChat_isDb?: boolean;
   /** Shown before a reload, and not yet confirmed by the service. */
@@ -82,23 +84,22 @@ export const isLocal = ({ messageId }: { messageId: string }): boolean => messag
 export const isConfirmed = (message: { messageId: string }): boolean =>
   !isLocal(message) && message.messageId !== localErrorId;
 
+type Sent = Pick<Message, 'messageId' | 'createdBy' | 'tag' | 'contentType' | 'body'>;
+
 /**
- * Whether the service's message is what came of a local one. Anybody can copy a tag, so the sender counts too.
- * A file's tag only holds its size: it is known by its id.
+ * The same for all that came of one send: where a connection breaks before the answer, the browser itself repeats the
+ * request, and the service stores both. Anybody can copy a tag, so the sender counts too; a file's tag only holds its
+ * size.
  */
-export function isCopyOf(
-  local: Pick<Message, 'tag' | 'createdBy' | 'messageId' | 'contentType' | 'body'>,
-  stored: Message,
-): boolean {
-  const isSameFile = local.contentType !== contentTypes.ATTACHMENT || local.body === stored.body;
-  return (
-    isLocal(local) &&
-    Boolean(local.tag) &&
-    local.tag === stored.tag &&
-    local.createdBy === stored.createdBy &&
-    isSameFile
-  );
+export function sendOf({ messageId, createdBy, tag, contentType, body }: Sent): string {
+  const isFile = contentType === contentTypes.ATTACHMENT;
+  const isTelling = typeof tag === 'string' && (isFile ? tag !== '' : tag.includes('"sendId"'));
+  return isTelling ? `${createdBy} ${tag} ${isFile ? body : ''}` : messageId;
 }
+
+/** Whether the service's message is what came of a local one. */
+export const isCopyOf = (local: Sent, stored: Message): boolean =>
+  isLocal(local) && sendOf(local) === sendOf(stored);
 
 /** Checks a message where it comes in. One without an id is none; other gaps become empty texts. */
 export function asMessage(value: unknown): Message | undefined {

@@ -1,7 +1,8 @@
 import { Subject } from 'rxjs';
-import { messagesOf, timeOf, type Conversation, type Message } from '../records/message.ts';
+import { itemsOf, messagesOf, timeOf, type Conversation, type Message } from '../records/message.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
+import { statusOf } from './retry.ts';
 
 export interface Resynced {
   conversationId: string;
@@ -16,6 +17,12 @@ const restTime = 3000;
 const newestOf = (conversation: Conversation) => messagesOf(conversation._embedded?.messages)[0];
 const getCreatedOnTime = (conversation: Conversation) =>
   timeOf((newestOf(conversation) ?? conversation).createdOn);
+
+/** The service names the first members only: of a large conversation this may not tell. */
+const isInvited = (conversation: Conversation, id: string | null) =>
+  itemsOf(conversation._embedded?.participants).some(
+    ({ userId, status = 'ACCEPTED' }) => userId === id && status !== 'ACCEPTED',
+  );
 
 /** The newest conversations up to so many with messages, newest first. */
 function chooseForCache(list: readonly Conversation[], most: number): Conversation[] {
@@ -35,10 +42,17 @@ export class ListSync {
 
   constructor(services: Services) {
     this.#services = services;
-    const { hub, cache } = services;
+    const { hub, session, cache } = services;
     // What happens meanwhile doesn't reach the cache.
     hub.socket$.subscribe((state) => state === 'disconnected' && cache.synced.clear());
     hub.online$.subscribe((isOnline) => isOnline || cache.synced.clear());
+    // What isn't shown here may be read at another device.
+    hub.participantsChanged$.subscribe(({ userId, conversationId, lastReadMessageDate: date }) => {
+      if (!date || userId !== session.userId) return;
+      cache
+        .updateConversationLastReadMessageDate(session.accountId, conversationId, date)
+        .catch(log.failure('chat-conversation.service Error storing a last-read date', conversationId));
+    });
   }
 
   async handleConversationListDb(list: readonly Conversation[]): Promise<void> {
@@ -49,7 +63,8 @@ export class ListSync {
     await session.whenSignedIn();
     log.info(`${where} Start`, attempt);
     // The newest comes last, and so is the last to be evicted.
-    const chosen = chooseForCache(list, this.databaseConversationListMax).reverse();
+    const readable = list.filter((conversation) => !isInvited(conversation, session.userId));
+    const chosen = chooseForCache(readable, this.databaseConversationListMax).reverse();
     // Until its turn comes, the older ones that are new to the cache don't push it out.
     for (const { conversationId } of chosen) {
       await cache
@@ -92,11 +107,9 @@ export class ListSync {
       );
       return true;
     } catch (error) {
-      log.error(
-        'chat-conversation.service.addConversationToDatabase() Error adding conversation to db',
-        conversationId,
-        error,
-      );
+      const where = 'chat-conversation.service.addConversationToDatabase()';
+      if (statusOf(error) === 403) log.info(`${where} The user may not read it`, conversationId);
+      else log.error(`${where} Error adding conversation to db`, conversationId, error);
       return false;
     }
   }

@@ -5,6 +5,7 @@ import {
   isCopyOf,
   messagesOf,
   oldestFirst,
+  sendOf,
   timeOf,
   type Message,
   type MessagePostRequest,
@@ -31,8 +32,6 @@ interface Entry {
   triedOn?: number | undefined;
   isStored?: boolean;
   isBusy?: boolean;
-  /** It waits, unseen, for the files that it goes with. */
-  isHeld?: boolean;
 }
 
 /** How far the device's clock may run ahead of the service's before a look stops too early. */
@@ -49,7 +48,8 @@ function newTag(message: Message): void {
 
 /**
  * What the user has written and the service hasn't confirmed. A message is stored before its request leaves, and
- * goes out again only after a look has shown that the service doesn't have it: so none is lost, and none doubled.
+ * goes out again only after a look has shown that the service doesn't have it, under the same tag: so none is lost, and
+ * what the service stores twice all the same is known as one message.
  */
 export class Outbox {
   readonly events$ = new Subject<OutboxEvent>();
@@ -59,6 +59,11 @@ export class Outbox {
   /** Local ids that are confirmed or deleted: a row that was read before must not bring them back. */
   #settled = new Set<string>();
   #pendingRun: Promise<unknown> = Promise.resolve();
+  /** By conversation: settles once its last request is answered or has failed. */
+  #turns = new Map<string, Promise<unknown>>();
+  /** By send: which of the service's messages stays. */
+  #kept = new Map<string, Pick<Message, 'messageId' | 'createdOn'>>();
+  #withdrawn = new Set<string>();
 
   constructor(services: Services) {
     this.#services = services;
@@ -71,7 +76,6 @@ export class Outbox {
   /** The user's unconfirmed messages in a conversation. */
   of(conversationId: string): Message[] {
     return this.#own()
-      .filter(({ isHeld }) => !isHeld)
       .map(({ message }) => message)
       .filter((message) => message.conversationId === conversationId);
   }
@@ -95,20 +99,25 @@ export class Outbox {
     return message;
   }
 
-  /** Keeps a draft that will be sent later. A page that dies before that leaves it as failed. */
-  async hold(message: Message): Promise<void> {
-    const entry: Entry = { message, localId: message.messageId, isHeld: true };
-    this.#entries.set(entry.localId, entry);
-    await this.#store(entry, 'failed');
-  }
-
   /** Sends a draft, or keeps it for the return of the network. Rejects when it stays behind as failed. */
   async send(message: Message, { isPending = false } = {}): Promise<void> {
+    const { conversationId } = message;
+    // It must not overtake what still waits.
+    const follows = this.of(conversationId).some((earlier) => earlier.wzCompChat_state === 'pending');
     const entry: Entry = { message, localId: message.messageId };
     this.#entries.set(entry.localId, entry);
-    this.#setState(entry, isPending ? 'pending' : 'sending', 'attempted');
-    if (isPending) await this.#keepPending(entry);
-    else await this.#attempt(entry, () => this.#post(entry));
+    this.#setState(entry, isPending || follows ? 'pending' : 'sending', 'attempted');
+    if (isPending || follows) {
+      await this.#keepPending(entry);
+      if (!isPending) void this.handlePendingSends();
+      return;
+    }
+    entry.isBusy = true;
+    // A page that dies before its turn comes must not lose it either.
+    await Promise.all([
+      this.#store(entry, 'failed'),
+      this.#inTurn(conversationId, () => this.#attempt(entry, () => this.#post(entry))),
+    ]);
   }
 
   /** Sends a failed message once more, unless the service turns out to have it. */
@@ -135,6 +144,7 @@ export class Outbox {
       const stored = messages.find((message) => isCopyOf(entry.message, message));
       if (stored) this.#confirm(entry, stored);
     }
+    for (const message of messages) void this.#withdrawCopy(message);
   }
 
   /** Takes up what earlier pages and other windows have left in the cache. */
@@ -157,14 +167,20 @@ export class Outbox {
     this.confirm(hub.recentMessages);
   }
 
-  /** Sends the pending messages one by one, in the order written. A run that is asked for during a run follows it. */
+  /** Sends the pending messages, in each conversation as they were written. A run that is asked for during a run follows it. */
   handlePendingSends(): Promise<unknown> {
     const { hub, session } = this.#services;
     const run = async () => {
       await this.restore();
+      const waiting = this.#own().filter(({ message }) => message.wzCompChat_state === 'pending');
+      const rooms = new Set(waiting.map(({ message }) => message.conversationId));
+      await Promise.all(Array.from(rooms, sendAll));
+    };
+    const sendAll = async (conversationId: string) => {
       for (const entry of this.#own()) {
         if (hub.isOffline() || !session.isSignedIn) return;
-        if (entry.message.wzCompChat_state !== 'pending' || !this.#entries.has(entry.localId)) continue;
+        const { wzCompChat_state: state, conversationId: id } = entry.message;
+        if (id !== conversationId || state !== 'pending' || !this.#entries.has(entry.localId)) continue;
         // A failure shows on the message itself.
         await this.#attempt(entry, () => this.#postStored(entry)).catch(() => {});
       }
@@ -181,6 +197,13 @@ export class Outbox {
 
   async #keepPending(entry: Entry): Promise<void> {
     if (!(await this.#store(entry, 'pending'))) this.#setState(entry, 'failed');
+  }
+
+  /** In a conversation one request is out at a time: a slow one would be overtaken by those after it. */
+  #inTurn<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
+    const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(work, work);
+    this.#turns.set(conversationId, turn);
+    return turn;
   }
 
   async #attempt(entry: Entry, work: () => Promise<void>): Promise<void> {
@@ -216,6 +239,31 @@ export class Outbox {
     if (!stored) throw new Error('The answer holds no message');
     hub.echoWindow.change(stored);
     if (this.#entries.has(entry.localId)) this.#confirm(entry, stored);
+    void this.#withdrawCopy(stored);
+  }
+
+  /**
+   * Everybody is shown only one of two copies; but the service counts and finds both, and the other one would outlast a
+   * deletion. Of two with the same time, nobody can tell which one is shown.
+   */
+  async #withdrawCopy(message: Message): Promise<void> {
+    const { hub, session } = this.#services;
+    const { conversationId, messageId, createdOn, createdBy } = message;
+    const send = sendOf(message);
+    if (createdBy !== session.userId || send === messageId) return;
+    const known = this.#kept.get(send) ?? { messageId, createdOn };
+    const isFirst = timeOf(createdOn) <= timeOf(known.createdOn);
+    this.#kept.set(send, isFirst ? { messageId, createdOn } : known);
+    if (timeOf(createdOn) === timeOf(known.createdOn)) return;
+    const copyId = isFirst ? known.messageId : messageId;
+    if (this.#withdrawn.has(copyId)) return;
+    this.#withdrawn.add(copyId);
+    await session.getEditDeletePolicy();
+    if (!session.allowEditDelete) return;
+    log.info('chat.component.send(): Deleting a copy that the service has stored', conversationId, copyId);
+    await hub.chat
+      .deleteMessage({ conversationId, messageId: copyId })
+      .catch((error: unknown) => log.info('chat.component.send(): The copy stays', copyId, error));
   }
 
   async #postStored(entry: Entry): Promise<void> {
@@ -224,10 +272,9 @@ export class Outbox {
     if (entry.triedOn !== undefined) {
       await this.#lookFor(entry, entry.triedOn);
       if (!this.#entries.has(entry.localId)) return;
-      if (message.tag?.startsWith('{"sendId"')) newTag(message);
     }
     if (!message.tag) newTag(message);
-    await this.#post(entry);
+    await this.#inTurn(message.conversationId, () => this.#post(entry));
   }
 
   /** Another window may have sent, tried or deleted it meanwhile. False when nothing is left to do. */

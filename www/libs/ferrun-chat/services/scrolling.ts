@@ -27,12 +27,8 @@ export class ScrollingService {
   readonly resized$ = new Subject<void>();
   readonly grown$ = new Subject<void>();
   readonly scrolled$ = this.#scrolls.pipe(debounceTime(100));
-  readonly scrolledUp$ = this.#scrolls.pipe(
-    filter((way) => way === 'up' && this.#seen.top < zone * this.#seen.height),
-  );
-  readonly scrolledDown$ = this.#scrolls.pipe(
-    filter((way) => way === 'down' && this.spaceFromBottom < zone * this.#seen.height),
-  );
+  readonly scrolledUp$ = this.#scrolls.pipe(filter((way) => way === 'up' && this.#isInFirstZone));
+  readonly scrolledDown$ = this.#scrolls.pipe(filter((way) => way === 'down' && this.#isInLastZone));
 
   /** The container must be the offset parent of the list's rows, and each row must end with its item. */
   setContainer(container: HTMLElement, list: HTMLElement, signal: AbortSignal): void {
@@ -60,6 +56,22 @@ export class ScrollingService {
     return field?.matches('[contenteditable]') && this.#list?.contains(field)
       ? field.closest('chat-item')
       : null;
+  }
+
+  get #isInFirstZone(): boolean {
+    return this.#seen.top < zone * this.#seen.height;
+  }
+
+  get #isInLastZone(): boolean {
+    return this.spaceFromBottom < zone * this.#seen.height;
+  }
+
+  /** Where a user who scrolls up or down would have the next page now; "both" where there is nothing to scroll. */
+  endInReach(): 'up' | 'down' | 'both' | undefined {
+    if (this.isScrollFullHeight()) return 'both';
+    this.#follow();
+    if (!this.#isPinned && this.#isInFirstZone) return 'up';
+    return this.#isInLastZone ? 'down' : undefined;
   }
 
   isNearBottom(): boolean {

@@ -21,8 +21,8 @@ export interface Upload {
 interface Group {
   conversationId: string;
   uploads: Upload[];
-  /** The outbox's draft of the words that were typed beside them. */
-  text?: Message | undefined;
+  /** Settles once the words that were typed beside them are sent, or have failed. */
+  words?: Promise<unknown> | undefined;
   /** Whether the service writes its own notice of each file. It is asked where that isn't known. */
   generateSystemMessages: boolean | undefined;
 }
@@ -70,9 +70,8 @@ export class Uploads {
     return [...this.#running].some((upload) => upload.conversationId === conversationId);
   }
 
-  /** Settles when each file has ended either way. The text goes first, then the files in their order. */
-  async send({ conversationId, uploads, text, generateSystemMessages }: Group): Promise<void> {
-    const { outbox } = this.#services;
+  /** Settles when each file has ended either way. They follow the words, in their order. */
+  async send({ conversationId, uploads, words, generateSystemMessages }: Group): Promise<void> {
     const files = uploads.map((upload) => ({
       ...upload,
       conversationId,
@@ -82,16 +81,12 @@ export class Uploads {
       this.#running.add(file);
       this.events$.next({ type: 'started', conversationId, name: file.name });
     }
-    if (text) await outbox.hold(text);
-
     if (generateSystemMessages ?? (await this.#writesNotices(conversationId))) {
-      // A text that fails says so itself.
-      if (text) await outbox.send(text).catch(() => {});
+      await words;
       await Promise.all(files.map(async (file) => (await this.#store(file, true)) && this.#end(file)));
       return;
     }
     const stored = await Promise.all(files.map((file) => this.#store(file, false)));
-    if (text) await this.#post(text);
     for (const file of files.filter((_, at) => stored[at]))
       this.#end(file, (await this.#post(this.#messageFor(file))) ? undefined : 'unannounced');
   }

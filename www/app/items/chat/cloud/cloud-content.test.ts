@@ -61,6 +61,18 @@ test('a message that is brought twice is told of once, also when its conversatio
   expect(chat.getUnread()).toBe(true);
 });
 
+test('of a message that the service has twice the user hears once, and has read both', () => {
+  const tag = '{"sendId":"s"}';
+  const chat = new FerrunChatContent(listed());
+  const [first, copy] = [said('New', 13, { tag }), said('New', 15, { tag })];
+  const brought = [first, said('Next', 14), copy, said('New', 16, { tag, createdBy: 'eve' })];
+  expect(brought.map((message) => chat.messageChangeHandler(message))).toEqual([true, true, false, true]);
+
+  const read = new FerrunChatContent(listed({ last: [first], read: 13 }));
+  read.updateConversation(listed({ last: [copy], read: 13 }), performance.now() + 60_000);
+  expect(read.getUnread()).toBe(false);
+});
+
 test('what somebody else has begun shows with its first message', () => {
   const chat = new FerrunChatContent(listed({ last: [] }));
   expect(chat.updateConversation(listed({ last: [] }), performance.now())).toBe(false);

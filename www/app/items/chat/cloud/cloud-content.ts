@@ -3,6 +3,7 @@ import { constants } from '../../../cloud/constants.ts';
 import { deservesNotice, isEdit, isUnread, replacesLast } from '../../../cloud/conversations/decisions.ts';
 import { getAllParticipantIds } from '../../../cloud/conversations/members.ts';
 import {
+  sendOf,
   timeOf,
   userIdsOf,
   type CloudMessage,
@@ -18,6 +19,8 @@ import { CONTACTS } from '../../../store/contacts/index.ts';
 import { ConversationContent } from '../conversation-content.ts';
 import { CloudMessageContent } from './cloud-message-content.ts';
 
+/** A copy of a message comes with the next ones at the latest. */
+const MOST_ANNOUNCED = 20;
 /** In ms: so long the service's records may lag behind what it has told. */
 const LAG = 15_000;
 
@@ -37,8 +40,8 @@ export abstract class CloudContent extends ConversationContent {
   protected record: ConversationRecord;
   private messageHeardAt = -Infinity;
   private membersHeardAt = -Infinity;
-  /** The message of which the user has heard last: the channel may bring one twice. */
-  private announced = '';
+  /** The messages of which the user has heard last: the channel may bring one twice, and the service store it twice. */
+  private announced: string[] = [];
   private requestingParticipants: Promise<void> | undefined;
 
   /** Those that extend it call `begin` when their own fields are set. */
@@ -81,7 +84,8 @@ export abstract class CloudContent extends ConversationContent {
   updateConversation(record: ConversationRecord, askedAt: number): boolean {
     const before = JSON.stringify(this.rawObj);
     const [last] = record._embedded.messages._embedded.items;
-    const isOther = last?.messageId !== this.lastChatMessage?.getMessageId();
+    const known = this.lastChatMessage?.item;
+    const isOther = (last && sendOf(last)) !== (known && sendOf(known));
     // Only a record that can't be behind may take a message away.
     if (isOther && askedAt > this.messageHeardAt + LAG) this.replaceLastMessage(last);
     else if (last) this.updateMessage(last);
@@ -131,13 +135,14 @@ export abstract class CloudContent extends ConversationContent {
 
   /** Answers whether the message is new. An edit changes only its own text. */
   messageChangeHandler(message: CloudMessage): boolean {
-    const isNew = !isEdit(message) && message.messageId !== this.announced;
+    const send = sendOf(message);
+    const isNew = !isEdit(message) && !this.announced.includes(send);
     const isLast = message.messageId === this.lastChatMessage?.getMessageId();
     if (!isNew && !isLast) return false;
     this.hear(() => this.updateMessage(message));
     this.messageHeardAt = this.heardAt;
     if (isNew) {
-      this.announced = message.messageId;
+      this.announced = [send, ...this.announced].slice(0, MOST_ANNOUNCED);
       void this.notify(message);
     }
     const type = isNew ? constants.CHAT_MESSAGE : constants.CHAT_MESSAGE_UPDATED;

@@ -8,7 +8,6 @@ import type { Upload } from '../../services/uploads.ts';
 import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
 import { pastedText } from '../../ui-kit/mentions/pasted-text.ts';
 import { PendingFiles } from '../files/pane.ts';
-import { clearFirstUnread } from '../live/reading.ts';
 import { typingNotifier } from '../live/typing.ts';
 import { VideoNote } from '../notes/video.ts';
 import { VoiceNote } from '../notes/voice.ts';
@@ -68,7 +67,6 @@ export class Composer {
     // Whoever empties a line sees it vanish and come back, as the browser then holds it open.
     element.addEventListener('input', () => view.scrolling.keepBottom());
     element.addEventListener('paste', (event) => this.#onPaste(event));
-    element.addEventListener('click', () => view.unread || clearFirstUnread(view));
     window.addEventListener('pagehide', () => this.#save(view.id), { signal });
   }
 

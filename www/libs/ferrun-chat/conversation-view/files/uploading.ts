@@ -4,7 +4,6 @@ import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload, UploadFailure } from '../../services/uploads.ts';
 import { goToLatest } from '../list/modes.ts';
-import type { Content } from '../sending/compose.ts';
 import type { View } from '../state.ts';
 
 const outputs = { started: 'onUploadStart', ended: 'onUploadEnd', failed: 'onUploadError' } as const;
@@ -15,14 +14,14 @@ const failureTexts: Record<UploadFailure, string> = {
   unannounced: 'wz_chat.failedToCreateAttachmentMessage',
 };
 
-/** Hands files, and the words beside them, to the service that sees them through. */
+/** Hands files to the service that sees them through. */
 export async function sendAttachments(
   view: View,
   conversationId: string,
   uploads: Upload[],
-  words?: Content,
+  words?: Promise<unknown>,
 ): Promise<void> {
-  const { session, outbox } = view.services;
+  const { session } = view.services;
   const isShown = conversationId === view.id;
   const generateSystemMessages = isShown ? view.currentConversation.generateSystemMessages : undefined;
   log.debug('chat.component.sendAttachments()', uploads.length, conversationId, generateSystemMessages);
@@ -33,8 +32,7 @@ export async function sendAttachments(
     view.scrolling.scrollToBottom();
   }
   await session.whenSignedIn();
-  const text = words && outbox.draft(conversationId, words);
-  await view.services.uploads.send({ conversationId, uploads, text, generateSystemMessages });
+  await view.services.uploads.send({ conversationId, uploads, words, generateSystemMessages });
 }
 
 export function followAttachments(view: View): void {

@@ -50,7 +50,7 @@ function clear(view: View): void {
   view.participantTotal = 0;
   view.isLargeParticipantLoad = view.focusedOnLoad = false;
   view.lastReadMessageDate = view.dbLastReadMessageDate = undefined;
-  view.unread = undefined;
+  view.unread = view.newsSince = undefined;
   for (const userId of view.remoteTyping.keys()) clearRemoteTyping(view, userId);
 }
 

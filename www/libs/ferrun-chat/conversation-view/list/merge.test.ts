@@ -46,6 +46,17 @@ test.each([
     'a',
   ],
   [
+    'what the service has twice, but nobody else’s copy of the tag',
+    [
+      message('copy', 3, { tag: '{"sendId":"s"}' }),
+      message('eve', 1, { tag: '{"sendId":"s"}', createdBy: 'eve' }),
+      message('a', 0, { tag: '{"sendId":"s"}' }),
+      message('f', 4, { tag: '{"attachmentSize":"1 KB"}', contentType: contentTypes.ATTACHMENT }),
+      message('g', 5, { tag: '{"attachmentSize":"1 KB"}', contentType: contentTypes.ATTACHMENT }),
+    ],
+    'a eve f g',
+  ],
+  [
     'notices that the host doesn’t want',
     [notice('a', 'wanted'), notice('b', 'other'), notice('c', 'attachment-delete')],
     'a',

@@ -8,7 +8,7 @@ import {
   isSystemMessage,
   isWhisperUserMessage,
 } from '../../records/message-utils.ts';
-import { isConfirmed, isLocal, oldestFirst, timeOf, type Message } from '../../records/message.ts';
+import { isConfirmed, isLocal, oldestFirst, sendOf, timeOf, type Message } from '../../records/message.ts';
 import { elasticDelay } from '../../services/hub/echo-window.ts';
 
 /** After so many pages, whatever the service hasn't confirmed by then goes. */
@@ -78,18 +78,29 @@ const startOfDay = (time: number, daysLater = 0) => {
   return date.setHours(0, 0, 0, 0);
 };
 
+/** For a list oldest first: of what the service has twice, everybody then sees the same one. */
+function isFirstOfItsSend(): (message: Message) => boolean {
+  const bySend = new Map<string, Message>();
+  return (message) => {
+    if (!isConfirmed(message)) return true;
+    const first = bySend.get(sendOf(message));
+    if (!first) return Boolean(bySend.set(sendOf(message), message));
+    if (first.messageId !== message.messageId) first.wzCompChat_copiedOn = message.createdOn;
+    first.wzCompChat_state ??= message.wzCompChat_state;
+    return false;
+  };
+}
+
 /** What the list shows of these messages, in its order, with the first of each day marked. */
 export function arrange(messages: readonly Message[], config?: ChatViewConfig): Message[] {
   const announced = new Set(messages.filter(isAttachmentSystemMessage).map(attachmentIdOf));
-  const ids = new Set<string>();
-  const isFirst = (message: Message) =>
-    !isConfirmed(message) || (!ids.has(message.messageId) && ids.add(message.messageId));
   const list = [...new Set(messages)]
-    .filter((message) => isListed(message, config) && isFirst(message))
-    .filter((message) => !(isAttachment(message) && isConfirmed(message) && announced.delete(message.body)))
+    .filter((message) => isListed(message, config))
     .map((message) => ({ message, place: placeOf(message) }))
     .sort((a, b) => a.place - b.place)
-    .map(({ message }) => message);
+    .map(({ message }) => message)
+    .filter(isFirstOfItsSend())
+    .filter((message) => !(isAttachment(message) && isConfirmed(message) && announced.delete(message.body)));
 
   const days = new Set([NaN]);
   let [day, nextDay] = [NaN, NaN];

@@ -4,7 +4,7 @@ import { activateSelectMessagesMode } from '../selection.ts';
 import type { View } from '../state.ts';
 import { showCached, startPaging } from './load.ts';
 import { findShown } from './messages.ts';
-import { cursorFor, endSnapshotAtNewest, fetchFirstPage, fetchMore, fetchPage, fillHeight } from './page.ts';
+import { cursorFor, endSnapshotAtNewest, fetchFirstPage, fetchMore, fetchPage, fetchOn } from './page.ts';
 import type { ListMode, Paging } from './paging.ts';
 
 /** A message that isn't within so many older pages is shown in a snapshot. */
@@ -93,7 +93,7 @@ export async function loadMessageSnapshot(
   await showMessage(view, messageId);
   if (paging.signal.aborted) return;
   view.emit('onConversationLoadEnd', { conversationId });
-  fillHeight(view, paging);
+  fetchOn(view, paging);
 }
 
 async function showMessage(view: View, messageId: string): Promise<void> {

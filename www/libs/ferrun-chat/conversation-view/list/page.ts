@@ -117,16 +117,23 @@ export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNe
   if (wasWaitedFor) view.emit('onConversationLoadEnd', { conversationId });
   if (paging.mode === 'plain')
     view.emit('onConversationFirstFetch', { conversationId, recentMessage: newestOf(view) ?? null });
-  fillHeight(view, paging);
+  fetchOn(view, paging);
   return true;
 }
 
-/** A list that can't be scrolled would never ask for its older pages. */
-export function fillHeight(view: View, paging = view.paging): void {
+/**
+ * Looks where the reader is, and has the next page follow there: a short list can't be scrolled, and scrolling brings
+ * nothing while a page is on its way.
+ */
+export function fetchOn(view: View, paging = view.paging): void {
   // By then the items have drawn themselves.
   view.later(0, async () => {
-    if (paging !== view.paging || !view.scrolling.isScrollFullHeight()) return;
-    if (await fetchMore(view, 'older')) fillHeight(view, paging);
+    if (paging !== view.paging) return;
+    const end = view.scrolling.endInReach();
+    const hasCome =
+      ((end === 'up' || end === 'both') && (await fetchMore(view, 'older'))) ||
+      ((end === 'down' || end === 'both') && (await fetchMore(view, 'newer')));
+    if (hasCome) fetchOn(view, paging);
   });
 }
 
@@ -154,16 +161,21 @@ export function endSnapshotAtNewest(view: View, paging: Paging): void {
   takePage(view, paging, view.services.hub.echoWindow.complete(view.id, newest ? [newest] : []));
 }
 
+/** For a reader who has scrolled, and may go on doing so meanwhile. */
+async function fetchFor(view: View, way: 'older' | 'newer'): Promise<void> {
+  if (await fetchMore(view, way)) fetchOn(view);
+}
+
 export function setupScrolling(view: View, container: HTMLElement, list: HTMLElement): void {
   const { scrolling } = view;
   scrolling.setContainer(container, list, view.signal);
-  view.follow(scrolling.resized$, 'resized', () => fillHeight(view));
+  view.follow(scrolling.resized$, 'resized', () => fetchOn(view));
   // An item that had nothing to show may have got it: its row then needs its heading.
   view.follow(scrolling.grown$, 'grown', () => view.redraw());
   view.follow(scrolling.scrolled$, 'scrollingSub', () => hasFocus(view) && markReadIfSeen(view));
-  view.follow(scrolling.scrolledUp$, 'scrollingSubUp', () => fetchMore(view, 'older'));
+  view.follow(scrolling.scrolledUp$, 'scrollingSubUp', () => fetchFor(view, 'older'));
   view.follow(scrolling.scrolledDown$, 'scrollingSubDown', () => {
     markReadIfSeen(view);
-    return fetchMore(view, 'newer');
+    return fetchFor(view, 'newer');
   });
 }

@@ -1,5 +1,5 @@
 import { focusedField } from '../../helpers/focused-field.ts';
-import { isConfirmed, timeOf, type Participant } from '../../records/message.ts';
+import { isConfirmed, nothingRead, timeOf, type Message, type Participant } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import { moveMark, newestOf } from '../list/messages.ts';
 import type { View } from '../state.ts';
@@ -8,7 +8,11 @@ import { isNothingRead, settledDate, unreadOf } from './read-state.ts';
 export const hasFocus = ({ chatFocused, config }: View): boolean =>
   chatFocused || Boolean(config?.useDocumentFocusForUnread && document.hasFocus());
 
-export const clearFirstUnread = (view: View): void => moveMark(view, 'wzCompChat_firstUnread', undefined);
+/** Takes the line above the first new message away. */
+function clearFirstUnread(view: View): void {
+  view.newsSince = undefined;
+  moveMark(view, 'wzCompChat_firstUnread', undefined);
+}
 
 function setAndStoreLastReadMessageDate(view: View, date: string): void {
   const { cache, session } = view.services;
@@ -22,7 +26,10 @@ function setAndStoreLastReadMessageDate(view: View, date: string): void {
     );
 }
 
-/** Counts anew. The divider moves to the first unread message, and stays there once that is read. */
+/**
+ * Counts anew. The line stays above the first message that was new, also once that is read and when older pages bring
+ * earlier ones. What comes while the user is away takes it along.
+ */
 export function updateHasUnreadMessage(view: View): void {
   const { messages, paging, lastReadMessageDate: date } = view;
   view.redraw();
@@ -36,8 +43,21 @@ export function updateHasUnreadMessage(view: View): void {
   // The service may be further than the cache knows: telling it this date would set it back.
   if (hasAnswered && view.lastRead !== 'unknown') return markRead(view, own);
 
-  view.unread = unreadOf(messages, hasAnswered ? own.createdOn : date, Boolean(paging.older?.next));
-  if (view.unread) moveMark(view, 'wzCompChat_firstUnread', view.unread.first);
+  const readUntil = hasAnswered ? own.createdOn : date;
+  view.unread = unreadOf(messages, readUntil, Boolean(paging.older?.next));
+  const isAway = !document.hasFocus() || !view.scrolling.isVisible;
+  if (view.unread && (!view.newsSince || isAway)) view.newsSince = readUntil || nothingRead;
+  if (!view.newsSince) return;
+  moveMark(view, 'wzCompChat_firstUnread', unreadOf(messages, view.newsSince, false)?.first);
+}
+
+/** The service counts copies that the list doesn't show: who has read the newest message has read them too. */
+function readUpTo(view: View, message: Message): string {
+  if (message !== newestOf(view)) return message.createdOn;
+  return view.messages.reduce(
+    (latest, { wzCompChat_copiedOn: date }) => (timeOf(date) > timeOf(latest) ? date! : latest),
+    message.createdOn,
+  );
 }
 
 /** Moves the last-read date on to a message, and tells the service and the host. */
@@ -45,11 +65,12 @@ export function markRead(view: View, message = newestOf(view)): void {
   const { id: conversationId, services } = view;
   if (message?.conversationId !== conversationId || !isConfirmed(message)) return;
   if (message.createdBy === services.session.userId) clearFirstUnread(view);
-  if (timeOf(message.createdOn) > timeOf(view.lastReadMessageDate)) {
-    setAndStoreLastReadMessageDate(view, message.createdOn);
+  const date = readUpTo(view, message);
+  if (timeOf(date) > timeOf(view.lastReadMessageDate)) {
+    setAndStoreLastReadMessageDate(view, date);
     view.lastRead = 'marked';
-    void services.conversations.updateLastRead(conversationId, message.createdOn);
-    view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate: message.createdOn });
+    void services.conversations.updateLastRead(conversationId, date);
+    view.emit('onUnreadUpdated', { conversationId, lastReadMessageDate: date });
   }
   updateHasUnreadMessage(view);
 }
@@ -61,10 +82,15 @@ export function readElsewhere(view: View, date: string | undefined): void {
   updateHasUnreadMessage(view);
 }
 
+/** The host shows the user all that there is. */
 export function clearUnreadMessages(view: View): void {
-  if (view.paging.mode === 'search') return;
-  markRead(view);
+  if (view.paging.mode !== 'search') markRead(view);
+}
+
+/** The user has left the conversation. */
+export function endNews(view: View): void {
   clearFirstUnread(view);
+  updateHasUnreadMessage(view);
 }
 
 /** Whether what is new is before the user's eyes. A hidden element shows nothing. */
@@ -81,6 +107,9 @@ export function markReadIfSeen(view: View): void {
 export function takeServiceDate(view: View, own: Participant | undefined): void {
   const { lastReadMessageDate: shown, dbLastReadMessageDate: cached } = view;
   const isAhead = view.lastRead === 'marked' && timeOf(shown) > timeOf(own?.lastReadMessageDate);
+  // They had read on elsewhere before they read on here.
+  if (isAhead && view.newsSince && timeOf(own?.lastReadMessageDate) > timeOf(view.newsSince))
+    view.newsSince = own!.lastReadMessageDate!;
   const date = own && !isAhead ? settledDate(own.lastReadMessageDate, shown, cached) : shown;
   if (date && timeOf(date) !== timeOf(shown)) {
     clearFirstUnread(view);

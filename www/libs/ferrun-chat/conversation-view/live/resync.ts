@@ -1,4 +1,4 @@
-import { messagesOf } from '../../records/message.ts';
+import { messagesOf, sendOf } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import { loadConversation, reloadConversation } from '../list/load.ts';
 import { newestOf } from '../list/messages.ts';
@@ -62,7 +62,7 @@ async function hasMissedMessages(view: View): Promise<boolean> {
   if (!newestOf(view) || view.paging.mode !== 'plain') return false;
   try {
     const [newest] = messagesOf(await services.hub.chat.getMessages({ conversationId, $Skip: 0, $Top: 1 }));
-    return conversationId === view.id && newest?.messageId !== newestOf(view)?.messageId;
+    return conversationId === view.id && (newest && sendOf(newest)) !== sendOf(newestOf(view)!);
   } catch {
     return true;
   }

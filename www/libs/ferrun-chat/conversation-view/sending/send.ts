@@ -61,8 +61,8 @@ export async function sendTypedMessage(view: View): Promise<void> {
   const words = typed.trim()
     ? await wordsOf(view, { input: typed, quote }, id)
     : quote && parseMessage('', quote);
-  if (uploads.length) await sendAttachments(view, id, uploads, words);
-  else if (words) await sendMessage(view, words, id).catch(shownOnMessage);
+  const sending = words && sendMessage(view, words, id).catch(shownOnMessage);
+  await (uploads.length ? sendAttachments(view, id, uploads, sending) : sending);
 }
 
 /** The message that a typed text makes. None when it was a command, or has gone back into the composer. */

@@ -1,3 +1,4 @@
+import { partition, uniqBy } from 'es-toolkit';
 import { html } from 'lit';
 import { itemsOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
@@ -23,8 +24,24 @@ export async function fetchMentions(query: string, members: Members): Promise<Ca
   const found =
     !query.trim() && members.length
       ? await membersOf(members)
-      : [...everyone(query), ...(await search(query))];
+      : [...everyone(query), ...inOrder(query, othersOf(members).map(candidateOf), await search(query))];
   return found.filter(({ userId, displayName }) => userId && displayName);
+}
+
+/**
+ * Members whose name fits, then others whose name does, then whoever was found by something else. Each word of the query
+ * has to begin one of the name's.
+ */
+export function inOrder(
+  query: string,
+  members: readonly Candidate[],
+  found: readonly Candidate[],
+): Candidate[] {
+  const words = query.toLowerCase().trim().split(/\s+/);
+  const fits = ({ displayName }: Candidate) =>
+    words.every((word) => ` ${displayName}`.toLowerCase().includes(` ${word}`));
+  const [named, others] = partition(found, fits);
+  return uniqBy([...members.filter(fits), ...named, ...others], ({ userId }) => userId);
 }
 
 function everyone(query: string): Candidate[] {
@@ -32,19 +49,23 @@ function everyone(query: string): Candidate[] {
   return here.toLowerCase().startsWith(query) ? [{ userId: 'here', displayName: `@${here}` }] : [];
 }
 
+const othersOf = (members: Members) =>
+  members.map(({ userId }) => userId).filter((id) => id !== services.session.userId);
+
 async function membersOf(members: Members): Promise<Candidate[]> {
-  const { directory, session } = services;
-  const others = members
-    .map(({ userId }) => userId)
-    .filter((id) => id !== session.userId)
-    .slice(0, mostCandidates);
-  await directory.getPrincipals(others);
-  return others.map((userId) => ({
+  const others = othersOf(members).slice(0, mostCandidates);
+  await services.directory.getPrincipals(others);
+  return others.map(candidateOf);
+}
+
+function candidateOf(userId: string): Candidate {
+  const { displayNames, emails, avatars } = services.directory;
+  return {
     userId,
-    displayName: directory.displayNames.get(userId),
-    email: directory.emails.get(userId),
-    avatars: directory.avatars.get(userId),
-  }));
+    displayName: displayNames.get(userId),
+    email: emails.get(userId),
+    avatars: avatars.get(userId),
+  };
 }
 
 async function search(query: string): Promise<Candidate[]> {
@@ -52,14 +73,20 @@ async function search(query: string): Promise<Candidate[]> {
   if (hub.isOffline())
     return ((await cache.searchUsers(query)) ?? []).map((user) => ({ ...user, userId: user.principalId }));
   await session.whenSignedIn();
-  const page = await hub.admin.getUsers({
-    $Skip: 0,
-    $Top: mostCandidates,
-    $Search: encodeURIComponent(query.replace(/\p{Surrogate}/gu, '')),
-    $SearchKeys: query && 'name,email',
-    $Orderby: 'name',
-  });
-  return itemsOf(page).map((user) => {
+  const ask = async ($SearchKeys: string) =>
+    itemsOf(
+      await hub.admin.getUsers({
+        $Skip: 0,
+        $Top: mostCandidates,
+        $Search: encodeURIComponent(query.replace(/\p{Surrogate}/gu, '')),
+        $SearchKeys,
+        $Orderby: 'name',
+      }),
+    );
+  const page = await ask(query && 'name,email');
+  // Where everybody's address holds the letters, they fill the page before those who are called so.
+  const named = query && page.length >= mostCandidates ? await ask('name') : [];
+  return [...named, ...page].map((user) => {
     const { name, email, avatars } = convertUserToChatPrincipal(user, directory.useNicknames);
     return { userId: user.userId, displayName: name, email, avatars };
   });

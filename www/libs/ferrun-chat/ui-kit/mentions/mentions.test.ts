@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { inOrder } from './candidates.ts';
 import { findMentions } from './find.ts';
 import { queryAt } from './query.ts';
 
@@ -10,6 +11,18 @@ test.each([
   ['bob@here.com lives in @hereford, not @Here', []],
 ])('the mentions in %j', (text, expected) => {
   expect(findMentions(text).map((mention) => mention.text)).toEqual(expected);
+});
+
+test.each([
+  ['te', 'Rob Tell, Tess Ott, Teo Falk, Ann Reed, Pete Hale'],
+  ['ann re', 'Ann Reed, Tess Ott, Pete Hale, Teo Falk'],
+  ['uc.test', 'Tess Ott, Ann Reed, Pete Hale, Teo Falk'],
+])('who is offered for "@%s", where everybody’s address holds the letters', (query, expected) => {
+  const person = (displayName: string) => ({ userId: displayName, displayName, email: 'x@uc.test' });
+  const members = ['Rob Tell', 'Tess Ott'].map(person);
+  const found = ['Tess Ott', 'Ann Reed', 'Pete Hale', 'Teo Falk'].map(person);
+  const offered = inOrder(query, members, found).map(({ displayName }) => displayName);
+  expect(offered.join(', ')).toBe(expected);
 });
 
 // "|" is the caret.

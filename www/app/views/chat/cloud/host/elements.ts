@@ -24,6 +24,8 @@ export interface ChatElement extends HTMLElement {
   handleMessageNotificationPayload: unknown;
   /** Without its library, the element is an empty one. */
   endCaptures?(): void;
+  /** Takes the line above the new messages away. */
+  endNews?(): void;
 }
 
 export interface InfoAction {

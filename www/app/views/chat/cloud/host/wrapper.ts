@@ -101,7 +101,9 @@ export class ChatComponentWrapper implements Host {
     const parent = page ?? this.home;
     this.wrapper.hidden = !page;
     if (this.wrapper.parentElement !== parent) parent.append(this.wrapper);
-    if (!page) this.showInfo(false);
+    if (page) return;
+    this.showInfo(false);
+    this.chatComponent?.endNews?.();
   }
 
   showConversation(conversation: CloudContent, payload?: { content?: unknown }): void {
