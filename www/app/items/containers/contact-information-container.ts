@@ -5,6 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
 import { handleContextTrigger } from '../../widgets/menus/context-trigger.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
+import { asOfNow } from '../base.ts';
 import { CHAT, EMAIL, PHONE, type ContactInformationContent } from '../person/contact-information-content.ts';
 import { highlighted } from './line/line-template.ts';
 
@@ -73,7 +74,7 @@ export class ContactInformationContainer {
 
   setUpEventHandlers(): void {
     handleContextTrigger(this.element, (event) => {
-      const { content } = this;
+      const content = asOfNow(this.content);
       const communication = content.getCommunicationActionFunctions();
       const contextual = content.getContextualActionFunctions();
       if (communication.length + contextual.length === 0) return;

@@ -15,7 +15,7 @@ export interface BannerOptions {
   kind?: (typeof order)[number];
   /** Of several that wait for one subject, the newest shows. */
   about?: string;
-  /** Asked again just before it shows: by then its reason may be gone. */
+  /** Asked again just before it shows, and while it does: its reason may be gone. */
   isDue?(): boolean;
   title?: string;
   text?: string;
@@ -34,6 +34,7 @@ const LINE_PX = 18;
 const VISIBLE_LINES = 2;
 const STEP_MS = 900;
 const REWIND_MS = 2000;
+const CHECK_MS = 500;
 
 /** The banner that shows, and those that wait for their turn. */
 let queue: readonly NotificationDialog[] = [];
@@ -142,6 +143,12 @@ export class NotificationDialog {
       this.scrollNotifText();
     });
     if (time) this.after(time + 1, () => this.dismiss());
+    this.checkReason();
+  }
+
+  private checkReason(): void {
+    if (this.options.isDue?.() === false) this.dismiss();
+    else if (this.options.isDue) this.after(CHECK_MS, () => this.checkReason());
   }
 
   /** A text of more than two lines goes by once, line by line. */
