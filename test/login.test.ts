@@ -93,6 +93,23 @@ test('a server that is not there is said to be, and what was typed stays', async
   await person(page, 'Ann Reed').waitFor();
 });
 
+test('an error of the server is told within ten seconds, and not taken for a lost connection', async () => {
+  const page = await openLogin(true);
+  const { troubles } = company.servers;
+  const end = troubles.make({ at: 'getFeaturesV2', answer: { status: 500 } });
+  // The start can do without this one.
+  troubles.make({ at: 'getServerInfo', answer: { status: 500 } });
+  await logIn(page, 'ann');
+  const message = page.getByText('There has been a problem communicating with server');
+  const begin = await page.evaluate(() => Date.now());
+  await expect.poll(() => page.clock.runFor(500).then(() => message.isVisible())).toBe(true);
+  expect((await page.evaluate(() => Date.now())) - begin).toBeLessThan(12_000);
+  await page.keyboard.press('Enter');
+  end();
+  await page.getByLabel('Password').press('Enter');
+  await person(page, 'Ann Reed').waitFor();
+});
+
 test('a server that says nothing any more doesn’t keep the user waiting', async () => {
   const page = await openLogin(true);
   const { troubles, arrivals } = company.servers;

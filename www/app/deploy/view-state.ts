@@ -46,8 +46,8 @@ export type ControlName =
   | 'manualLoginUser'
   | 'manualLoginPassword';
 
-/** The pages' buttons that come and go. */
-export type ButtonName = 'importButton' | 'spinnerCancel';
+/** What comes and goes on the pages besides. */
+export type OptionalName = 'importButton' | 'spinnerCancel' | 'spinnerTrouble';
 
 /** Whom the password page is about, and whether a password is all that is missing. */
 export interface ShownAccount {
@@ -61,7 +61,7 @@ export type ViewRequest =
   | { message: 'setPagerPage'; page: number; noTransition: boolean }
   | { message: 'setFocus'; controlName: ControlName }
   | { message: 'updateControlValue'; controlName: ControlName; value: string }
-  | { message: 'setControlVisibility'; controlName: ControlName | ButtonName; visible: boolean }
+  | { message: 'setControlVisibility'; controlName: ControlName | OptionalName; visible: boolean }
   | ({ message: 'showAccount' } & ShownAccount)
   | { message: 'simpleDeployment' }
   | { message: 'showErrorPage'; errorMessage?: string };

@@ -9,6 +9,7 @@ import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { RINGGROUP } from '../../presence/ring-groups.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -48,5 +49,6 @@ export const notified: readonly Step[] = [
   step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets(true)),
   step('team channels', () => DAVAVA.isEnabled() && DAVAVA.startSync(false, true)),
   step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
-  step('server', SETTINGS.startSync),
+  step('server version', SETTINGS.startSync),
+  step('server info', () => USER.getServerInfo()),
 ];

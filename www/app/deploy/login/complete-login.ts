@@ -8,9 +8,11 @@ import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { msSince, pause } from '../../core/utils/waiting.ts';
 import { Ferrun } from '../../cloud/index.ts';
+import { isServerError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
+import { isUnavailable } from '../../server/http/probe.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import type { Account } from '../../server/user/account-record.ts';
@@ -18,6 +20,7 @@ import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { NO_STORAGE } from '../../store/starts.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { askView } from '../view-state.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
 import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';
@@ -26,8 +29,21 @@ import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 /** The server knows the user, and yet the app does not come up. The user has been told. */
 export class AppNotStarted extends Error {}
 
-/** Brings the app up for a user whose credentials the server has taken, and shows it. */
-export async function completeLogin(credentials: Credentials, signal: AbortSignal): Promise<void> {
+/** Whoever has just typed a password reads after so many ms at most that it doesn't work, and may try again. */
+const PATIENCE = 10_000;
+const SHORT_WAITS = [2000, 4000];
+
+/**
+ * Brings the app up for a user whose credentials the server has taken, and shows it. A device that logs in alone goes
+ * on trying for longer.
+ */
+export async function completeLogin(
+  credentials: Credentials,
+  signal: AbortSignal,
+  isTyped = false,
+): Promise<void> {
+  const waits = isTyped ? SHORT_WAITS : WAITS;
+  const begin = Date.now();
   for (let attempt = 0; ; attempt++) {
     if (kivo.app.networkState === 0) await findServer();
     try {
@@ -41,8 +57,10 @@ export async function completeLogin(credentials: Credentials, signal: AbortSigna
       signal.throwIfAborted();
       const text = stringifyError(failure);
       LOG.e('Login', `completeLogin -> Login verification failed! Attempts: ${attempt + 1}, ${text}`);
-      const wait = WAITS[attempt];
-      if (wait === undefined || failure === NO_STORAGE) throw giveUp(failure);
+      const wait = waits[attempt];
+      const isTooLong = isTyped && msSince(begin) + Number(wait) > PATIENCE;
+      if (wait === undefined || isTooLong || failure === NO_STORAGE) throw giveUp(failure);
+      if (hasAnswered(failure)) showTrouble(true);
       await pause(wait, signal);
     }
   }
@@ -57,9 +75,17 @@ async function findServer(): Promise<void> {
   }
 }
 
+/** The server can be reached: what it says is wrong. */
+const hasAnswered = (failure: unknown): boolean => isServerError(failure) && !isUnavailable(failure);
+
+const showTrouble = (visible: boolean): void =>
+  askView({ message: 'setControlVisibility', controlName: 'spinnerTrouble', visible });
+
 function giveUp(failure: unknown): AppNotStarted {
-  const { WebApplicationDoesNotSupport, CommsFailed, LoginError } = Locale.S;
-  DialogUtils.showToast(failure === NO_STORAGE ? WebApplicationDoesNotSupport : CommsFailed, LoginError);
+  const { WebApplicationDoesNotSupport, CommsFailed, CallLogServerError, LoginError } = Locale.S;
+  const reason = hasAnswered(failure) ? CallLogServerError : CommsFailed;
+  DialogUtils.showToast(failure === NO_STORAGE ? WebApplicationDoesNotSupport : reason, LoginError);
+  showTrouble(false);
   return new AppNotStarted();
 }
 

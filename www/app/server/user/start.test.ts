@@ -66,6 +66,12 @@ test.each([
   expect(asked).toEqual(expected);
 });
 
+test('a server that can’t describe itself keeps nobody out', async () => {
+  broken = 'getServerInfo';
+  await logIn();
+  expect(asked).toContain('getDestinations');
+});
+
 test('the login goes on whatever becomes of the caller-line numbers', async () => {
   const enabled: boolean[] = [];
   Ferrun.setFerrunEnabled = (on) => void enabled.push(on);

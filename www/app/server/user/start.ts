@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { within } from '../../core/utils/waiting.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
@@ -17,6 +18,9 @@ import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
 import { forgetUser, held, user } from './state.ts';
 import { forgetStaleLocation } from '../../e911/location.ts';
+
+/** How long the start waits for what it can do without, in ms. */
+const INFO_WAIT = 2000;
 
 let requests: Promise<void> | undefined;
 
@@ -36,12 +40,21 @@ export async function onStart(clean = false): Promise<void> {
 async function askServer(throttle: boolean): Promise<void> {
   await executePromiseList(throttle, [
     { method: () => getServerVersion(true) },
-    { method: () => getServerInfo() },
+    { method: askForServerInfo },
   ]);
   await executePromiseList(throttle, [
     { method: () => getFeatures(true) },
     { method: () => getDestinations(true, throttle) },
   ]);
+}
+
+/** Only conferences go by it. */
+async function askForServerInfo(): Promise<void> {
+  try {
+    await within(INFO_WAIT, getServerInfo());
+  } catch (error) {
+    LOG.w('User', `No server info: ${stringifyError(error)}`);
+  }
 }
 
 /** The login goes on without these numbers. */

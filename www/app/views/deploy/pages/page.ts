@@ -4,7 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { hasPreviousSession } from '../../../server/settings/stored/previous-session.ts';
 import { buttonTable, type button } from '../../../widgets/button.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
-import type { ButtonName, ControlName, DeployuInit } from '../../../deploy/view-state.ts';
+import type { OptionalName, ControlName, DeployuInit } from '../../../deploy/view-state.ts';
 import { deployuInputField } from '../input-field.ts';
 
 /** No server takes a longer one: it is refused without asking. */
@@ -26,7 +26,7 @@ export class deployuPage {
   /** By the names under which the messages know them. */
   readonly fields = new Map<ControlName, deployuInputField>();
   /** What is hidden until a step asks for it. */
-  readonly optional = new Map<ControlName | ButtonName, HTMLElement>();
+  readonly optional = new Map<ControlName | OptionalName, HTMLElement>();
 
   kivoApplyBtn: button | undefined;
   kivoCancelBtn: button | undefined;
@@ -63,13 +63,13 @@ export class deployuPage {
     return field;
   }
 
-  protected addOptional(name: ControlName | ButtonName, element: HTMLElement): void {
+  protected addOptional(name: ControlName | OptionalName, element: HTMLElement): void {
     element.hidden = true;
     this.optional.set(name, element);
   }
 
   /** A button in a row of its own. */
-  protected addOptionalButton(name: ButtonName, label: string, onPress: () => void): void {
+  protected addOptionalButton(name: OptionalName, label: string, onPress: () => void): void {
     const row = this.addRow(1);
     row.addButton(label, null, onPress);
     this.addOptional(name, row.table);

@@ -14,6 +14,9 @@ export class deployuSpinner extends deployuPage {
     addSpinner(this.container);
     this.text = ce('p', 'gate-hint', Locale.S.Connecting, this.container);
     this.text.tabIndex = -1;
+    const trouble = this.addHint(Locale.S.CallLogServerError);
+    trouble.role = 'status';
+    this.addOptional('spinnerTrouble', trouble);
     this.addOptionalButton('spinnerCancel', Locale.S.Cancel, DEPLOYU.stopWaiting);
   }
 
