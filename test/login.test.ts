@@ -159,9 +159,10 @@ test('a user of this page never sees what the one before has left', async () => 
 test('a newer client is told of once, within six hours', async () => {
   const page = await openLogin(true);
   const notice = page.getByText('An updated version of this client is available.');
-  company.servers.actions.setCompany({ clientVersion: '9.6.1' });
+  const beside = `fetch('version.json').then((answer) => answer.json()).then(({ version }) => version === build.appVersion)`;
+  expect(await page.evaluate(beside)).toBe(true);
   await page.clock.fastForward('06:00:00');
-  await expect.poll(() => company.servers.arrivals.of('GET /version.json').length).toBe(1);
+  await expect.poll(() => company.servers.arrivals.of('GET /version.json').length).toBe(2);
   company.servers.actions.setCompany({ clientVersion: '9.6.2' });
   // The first answer may still be on its way.
   await expect.poll(() => page.clock.fastForward('06:00:00').then(() => notice.isVisible())).toBe(true);

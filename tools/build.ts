@@ -38,6 +38,7 @@ export async function buildPage(): Promise<void> {
     writeLibraryTexts(join(out, 'assets/i18n')),
     writeLicences(join(out, 'licences.txt')),
     writePage(),
+    writeVersion(),
     buildFramedPages(),
     buildEditor('dist/editor'),
   ]);
@@ -121,11 +122,20 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
   });
 }
 
+/** Pages that are open ask for it every few hours, and tell their user of a newer one. */
+async function writeVersion(): Promise<void> {
+  await mkdir(out, { recursive: true });
+  await writeFile(join(out, 'version.json'), `${JSON.stringify({ version: await packageVersion() })}\n`);
+}
+
+async function packageVersion(): Promise<string> {
+  return (JSON.parse(await readFile('package.json', 'utf8')) as { version: string }).version;
+}
+
 /** What the start scripts take from the package and the moment of the build. */
 export async function constants(): Promise<Record<string, string>> {
-  const { version } = JSON.parse(await readFile('package.json', 'utf8')) as { version: string };
   return {
-    __APP_VERSION__: JSON.stringify(version),
+    __APP_VERSION__: JSON.stringify(await packageVersion()),
     __BUILD_NUMBER__: JSON.stringify(buildNumber),
     __RENDERER_DIGEST__: JSON.stringify(await rendererDigest()),
   };

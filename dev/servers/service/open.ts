@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { accountId } from '../company/cloud.ts';
 import { findPerson, type Company } from '../company/company.ts';
 import type { Person } from '../company/people.ts';
@@ -15,7 +16,7 @@ const users = '/kvt/unauth/api/v1/users';
 
 /** The routes for people who aren't logged in. */
 export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
-  'GET /version.json': ({ company }) => json({ version: company.clientVersion }),
+  'GET /version.json': ({ company }) => json({ version: company.clientVersion || builtVersion() }),
   // A download server for testers.
   'GET /staging/buildinfo.json': ({ company }) => json({ version: company.clientVersion }),
   'POST /kvt/v1/wzauthstatus': waysToSignIn,
@@ -36,6 +37,11 @@ export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
   'GET /kvt/fs/voicemail/:secret/fax.pdf': ({ company, params }) => recordingFile(company, params.secret!),
   'GET /kvt/fs/voicemail/web': () => webMailbox,
 };
+
+/** What lies beside the page. */
+function builtVersion(): string {
+  return JSON.parse(readFileSync('dist/www/version.json', 'utf8')).version;
+}
 
 /** Tells a client whether the cloud platform or this server checks the user's password. */
 function waysToSignIn({ company, incoming }: OpenContext): Answer {
