@@ -108,9 +108,9 @@ describe('on a Mac, where the settings are a dialog', () => {
     const password = settings.field('Password');
     await password.fill('wrong');
     await password.press('Enter');
-    await page.getByText('Failed to configure the user account.').waitFor();
+    await page.getByText('The username or password is incorrect').waitFor();
     await press(settings.dialog.last().getByRole('button', { name: 'OK' }));
-    await password.waitFor();
+    await settings.field('Enter Password').waitFor();
   });
 
   test('they step aside for a call that is answered, and keep what was typed', async () => {

@@ -64,10 +64,15 @@ async function untilAccepted(
       return await findDeployment(credentials, run.signal);
     } catch (error) {
       run.signal.throwIfAborted();
-      if (statusOf(error) !== 401) throw asFailure(error, credentials);
+      if (!isRefusal(error)) throw asFailure(error, credentials);
       credentials = run.credentials = { ...credentials, password: '' };
     }
   }
+}
+
+/** For the user who is logged in, the server of the links is the first to be asked. */
+function isRefusal(error: unknown): boolean {
+  return (error instanceof LinksFailure ? error.xhrStatus : statusOf(error)) === 401;
 }
 
 async function findDeployment(given: Login, signal: AbortSignal): Promise<ImportResult> {
