@@ -51,6 +51,10 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await page.evaluate(`PLATFORM_PLUGIN.hasMicPermission = async () => window.mayListen`);
   const { troubles } = company.servers;
   const release = troubles.make({ at: 'getCurrentStatus', hold: true });
+  const openSearch = () => press(page.getByRole('button', { name: 'Search Button' }));
+  const search = page.getByRole('search').getByRole('combobox');
+  await openSearch();
+  await search.fill('eli');
   await page.evaluate(softphoneRings);
   const answer = ann.ringing.getByRole('img', { name: 'Accept' });
   const swipe = async () => {
@@ -112,6 +116,8 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await ann.use(ann.button('End Call'));
   await video.waitFor({ state: 'detached' });
   await page.getByRole('menuitem', { name: 'Contacts' }).waitFor();
+  await openSearch();
+  expect(await search.inputValue()).toBe('eli');
 });
 
 test('the dial pad corrects in the middle, dials, and brings the number back', async () => {

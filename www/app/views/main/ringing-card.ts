@@ -9,6 +9,7 @@ import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { newestDialog } from '../../core/input/focus.ts';
 import { Locale } from '../../core/locale.ts';
+import { ViewUtils } from '../../core/view/view-utils.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
 import { LATE_PRESS } from '../calls/parts/late-press.ts';
@@ -114,6 +115,8 @@ export class RingingCard {
     const cover = this.entry && this.findCover();
     if (cover === this.cover && (!cover || this.element.isConnected)) return;
     this.cover = cover;
+    // Beside a picture in a conversation, they would look as if they could be pressed.
+    setClass(ViewUtils.mainDiv, 'call-out-of-reach', cover !== undefined);
     if (cover) showOnTop(this.element, 'stay');
     else removeFromTop(this.element);
   }

@@ -68,7 +68,7 @@ export class AnswerButtons implements ButtonSet {
     decline.enable(!state.isDeclineBlocked);
     answer.enable(canAnswer && !state.isAnswerBlocked);
     if (state.isAnswering || before?.isAnswering) answer.pressed(state.isAnswering);
-    answer.showSecondaryDescription(this.mayHint && state.isSoftphoneUnavailable);
+    setClass(answer.secondaryDescription, 'withheld', !this.mayHint || !state.isSoftphoneUnavailable);
 
     // A list that is open would lose its focus.
     if (state.canChatBack !== before?.canChatBack) this.offerChat(state.canChatBack);

@@ -26,8 +26,7 @@ export function swipeButtons(area: HTMLElement, actions: RingingActions): Button
   return {
     update({ isACD, canChatBack, isAnswerBlocked, isAnswering }) {
       decline.primaryDescription!.textContent = isACD ? Mute : Decline;
-      // Its place is kept: the others don't move under a thumb.
-      setClass(message.wrapper, 'swipe-withheld', !canChatBack);
+      setClass(message.wrapper, 'withheld', !canChatBack);
       answer.enable(!isAnswerBlocked);
       for (const other of [decline, message]) other.enable(!isAnswering);
     },
