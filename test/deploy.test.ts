@@ -239,6 +239,21 @@ test('a link configures a new client at once; one that has an account asks first
   const changed = configuredFor();
   await tap('OK');
   expect(await changed).not.toContain('ann');
+
+  // At a server that refuses the next user, nothing is said of the present one.
+  const zam = { server_ip: 'other.test', user_name: 'bob' };
+  answer(configStep, { general: {}, accounts: { 'name of account': { zam } } });
+  await page.locator('.maindiv').first().waitFor();
+  await page.evaluate((url) => onLoadFileRequest(url), link(anns!));
+  await tap('OK');
+  await page.getByText('Sign in to other.test as bob').waitFor();
+  await page.getByLabel('Enter Password').fill('wrong');
+  await page.keyboard.press('Enter');
+  await page.getByText('Invalid password, retry').waitFor();
+  expect(await page.locator('dialog[open]').count()).toBe(1);
+  const kept = configuredFor();
+  await page.reload();
+  expect(await kept).toContain('uc.test');
 });
 
 test('a newer code ends the one that is still on its way', async () => {

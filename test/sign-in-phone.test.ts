@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { json } from '../dev/servers/front/messages.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { press, skipTour } from './visit.ts';
+import { press } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -48,7 +48,6 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   expect(new Set(exchanged).size).toBe(exchanged.length);
 
   // A stranger's link names Carla, and a server of his own.
-  await skipTour(page);
   const zam = {
     server_ip: 'mallory.test',
     user_name: 'carla',

@@ -18,6 +18,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
+import { closeOverlay } from '../../core/view/overlays.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { App } from '../app.ts';
 import { handleCallTo, readCallTo } from './call-to.ts';
@@ -121,6 +122,8 @@ function deploy(app: App, deployRequest: DeployLink, chosen?: DeploymentConfig):
   app.sendBroadcastMessage(message);
   if (message.handled) return true;
 
+  // What lay over the main view would cover the page that asks for the password.
+  for (const kind of ['walkthrough', 'dialog'] as const) closeOverlay(kind);
   LOG.d('App', `Opening deployu with token: ${LOG.stringifyRedacted(deployRequest)}`);
   if (ViewUtils.mainDiv) app.loadView('deployu', { deployRequest, chosen }, ViewUtils.mainDiv);
   else LOG.e('App', 'onLoadFileRequest() mainDiv not ready!');

@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
+import { isSwitching } from '../../deploy/login/switch.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -30,7 +31,8 @@ export function credentialAccepted(sent: Sent): void {
 
 /** The server answered the request with 401. */
 export function credentialRefused(sent: Sent): void {
-  if (!isAccountsOwn(sent)) return;
+  // On the way to another account it is that one's, and the login tells of it.
+  if (!isAccountsOwn(sent) || isSwitching()) return;
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
   invalidatePasswordAuth(sent.auth, 1);
