@@ -38,6 +38,11 @@ test.each([
   expect(drawn(text, true).replaceAll(' _', '_')).toBe(expected.replaceAll(' _', '_'));
 });
 
+test('a text of emoticons without end shows the first ones as pictures', () => {
+  const text = drawn(':)'.repeat(501), true);
+  expect([text.split('{smile}').length - 1, text.slice(-3)]).toEqual([500, ':) ']);
+});
+
 test.each([
   ['see  shop.com\n:-)', 'see  shop.com\n{smile}'],
   ['http://ex.org/Foo_(a)', 'http://ex.org/Foo_(a)'],
