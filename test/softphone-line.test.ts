@@ -52,6 +52,17 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   await until('microphones.length', 2);
   await expect.poll(() => openMicrophones(page)).toBe(0);
   expect(arrivals.of('sip INVITE')).toEqual([]);
+
+  // Switched off, it would ring nowhere.
+  await page.evaluate('PSP.shutdown(true)');
+  await until('Boolean(USER.getActiveSipPhoneDest())', false);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, true)`);
+  const chooser = page.getByRole('dialog', { name: 'Place Call With:' });
+  const off = chooser.getByRole('option', { name: 'Softphone (82001) - Disabled', disabled: true });
+  await off.click({ force: true });
+  expect(legs()).toEqual([]);
+  await press(chooser.getByRole('option', { name: 'Desk (2001)' }));
+  await expect.poll(() => legs().length).toBeGreaterThan(0);
 });
 
 test('switched off and on during a call, it stays until the end and comes back; a lost server fails the call', async () => {

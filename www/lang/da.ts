@@ -1258,6 +1258,7 @@ export const texts = translation({
     NoMatchingGroups: 'Ingen grupper matcher "{0}"',
     NoMembers: 'Ingen medlemmer',
     NoMicPerm: 'ingen adgang til mikrofonen',
+    NoMicrophone: 'Der blev ikke fundet nogen mikrofon. Tilslut en, og prøv igen.',
     NoMobileLicence: 'Kontoen har ingen mobillicens. Kontakt din administrator.',
     NoMultipleCalls: 'Flere samtidige opkald er ikke tilladt',
     NoMultipleMeets: 'Flere samtidige møder er ikke tilladt',

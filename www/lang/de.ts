@@ -1332,6 +1332,8 @@ export const texts = translation({
     NoMatchingGroups: 'Keine Gruppe passt zu "{0}"',
     NoMembers: 'Keine Mitglieder',
     NoMicPerm: 'kein Zugriff auf das Mikrofon',
+    NoMicrophone:
+      'Es wurde kein Mikrofon gefunden. Bitte schließen Sie eines an und versuchen Sie es erneut.',
     NoMobileLicence:
       'Für dieses Konto gibt es keine Mobillizenz. Bitte wenden Sie sich an Ihren Administrator.',
     NoMultipleCalls: 'Mehrere Anrufe sind nicht erlaubt',

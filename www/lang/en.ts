@@ -7,6 +7,7 @@ const further = {
   DavavaChannelViewer: 'Viewer',
   NoServerError: 'Members cannot be invited without a connection to the server.',
   None: 'NONE',
+  NoMicrophone: 'No microphone was found. Please connect one and try again.',
   MeetingOpensInTab: 'The meeting’s page opens in a new tab.',
   MeetingHasNoNumbers: 'This meeting has no dial-in numbers.',
   NobodyInvited: 'Nobody is invited yet',

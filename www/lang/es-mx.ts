@@ -1254,6 +1254,7 @@ export const texts = translation({
     NoMatchingGroups: 'Ningún grupo coincide con "{0}"',
     NoMembers: 'Sin miembros',
     NoMicPerm: 'sin permiso para el micrófono',
+    NoMicrophone: 'No se encontró ningún micrófono. Conecte uno e inténtelo de nuevo.',
     NoMobileLicence: 'Esta cuenta no tiene licencia móvil; comuníquese con su administrador.',
     NoMultipleCalls: 'No se permiten varias llamadas a la vez',
     NoMultipleMeets: 'No se permiten varias reuniones a la vez',

@@ -1252,6 +1252,7 @@ export const texts = translation({
     NoMatchingGroups: 'Haulla ”{0}” ei löytynyt ryhmiä',
     NoMembers: 'Ei jäseniä',
     NoMicPerm: 'ei mikrofonin käyttöoikeutta',
+    NoMicrophone: 'Mikrofonia ei löytynyt. Liitä mikrofoni ja yritä uudelleen.',
     NoMobileLicence: 'Tilillä ei ole mobiililisenssiä. Ota yhteyttä järjestelmänvalvojaan.',
     NoMultipleCalls: 'Samanaikaisia puheluja ei sallita',
     NoMultipleMeets: 'Samanaikaisia kokouksia ei sallita',

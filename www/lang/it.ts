@@ -1258,6 +1258,7 @@ export const texts = translation({
     NoMatchingGroups: 'Nessun gruppo corrisponde a "{0}"',
     NoMembers: 'Nessun membro',
     NoMicPerm: 'microfono non autorizzato',
+    NoMicrophone: 'Nessun microfono trovato. Collegane uno e riprova.',
     NoMobileLicence: "Questo account non ha una licenza mobile. Contatta l'amministratore.",
     NoMultipleCalls: 'Chiamate multiple non consentite',
     NoMultipleMeets: 'Riunioni multiple non consentite',

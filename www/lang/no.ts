@@ -1227,6 +1227,7 @@ export const texts = translation({
     NoMatchingGroups: 'Ingen grupper samsvarer med «{0}»',
     NoMembers: 'Ingen medlemmer',
     NoMicPerm: 'ingen mikrofontilgang',
+    NoMicrophone: 'Fant ingen mikrofon. Koble til en og prøv igjen.',
     NoMobileLicence: 'Kontoen har ingen mobillisens. Kontakt administratoren.',
     NoMultipleCalls: 'Flere samtidige anrop er ikke tillatt',
     NoMultipleMeets: 'Flere samtidige møter er ikke tillatt',

@@ -1238,6 +1238,7 @@ export const texts = translation({
     NoMatchingGroups: 'Brak grup pasujących do „{0}”',
     NoMembers: 'Brak członków',
     NoMicPerm: 'brak dostępu do mikrofonu',
+    NoMicrophone: 'Nie znaleziono mikrofonu. Podłącz mikrofon i spróbuj ponownie.',
     NoMobileLicence: 'To konto nie ma licencji mobilnej. Skontaktuj się z administratorem.',
     NoMultipleCalls: 'Wiele połączeń naraz jest niedozwolone',
     NoMultipleMeets: 'Wiele spotkań naraz jest niedozwolone',

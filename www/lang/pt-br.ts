@@ -1252,6 +1252,7 @@ export const texts = translation({
     NoMatchingGroups: 'Nenhum grupo corresponde a "{0}"',
     NoMembers: 'Nenhum membro',
     NoMicPerm: 'sem permissão para o microfone',
+    NoMicrophone: 'Nenhum microfone foi encontrado. Conecte um e tente novamente.',
     NoMobileLicence: 'Esta conta não tem licença para celular; fale com o administrador.',
     NoMultipleCalls: 'Chamadas simultâneas não são permitidas',
     NoMultipleMeets: 'Reuniões simultâneas não são permitidas',

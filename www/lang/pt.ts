@@ -1254,6 +1254,7 @@ export const texts = translation({
     NoMatchingGroups: 'Nenhum grupo corresponde a "{0}"',
     NoMembers: 'Sem membros',
     NoMicPerm: 'sem permissão para o microfone',
+    NoMicrophone: 'Não foi encontrado nenhum microfone. Ligue um e tente novamente.',
     NoMobileLicence: 'Esta conta não tem licença móvel. Contacte o administrador.',
     NoMultipleCalls: 'Não são permitidas várias chamadas',
     NoMultipleMeets: 'Não são permitidas várias reuniões',

@@ -1235,6 +1235,7 @@ export const texts = translation({
     NoMatchingGroups: 'Inga grupper matchar ”{0}”',
     NoMembers: 'Inga medlemmar',
     NoMicPerm: 'ingen mikrofonbehörighet',
+    NoMicrophone: 'Ingen mikrofon hittades. Anslut en och försök igen.',
     NoMobileLicence: 'Kontot har ingen mobillicens. Kontakta administratören.',
     NoMultipleCalls: 'Flera samtidiga samtal tillåts inte',
     NoMultipleMeets: 'Flera samtidiga möten tillåts inte',

@@ -1,3 +1,4 @@
+import { partition } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
@@ -7,18 +8,22 @@ import { CALL_UI } from '../ui/index.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
+import type { Chooser } from '../../widgets/dialogs/chooser.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 import type { CallUiEntry } from '../ui/list/entry.ts';
 import type { CallV2 } from '../model/call.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import type { Callee } from './dialer.ts';
+import { softphoneTrouble } from './softphone-trouble.ts';
 
 /** A titled list of the chooser, and what picking in it does. */
 interface Section {
   title: string;
   labels: string[];
   pick(index: number): void;
+  /** Of its last entries, so many can't be picked. */
+  useless?: number;
 }
 
 let open: choiceListDialog<string> | undefined;
@@ -37,11 +42,12 @@ export function dialWithDialog(
   const isOnlyList = !consultable.length && !busy.multicallDests.length;
 
   return new Promise((resolve, reject) => {
-    const phones = (title: string, list: readonly Dialable[]): Section => ({
-      title,
-      labels: list.map(({ clDisplayLabel, label }) => clDisplayLabel || label || ''),
-      pick: (index) => resolve(list[index]!),
-    });
+    const phones = (title: string, list: readonly Dialable[]): Section => {
+      const [useless, useful] = partition(list, (phone) => Boolean(softphoneTrouble(phone)?.isUseless));
+      const shown = [...useful, ...useless];
+      const pick = (index: number) => resolve(shown[index]!);
+      return { title, labels: shown.map(describePhone), pick, useless: useless.length };
+    };
     const consult = (index: number) => {
       CALL_UI.doConsultation(consultable[index]!, number, contact);
       reject(NO_CHOICE.CONSULTED);
@@ -51,9 +57,16 @@ export function dialWithDialog(
       phones(isOnlyList ? Locale.S.DialWith : Locale.S.NewCallOther, idle),
       phones(Locale.S.NewCallSame, busy.multicallDests),
     ].filter(({ labels }) => labels.length);
-    if (sections.length) show(sections, options, () => reject(NO_CHOICE.CANCELLED));
+    if (sections.some(({ labels, useless = 0 }) => labels.length > useless))
+      show(sections, options, () => reject(NO_CHOICE.CANCELLED));
     else reject(NO_CHOICE.NONE_AVAILABLE);
   });
+}
+
+function describePhone(phone: Dialable): string {
+  const name = phone.clDisplayLabel || phone.label || '';
+  const trouble = softphoneTrouble(phone);
+  return trouble ? `${name} - ${trouble.text}` : name;
 }
 
 function describeCall(call: CallV2): string {
@@ -65,9 +78,22 @@ function describeCall(call: CallV2): string {
 function show([first, ...others]: Section[], options: DialOptions, cancel: () => void): void {
   const onSelect = (index: number) => (index < 0 ? cancel() : first!.pick(index));
   open = new choiceListDialog(first!.title, first!.labels, onSelect, undefined, undefined, options);
-  for (const { title, labels, pick } of others) open.addSelectMore(title, labels, pick);
+  switchOff(open.chooser, first!);
+  for (const section of others) {
+    const { chooser } = open.addSelectMore(section.title, section.labels, section.pick);
+    switchOff(chooser!, section);
+  }
   if (USER.isTelephonyOnlyMode()) send('showMainAppForUserTOMode');
   else if (build.win10 || build.osx) slots.PLATFORM_PLUGIN?.foregroundApp();
+}
+
+function switchOff(chooser: Chooser<string>, { labels, useless = 0 }: Section): void {
+  const end = labels.length - useless;
+  chooser.allowClick = (index) => index < end;
+  for (const row of chooser.elements.slice(end)) {
+    row.ariaDisabled = 'true';
+    row.removeAttribute('tabindex');
+  }
 }
 
 export function showNoDevices(options: DialOptions = {}): void {

@@ -12,6 +12,7 @@ import { dialWithDialog } from './chooser.ts';
 import { NO_CHOICE, NO_ZAM, PROMPT, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { getDialableFrom, isUnselectedRemote } from './dialables.ts';
 import type { Callee } from './dialer.ts';
+import { softphoneTrouble } from './softphone-trouble.ts';
 
 /**
  * The phone that a call would be placed with. Where the user has to say, they are asked; without `withChooser` the
@@ -39,7 +40,9 @@ export async function getDialableForCall(
     return own ?? noneAvailable('Brantlow mode, but neither a hot-desk device nor a native phone');
   }
 
-  const only = candidates.length === 1 ? candidates[0] : undefined;
+  // One that rings nowhere is not chosen unasked.
+  const only =
+    candidates.length === 1 && !softphoneTrouble(candidates[0]!)?.isUseless ? candidates[0] : undefined;
   const usual = byId(callUsing());
   if (callUsing() === PROMPT || forcePrompt || allowed.prompt) {
     if (only && ((only === usual && isIdle(only)) || USER.isBasicUser())) return only;

@@ -26,18 +26,16 @@ export function getActiveSipPhoneDest(): Destination | undefined {
 
 /** A page without a configuration takes the phones' credentials from the server. */
 function markWebPhones(destinations: Destination[]): Destination[] {
-  const runs = Boolean(PSP.isPSPActive());
+  const runs = PSP.supported() && Boolean(PSP.isPSPActive());
   const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
   return destinations.filter((destination) => {
     if (isSipPhone(destination) && destination.zrgSipUserName && destination.zrgSipPassword) {
       destination.clHasSoftphone = true;
-      if (!PSP.supported() || !runs) return false;
-      return (destination.clSoftphoneActive = isServedByPage(destination));
+      return (destination.clSoftphoneActive = runs && isServedByPage(destination));
     }
     if (isSipPhone(destination) && PSP.isUsingWebPSP() && sipName === destination.number) {
       destination.clHasSoftphone = true;
-      if (runs) destination.clSoftphoneActive = true;
-      return runs;
+      return (destination.clSoftphoneActive = runs);
     }
     return mark(destination, false);
   });

@@ -1,4 +1,4 @@
-/** The user has said no, or there is none. */
+/** The user has said no, or there is none: the cause tells. */
 export class NoMicrophone extends Error {}
 
 /** Asked for with the first call and given back after the last, so that the browser's mark tells the truth. */
@@ -17,7 +17,7 @@ export class Microphone {
       return (await source).clone();
     } catch (cause) {
       if (this.source === source) this.source = undefined;
-      throw new NoMicrophone(String(cause));
+      throw new NoMicrophone(String(cause), { cause });
     }
   }
 

@@ -53,8 +53,10 @@ export function optionsFor(number: string): CallOptions {
 }
 
 function tellWhy(error: unknown): void {
-  if (error instanceof NoMicrophone) tellFailure(Locale.S.MicPermMsg, Locale.S.PermError);
-  else tellFailure(Locale.S.PSPCallFailedNoCode);
+  const { PSPCallFailedNoCode, NoMicrophone: isMissing, MicPermMsg, PermError } = Locale.S;
+  if (!(error instanceof NoMicrophone)) tellFailure(PSPCallFailedNoCode);
+  else if ((error.cause as Error | undefined)?.name === 'NotFoundError') tellFailure(isMissing);
+  else tellFailure(MicPermMsg, PermError);
 }
 
 export function answerCall(id: number): void {

@@ -139,6 +139,24 @@ test('keys behind a number wait for the answer, and a consultation has its own',
   expect(DTMF_SEQUENCE_PLAYER.getDtmfSequence(true)).toBe(',7');
 });
 
+test('who has no microphone doesn’t read of permissions', async () => {
+  const { web } = await import('./state.ts');
+  const { Locale } = await import('../../core/locale.ts');
+  const { NoMicrophone } = await import('../sip/microphone.ts');
+  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
+  const told: unknown[] = [];
+  Object.assign(Locale.S, { NoMicrophone: 'missing', MicPermMsg: 'refused' });
+  Object.assign(DialogUtils, { showToast: (text: string) => told.push(text), extendedDismissToast() {} });
+  app.report('Ringing');
+  for (const name of ['NotFoundError', 'NotAllowedError']) {
+    const cause = new DOMException('', name);
+    web.phone!.makeCall = () => Promise.reject(new NoMicrophone('', { cause }));
+    app.PSP.makeCall('2004');
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  expect(told).toEqual(['missing', 'refused']);
+});
+
 test('a stop waits for a call that is still being dialled', async () => {
   const { stop } = await import('./front.ts');
   const { web } = await import('./state.ts');

@@ -20,7 +20,7 @@ export interface ListOptions {
 /** Lists in a dialog, and the way of the arrow keys through them and the buttons below. */
 export abstract class DialogLists extends DialogForm {
   readonly buttons: button[] = [];
-  readonly choosers: Pick<Chooser, 'elements' | 'selectHandler'>[] = [];
+  readonly choosers: Pick<Chooser, 'elements' | 'selectHandler' | 'allowClick'>[] = [];
   /** Over the rows of all lists followed by the buttons; -1 for none. */
   hkSelected = -1;
 
@@ -109,8 +109,9 @@ export abstract class DialogLists extends DialogForm {
   /** As a press on the highlighted row or button. */
   protected pressHighlighted(): void {
     let place = this.hkSelected;
-    for (const { elements, selectHandler } of this.choosers) {
-      if (place >= 0 && place < elements.length) return selectHandler?.(place);
+    for (const { elements, selectHandler, allowClick } of this.choosers) {
+      if (place >= 0 && place < elements.length)
+        return allowClick?.(place) === false ? undefined : selectHandler?.(place);
       place -= elements.length;
     }
     this.buttons[place]?.onClick();
