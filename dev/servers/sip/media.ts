@@ -44,7 +44,7 @@ export class Media {
   async offer(): Promise<string> {
     const connection = await this.open();
     await connection.setLocalDescription(await connection.createOffer());
-    return (this.description = connection.localDescription!.sdp);
+    return (this.description = asLite(connection.localDescription!.sdp));
   }
 
   /** Takes the answer to the offer. */
@@ -60,7 +60,7 @@ export class Media {
     const connection = await this.open();
     await connection.setRemoteDescription({ type: 'offer', sdp: withoutCandidates(offer) });
     await connection.setLocalDescription(await connection.createAnswer());
-    return (this.description = connection.localDescription!.sdp);
+    return (this.description = asLite(connection.localDescription!.sdp));
   }
 
   /** The connection stays as it is; only the direction changes. */
@@ -137,3 +137,6 @@ export class Media {
 
 /** The browser comes to this server. Its own addresses are names that would have to be looked up on the network. */
 const withoutCandidates = (sdp: string) => sdp.replace(/^a=(candidate:|end-of-candidates).*\r\n/gm, '');
+
+/** The library says it of the sound, where only Chromium looks. It belongs to the whole. */
+const asLite = (sdp: string) => sdp.replace(/^a=ice-lite\r\n/m, '').replace(/^m=/m, 'a=ice-lite\r\nm=');

@@ -180,6 +180,10 @@ test('what is no SIP gets 400, and the server lives on', async () => {
   expect(await ann.ask('REGISTER')).toBe(200);
 });
 
+test('an offer says of itself as a whole that this side only answers, which is where Firefox looks', () => {
+  expect(offer.split('m=')[0]).toContain('a=ice-lite');
+});
+
 test('sound comes through the telephone’s encoding nearly as it was', () => {
   const frame = note([440], 5, 0.9)[2]!;
   const back = decode(encode(frame));
