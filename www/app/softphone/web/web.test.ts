@@ -259,3 +259,9 @@ test('each direction of a call is rated by its own losses', () => {
     { rFactor: 92, totalPacketsLost: 0, roundTripTimeAvgMs: 40 },
   ]);
 });
+
+test('a browser without WebRTC registers no line: it would ring here in vain', async () => {
+  const { SoftPhone } = await import('../sip/sip-phone.ts');
+  const config = app.PSP.getPsp3Config()!;
+  await expect(SoftPhone.getInstance().register(config)).rejects.toMatchObject({ name: 'NotSupportedError' });
+});

@@ -54,6 +54,7 @@ export function softphoneStateText(facts: SoftphoneFacts): string {
 }
 
 const failures: readonly number[] = [
+  stack.PSP_ConfigFailed,
   stack.PSP_SlotConfigFailed,
   stack.PSP_RegistrationFailed,
   stack.PSP_RegistrationLost,
