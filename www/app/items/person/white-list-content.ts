@@ -1,6 +1,7 @@
 import type { Deferred } from '../../core/deferred.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
+import { nameText } from '../../core/utils/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -41,16 +42,21 @@ export class WhiteListContent extends ContactContent {
     return 'WhiteList';
   }
 
+  /** A request has two buttons beside it, and no room for titles. */
+  override getFirstLinePrimaryContent(firstNameFirst?: boolean): string {
+    const name = this.isRequest && this.person ? nameText(this.person, firstNameFirst) : '';
+    return name || super.getFirstLinePrimaryContent(firstNameFirst);
+  }
   override getFirstLineSecondaryContent(): string {
-    return this.isRequest ? '' : super.getFirstLineSecondaryContent();
+    if (!this.isRequest) return super.getFirstLineSecondaryContent();
+    const time = new Date(this.item.time ?? NaN);
+    return Number.isNaN(time.getTime()) ? '' : `${dateString(time)} ${timeString(time)}`;
   }
   override getSecondLinePrimaryContent(): string {
     return this.isRequest ? Locale.S.AsksForPresence : super.getSecondLinePrimaryContent();
   }
   override getSecondLineSecondaryContent(): string {
-    if (!this.isRequest) return super.getSecondLineSecondaryContent();
-    const time = new Date(this.item.time ?? NaN);
-    return Number.isNaN(time.getTime()) ? '' : ` - ${dateString(time)} ${timeString(time)}`;
+    return this.isRequest ? '' : super.getSecondLineSecondaryContent();
   }
   override getSecondLineClasses(): string | null {
     return this.isRequest ? 'whiteList-icon-element' : null;
