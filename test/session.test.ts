@@ -57,7 +57,7 @@ test('what somebody changes on the control page reaches the app', async () => {
   await acknowledged();
 });
 
-test('a server that was killed and comes back has lost nothing', async () => {
+test('a server that was killed and comes back has lost nothing, and a dead link is replaced', async () => {
   await company.servers.stop();
   await expect.poll(heard).toContain(-3);
   push(2053);
@@ -67,6 +67,12 @@ test('a server that was killed and comes back has lost nothing', async () => {
   await expect.poll(heard, { timeout: 10_000 }).toContain('groupPresenceUpdated');
   const notable = (await heard()).filter((name) => typeof name === 'number' || /^(pbx|groupP)/.test(name));
   expect(notable).toEqual([1, -3, 1, 'pbxFailure', 'groupPresenceUpdated']);
+
+  // The network has changed: the link looks open, and nothing comes by it.
+  for (const { link } of company.servers.company.sessions) if (link) link.send = () => {};
+  await page.evaluate(`dispatchEvent(new Event('online'))`);
+  const links = async () => (await heard()).filter((name) => typeof name === 'number');
+  await expect.poll(links, { timeout: 10_000 }).toEqual([1, -3, 1, -3, 1]);
 });
 
 test('a page that is loaded anew goes on behind the last message', async () => {
