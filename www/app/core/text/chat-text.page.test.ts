@@ -39,8 +39,7 @@ test.each([
 });
 
 test('a text of emoticons without end shows the first ones as pictures', () => {
-  const text = drawn(':)'.repeat(501), true);
-  expect([text.split('{smile}').length - 1, text.slice(-3)]).toEqual([500, ':) ']);
+  expect(drawn(':)'.repeat(501), false)).toBe(`${'{smile}'.repeat(500)}:)`);
 });
 
 test.each([
