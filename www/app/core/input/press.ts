@@ -16,3 +16,26 @@ export function endOfPress(signal?: AbortSignal): Promise<void> {
     for (const end of ENDS) window.addEventListener(end, release, { signal, capture: true });
   });
 }
+
+/**
+ * Draws an element anew, but not during a press on it: that is meant for what it began on. What has come meanwhile is
+ * drawn once, afterwards.
+ */
+export function drawBetweenPresses(element: HTMLElement, draw: () => void, signal?: AbortSignal): () => void {
+  let press: Promise<void> | undefined;
+  let isWaiting = false;
+  const release = async (own: Promise<void>) => {
+    press = own;
+    await own;
+    if (press !== own) return;
+    press = undefined;
+    if (!isWaiting) return;
+    isWaiting = false;
+    draw();
+  };
+  element.addEventListener('pointerdown', () => void release(endOfPress(signal)));
+  return () => {
+    if (press) isWaiting = true;
+    else draw();
+  };
+}

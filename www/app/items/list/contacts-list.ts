@@ -1,7 +1,7 @@
 import type { Deferred } from '../../core/deferred.ts';
 import { createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
-import { endOfPress } from '../../core/input/press.ts';
+import { drawBetweenPresses } from '../../core/input/press.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
@@ -55,9 +55,9 @@ export class ContactsList {
   private readonly index: ContactListIndex | undefined;
   private readonly order = new NameOrder();
   private contacts: Person[] = [];
-  /** A press is meant for whom it began on: others who come meanwhile take their rows afterwards. */
-  private press: Promise<void> | undefined;
-  private arrived: Person[] | undefined;
+  /** Whom the list shows next. */
+  private arrived: Person[] = [];
+  private readonly takeArrived: () => void;
   /** What has become known of people since they were listed, by id. */
   private readonly news = new Map<string, Person>();
   /** Whose row opened the page beside the list, by id. */
@@ -84,7 +84,7 @@ export class ContactsList {
       this.keyboard.moveTo(index);
       this.selectHandler?.(row, event, index);
     };
-    handleEvent(this.list.element, 'pointerdown', () => void this.holdRows(endOfPress()));
+    this.takeArrived = drawBetweenPresses(this.list.element, () => this.show(this.arrived));
     handleEvent(this.element, 'vorlpresence', (event) => {
       for (const row of this.rows) {
         const { contentObject: content } = row;
@@ -164,22 +164,13 @@ export class ContactsList {
     if (!isSearch) PRESENCE.releasePresences(FOUND).catch(() => {});
   }
 
-  private async holdRows(press: Promise<void>): Promise<void> {
-    this.press = press;
-    await press;
-    if (press !== this.press) return;
-    this.press = undefined;
-    const { arrived } = this;
-    this.arrived = undefined;
-    if (arrived) this.setContacts(arrived);
-  }
-
   /** Shows other people. Whoever is at the list's top stays there. */
   setContacts(contacts: Person[]): void {
-    if (this.press) {
-      this.arrived = contacts;
-      return;
-    }
+    this.arrived = contacts;
+    this.takeArrived();
+  }
+
+  private show(contacts: Person[]): void {
     const { scrollTop } = this.list.element;
     const first = scrollTop > 0 ? this.contacts[this.list.firstVisible()] : undefined;
     if (this.options.alphabetical) this.order.sort(contacts);

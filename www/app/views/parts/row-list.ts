@@ -2,7 +2,7 @@ import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { on } from '../../core/bus.ts';
 import { onNewDay } from '../../core/utils/new-day.ts';
-import { endOfPress } from '../../core/input/press.ts';
+import { drawBetweenPresses } from '../../core/input/press.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
 import { closeOverlay } from '../../core/view/overlays.ts';
 import type { View } from '../../core/view/view.ts';
@@ -59,8 +59,7 @@ export class RowList<Item> {
   private readonly rows = new WeakMap<Element, LineContainer>();
   private readonly waiting: IntersectionObserver;
   private isEditing = false;
-  /** Rows that came or moved meanwhile take their places afterwards: a press is meant for what it began on. */
-  private press: Promise<void> | undefined;
+  private readonly arrangeRows: () => void;
 
   constructor(view: View, container: HTMLElement, options: RowListOptions<Item>) {
     this.options = options;
@@ -90,7 +89,7 @@ export class RowList<Item> {
     };
     this.chooser.fill('contact-row');
 
-    handleEvent(list, 'pointerdown', () => this.holdRows(endOfPress(view.signal)));
+    this.arrangeRows = drawBetweenPresses(list, () => arrange(list, this.chooser.elements), view.signal);
     handleEvent(scroller, 'scroll', () => closeOverlay('quicklaunch'), { passive: true });
     on('scrollTop', () => scrollTop(scroller), view.signal);
     onNewDay(() => this.redrawRows(), view.signal);
@@ -127,18 +126,6 @@ export class RowList<Item> {
     if (emptiness && !this.empty.hidden) {
       drawEmptyPage(this.empty, emptiness.icon, emptiness.title, emptiness.text ?? '');
     }
-  }
-
-  private async holdRows(press: Promise<void>): Promise<void> {
-    this.press = press;
-    await press;
-    if (press !== this.press) return;
-    this.press = undefined;
-    this.arrangeRows();
-  }
-
-  private arrangeRows(): void {
-    if (!this.press) arrange(this.chooser.el, this.chooser.elements);
   }
 
   /** -1 when it isn't listed. */

@@ -3,6 +3,7 @@ import type { Message, MessageName } from '../../../core/bus.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
+import { drawBetweenPresses } from '../../../core/input/press.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -40,14 +41,18 @@ export function viewcontactActivity(view: JSView, whose: CardInit): void {
   let isStale = true;
 
   const rest = new holdoff(() => draw(list, shown.map(rowTemplate)));
-  const redraw = () => {
-    const atOnce = Math.max(FIRST_ROWS, list.childElementCount);
-    shown = found.flatMap((each) => each ?? []).sort((a, b) => (b.time || 0) - (a.time || 0));
-    draw(list, shown.slice(0, atOnce).map(rowTemplate));
-    if (shown.length > atOnce) rest.delay(REST_DELAY);
-    list.hidden = shown.length === 0;
-    nothing.hidden = shown.length > 0 || found.includes(undefined);
-  };
+  const redraw = drawBetweenPresses(
+    list,
+    () => {
+      const atOnce = Math.max(FIRST_ROWS, list.childElementCount);
+      shown = found.flatMap((each) => each ?? []).sort((a, b) => (b.time || 0) - (a.time || 0));
+      draw(list, shown.slice(0, atOnce).map(rowTemplate));
+      if (shown.length > atOnce) rest.delay(REST_DELAY);
+      list.hidden = shown.length === 0;
+      nothing.hidden = shown.length > 0 || found.includes(undefined);
+    },
+    view.signal,
+  );
   const ask = async (index: number, asked: number) => {
     let activities: Activity[] = [];
     try {
