@@ -214,9 +214,13 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
     await ann.has('callId');
   };
 
-  // Two answer at once: the second is ended, and the first stays.
+  // One plays an announcement, and two others answer at once: the second is ended, and the first stays.
   await ann.dial('4001');
   const invite = await phone.next('INVITE');
+  phone.reply(invite, 183, { body: await phone.answerTo(invite) }, 'announcement');
+  await ann.hears('ann');
+  phone.hush();
+  await ann.hears();
   const answer = { body: withoutKeyTones(await phone.answerTo(invite)) };
   phone.reply(invite, 200, answer);
   await phone.next('ACK');

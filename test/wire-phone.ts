@@ -1,7 +1,7 @@
 import { createSocket, type RemoteInfo } from 'node:dgram';
 import { once } from 'node:events';
 import { expect } from 'vitest';
-import { Media } from '../dev/servers/sip/media.ts';
+import { loadMedia, Media } from '../dev/servers/sip/media.ts';
 import { echoed, header, parse, write, type Header, type Message } from '../dev/servers/sip/message.ts';
 import { FRAME_MS } from '../dev/servers/sip/samples.ts';
 
@@ -61,8 +61,10 @@ export async function openWirePhone() {
     send({ status, headers: [...echoed(request, tag), ...route, contact, ...type, ...headers], body });
   }
 
-  /** The answer to an offer, with sound behind it. */
+  /** The answer to an offer, with sound behind it. Each is another device's, with a certificate of its own. */
   async function answerTo({ body }: Message): Promise<string> {
+    const { RTCDtlsTransport } = await loadMedia();
+    Object.assign(RTCDtlsTransport, { localCertificate: undefined, localCertificatePromise: undefined });
     const line = new Media('127.0.0.1', () => {});
     lines.add(line);
     return line.answer(body);
@@ -73,7 +75,11 @@ export async function openWirePhone() {
     next,
     reply,
     answerTo,
-    has: (method: string) => arrived.some((message) => message.method === method),
+    /** Whoever has answered so far says no more. */
+    hush(): void {
+      lines.forEach((line) => line.close());
+      lines.clear();
+    },
     /** Takes the next call. */
     async answer(change = (answer: string) => answer) {
       const invite = await next('INVITE');
@@ -126,7 +132,7 @@ export async function openWirePhone() {
     },
     close(): void {
       clearInterval(echo);
-      lines.forEach((line) => line.close());
+      this.hush();
       socket.close();
     },
   };

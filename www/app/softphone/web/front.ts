@@ -4,9 +4,9 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { USER } from '../../server/user/index.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { busyStates, stackStates } from '../constants.ts';
 import { hasCalls } from '../front/call-end.ts';
-import { tellFailure } from '../front/dial.ts';
 import { endpointName } from '../front/sip-config.ts';
 import { onLineGone, setStackState } from '../front/stack-state.ts';
 import { chooseWebPSP, front, hasLegacyPhone, isPSPActive, isUsingWebPSP } from '../front/state.ts';
@@ -69,7 +69,7 @@ export function start(register: boolean): void {
     registrationStateChanged,
     networkStateChanged,
     callStateChanged,
-    holdRefused: () => tellFailure(Locale.S.HoldRefused),
+    holdRefused: () => DialogUtils.autoDismissToast(Locale.S.HoldRefused),
     logMessage,
     mediaEvent,
     mediaStatsUpdated,
