@@ -79,6 +79,8 @@ test('an emergency call carries the place of the moment at which it leaves, howe
   await expect.poll(() => page.evaluate('PSP.isAnsweredCall()')).toBe(true);
   await page.evaluate(`void PHONE_UI.makePhoneCall('9.1.1', null, false)`);
   await page.getByText('Start consultation for:').waitFor();
+  // Bob's side no longer answers, not even to being held.
+  troubles.make({ at: 'sip INVITE', silent: true, times: 1 });
   await press(page.getByText(/>> Bob Hale/));
   await lastCall(2).toBe(office);
   await hangUp(page);

@@ -3,14 +3,22 @@ import { LOCATION_KEY, TAG } from './constants.ts';
 
 /** The store is for hosts only: it may be full, cleared, or written by another window. */
 let kept: string | undefined;
+let expires = Infinity;
 
 /** What an emergency call carries. Empty while the location is unknown; none without the service. */
 export function locationReference(): string | undefined {
-  return kept;
+  return hasRunOut() ? '' : kept;
 }
 
-export function keepReference(reference: string | undefined): void {
+/** On a computer that has just woken up, the location may not be withdrawn yet. */
+export function hasRunOut(): boolean {
+  return expires <= Date.now();
+}
+
+/** Not every provider's references run out. */
+export function keepReference(reference: string | undefined, until = ''): void {
   kept = reference;
+  expires = Date.parse(until) || Infinity;
   // Where the store is full, the old reference must go all the same.
   globalThis.localStorage?.removeItem(LOCATION_KEY);
   try {

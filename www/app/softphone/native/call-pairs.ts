@@ -1,3 +1,4 @@
+import { isEmergencyNumber } from '../../calls/dial/emergency.ts';
 import { LOG } from '../../core/log.ts';
 import { user } from '../../server/user/state.ts';
 import { constants as PSP } from '../constants.ts';
@@ -41,6 +42,8 @@ export function makeRelatedCall(line: CallHandler, first: StackCall): void {
 export function giveUpConsultation(line: CallHandler, call: StackCall): void {
   const type = call.mTransferType;
   if (type === PSP.Transfer_None || call.mRelatedCall) return;
+  // Help is called all the same.
+  if (isEmergencyNumber(call.mTransferNumber)) return makeRelatedCall(line, call);
   call.leavePair();
   line.notify(type === PSP.Transfer_Conference ? PSP.CN_ConferenceFailed : PSP.CN_TransferFailed, call);
 }

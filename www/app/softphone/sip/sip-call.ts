@@ -38,8 +38,9 @@ export interface Line {
 /** The front hangs up an id that it knows as ended, so none returns in a page's life. */
 let lastId = 0;
 
-/** In ms: between two looks whether the sound is there. */
+/** In ms: between two looks whether the sound is there, and how long a new call waits for the others to be held. */
 const NEXT_LOOK = 50;
+const LONGEST_HOLD = 2000;
 
 const refusals: Partial<Record<number, EndName>> = {
   486: 'Busy',
@@ -291,7 +292,8 @@ export class SipCall {
   /** None when the call has ended meanwhile. */
   private async takeVoice(): Promise<MediaStream | undefined> {
     this.voice = await this.line.microphone.open();
-    if (!this.isOver) await this.holdOthers();
+    // They are silent by then. Their other sides may not answer for a while.
+    if (!this.isOver) await Promise.race([this.holdOthers(), pause(LONGEST_HOLD)]);
     if (!this.isOver) return this.voice;
     stopTracks(this.voice);
     return undefined;
