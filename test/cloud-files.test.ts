@@ -63,13 +63,17 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   const dataTransfer = await page.evaluateHandle(() => {
     const dragged = new DataTransfer();
     dragged.items.add(new File([new Uint8Array(10_000_001)], 'Huge.zip'));
+    dragged.items.add(new File([], 'Empty.txt'));
     dragged.items.add(new File(['no'], 'Unwanted.txt'));
     return dragged;
   });
   await page.dispatchEvent('.chat-log', 'dragover', { dataTransfer });
   await page.getByText('Drop files to send them').waitFor();
   await page.dispatchEvent('.chat-log', 'drop', { dataTransfer });
-  await page.getByRole('dialog', { name: 'File too large' }).getByRole('button', { name: 'OK' }).click();
+  const tooLarge = page.getByRole('dialog', { name: 'File too large' });
+  await tooLarge.getByText('Huge.zip').waitFor();
+  await tooLarge.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('alert').getByText('Empty.txt: ').waitFor();
   await choose(
     page,
     file('Me.jpg', portrait(3), 'image/jpeg'),

@@ -84,13 +84,13 @@ test('a notice whose file could not be asked for says so, and Retry asks again; 
   expect(list.told).toMatchObject([['messageError', { errorMessage: 'The file could not be opened.' }]]);
 });
 
-test('an upload that gets its name while its notice asks for it shows that name', async () => {
+test('an upload that gets its name while its notice asks for it shows that name, in its own order', async () => {
   let answer!: (file: Blob) => void;
   const { asked } = signIn(new Map([['1.txt', new Promise<Blob>((resolve) => (answer = resolve))]]));
   list.show([messageOf(ATTACHMENTSYSTEMMESSAGE, { data: ['@bob', '1.txt'] })]);
   await expect.poll(() => asked).toEqual(['meta 1.txt']);
   const unnamed = { name: '1.txt', length: 5, conversationId: 'c', createdBy: 'bob', createdOn: '' };
-  services.hub.attachmentsChanged$.next({ ...unnamed, displayName: 'Agenda.txt' });
+  services.hub.attachmentsChanged$.next({ ...unnamed, displayName: 'Agenda\u202e.txt' });
   services.hub.attachmentsChanged$.next(unnamed);
   answer(new Blob(['words']));
   await expect.element(page.getByRole('button', { name: /Agenda\.txt.*5 Bytes/ })).toBeVisible();

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { getFileSize } from '../../helpers/file-size.ts';
 import '../../info-panel/attachment-icon.ts';
+import { plainFileName } from '../../records/message-utils.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
@@ -59,7 +60,8 @@ export class PendingFiles {
       if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
       if (!refusal) this.#tiles.push(tileOf(file));
       // One that already waits is where the user wants it.
-      else if (refusal !== 'twice') refused.set(refusal, [...(refused.get(refusal) ?? []), file.name]);
+      else if (refusal !== 'twice')
+        refused.set(refusal, [...(refused.get(refusal) ?? []), plainFileName(file.name)]);
     }
     const tooLarge = refused.get('tooLarge');
     if (tooLarge && tellTooLarge) {
@@ -80,7 +82,7 @@ export class PendingFiles {
   take(): Upload[] {
     const { id } = this.#view;
     return this.#empty().map((file) => ({
-      name: file.name,
+      name: plainFileName(file.name),
       content: file,
       type: uploadTypeOf(file.type),
       lost: () => this.#takeBack(id, file),
@@ -128,6 +130,7 @@ export class PendingFiles {
 
   #tile(tile: Tile) {
     const { file, imageUrl } = tile;
+    const name = plainFileName(file.name);
     const { composer } = this.#view;
     const showAsFile = () => {
       dropPreview(tile);
@@ -139,16 +142,16 @@ export class PendingFiles {
       composer.focus();
     };
     const picture = () =>
-      html`<img src=${imageUrl!} alt=${file.name} decoding="async" draggable="false" @error=${showAsFile} />`;
+      html`<img src=${imageUrl!} alt=${name} decoding="async" draggable="false" @error=${showAsFile} />`;
     const row = () =>
-      html`<vx-attachment-icon .attachmentName=${file.name}></vx-attachment-icon>
+      html`<vx-attachment-icon .attachmentName=${name}></vx-attachment-icon>
         <div>
-          <p>${file.name}</p>
+          <p>${name}</p>
           <p>${t('wz_chat.fileSize')}: ${getFileSize(file.size)}</p>
         </div>`;
-    return html`<li class=${imageUrl ? 'picture' : 'file'} data-tooltip=${file.name}>
+    return html`<li class=${imageUrl ? 'picture' : 'file'} data-tooltip=${name}>
       ${imageUrl ? picture() : row()}
-      <button type="button" aria-label="${t('wz_chat.close')}: ${file.name}" @click=${remove}>
+      <button type="button" aria-label="${t('wz_chat.close')}: ${name}" @click=${remove}>
         ${icon('close')}
       </button>
     </li>`;
