@@ -1,9 +1,12 @@
+import { EventEmitter } from 'node:events';
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import type { UA } from 'jssip/lib/UA.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SipField } from '../../core/settings/paths.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { CtiSession } from '../../calls/model/cti-session.ts';
 import type { Account } from '../../server/user/account-record.ts';
-import { callHeaders, commonHeaders } from '../sip/headers.ts';
+import { callHeaders, commonHeaders, LateHeaders } from '../sip/headers.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import type { SoftPhone } from '../sip/sip-phone.ts';
 import { readStatistics } from '../sip/statistics.ts';
@@ -242,6 +245,24 @@ test('no name or location can add a header, and only an emergency call tells the
     'E911-Organization-ID: orgEvil: 1',
     'Geolocation: <https://held.test/1Evil:3>',
     'Geolocation-Routing: yes',
+  ]);
+});
+
+test('the request that brings the password tells where the user is by then', () => {
+  const agent = new EventEmitter();
+  const session = { local_identity: {} } as RTCSession;
+  const places = ['office', 'home'];
+  new LateHeaders(agent as unknown as UA).add(session, () => [`Geolocation: ${places.shift()}`]);
+  const write = (extraHeaders: string[], from: object = session.local_identity) => {
+    const request = { from, extraHeaders: [...extraHeaders] };
+    agent.emit('newTransaction', { transaction: { request } });
+    return request.extraHeaders;
+  };
+  const first = write(['Contact: ann']);
+  expect([first, write(first), write(['Contact: ann'], {})]).toEqual([
+    ['Contact: ann', 'Geolocation: office'],
+    ['Contact: ann', 'Geolocation: home'],
+    ['Contact: ann'],
   ]);
 });
 
