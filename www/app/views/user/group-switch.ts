@@ -45,8 +45,10 @@ export function groupSwitch(container: HTMLElement, signal: AbortSignal): void {
   }
 
   async function read(): Promise<void> {
-    const group = await RINGGROUP.getGroups(true);
+    const group = await RINGGROUP.askForGroups();
     if (!hasOneGroup()) return show(RINGGROUP.globalToggle());
+    // Nobody knows: what was said last stays, and can't be switched.
+    if (!group) return;
     const { number = '', globalGroupPresenceControl } = Array.isArray(group) ? {} : group;
     groupNumber = number;
     show(globalGroupPresenceControl === 'PRESENT');
