@@ -37,12 +37,16 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await press(bob.menuItem);
   await expect.poll(bob.texts).toEqual(['Hello <img src=x> [1]']);
   await expect.poll(() => bob.menuItem.innerText()).not.toContain('1');
+  // Where the news begins is marked until he answers.
+  const news = bob.log.getByText('New messages');
+  expect(await news.count()).toBe(1);
   await bob.page.evaluate('CHATMODEL.sendTypingIndicator(1, true)');
   await ann.page.getByText('Bob Hale is typing').waitFor();
   await bob.field.fill('Hi Ann');
   await bob.field.press('Enter');
   await ann.bubble('Hi Ann').waitFor();
   await ann.page.getByText('Bob Hale is typing').waitFor({ state: 'hidden' });
+  await news.waitFor({ state: 'detached' });
 
   // Without a link the text stays in the field. Back in a new session, it lands in the same history.
   await ann.field.fill('Still there?');

@@ -85,10 +85,15 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   const release = company.servers.troubles.make({ at: uploads, hold: true });
   await write(page, 'For tomorrow');
   await page.getByText('Uploading…').waitFor();
+  // The words don't wait for the files, nor do those after them.
+  await write(page, 'More follows');
+  await expect.poll(() => said(room)).toEqual(['For tomorrow', 'More follows']);
   await assign(page, { conversationId: other.record.conversationId });
   await page.getByText('Uploading…').waitFor({ state: 'detached' });
   release();
-  await expect.poll(() => said(room)).toEqual(['For tomorrow', 'Me.jpg', '50% #1?.pdf', '<b>notes']);
+  await expect
+    .poll(() => said(room))
+    .toEqual(['For tomorrow', 'More follows', 'Me.jpg', '50% #1?.pdf', '<b>notes']);
   await choose(page, file('Announced.txt'));
   await write(page, 'With a notice');
   await expect.poll(() => said(other)).toEqual(['With a notice', 'Announced.txt']);
@@ -98,7 +103,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   await page.locator('chat-item').getByText('<b>notes').waitFor();
   await page
     .locator('ferrun-chat')
-    .evaluate((chat: ChatElement, id) => chat.showFileFullScreen(id, 'pdf'), room.messages[3]!.body);
+    .evaluate((chat: ChatElement, id) => chat.showFileFullScreen(id, 'pdf'), room.messages[4]!.body);
   const viewer = page.getByRole('dialog', { name: '50% #1?.pdf' });
   const download = page.waitForEvent('download');
   await viewer.getByRole('button', { name: 'Download' }).click();
