@@ -9,16 +9,15 @@ const pageBack = (page: Page) =>
   page.evaluate(async () => {
     const log = document.querySelector('.chat-log')!;
     const before = log.childElementCount;
-    performance.clearResourceTimings();
     log.parentElement!.scrollTop = 0;
     const limit = performance.now() + 10_000;
     while (log.childElementCount === before) {
       if (performance.now() > limit) throw new Error('The reader at the top gets no older messages');
       await new Promise(requestAnimationFrame);
     }
-    const [request] = performance
+    const request = performance
       .getEntriesByType('resource')
-      .filter(({ name }) => name.includes('/messages?'));
+      .findLast(({ name }) => name.includes('/messages?'));
     const took = performance.now() - (request as PerformanceResourceTiming).responseEnd;
     await new Promise((resolve) => setTimeout(resolve, 50));
     return took;
@@ -73,6 +72,7 @@ const bench: Bench = async ({ openPage }) => {
     const room = cloud.rooms.of(names.get('ann')!.guid).find(({ record }) => record.name === 'Operations')!;
     await page.goto(`http://localhost:${servers.port}/chat.html?open=${room.record.conversationId}`);
     await page.getByText('(#2000)').waitFor();
+    await page.evaluate(() => performance.setResourceTimingBufferSize(10_000));
     const pages: number[] = [];
     // One move may bring two pages, so they can't be counted.
     const oldest = page.locator('.chat-entry:first-child', { hasText: '(#1)' });

@@ -93,7 +93,11 @@ test('who is at the top of what is shown already when the first page comes gets 
   const before = asked();
   await assign(page, { reloadConversationInput: true });
   await expect.poll(asked).toBe(before + 1);
-  await scrollTo(page, 0);
+  // Also where something grows in the very frame in which she gets there.
+  await page.locator('.maincontent').evaluate((list) => {
+    list.scrollTop = 0;
+    list.querySelector<HTMLElement>('.chat-log')!.style.paddingBottom = '40px';
+  });
   release();
   await expect.poll(() => count(page)).toBe(79);
 });

@@ -3,7 +3,7 @@ import { log } from './log.ts';
 
 /** Pixels, like the next two. */
 const nearBottom = 100;
-const atBottom = 2;
+const atEdge = 2;
 const aboveTarget = 48;
 /** The depth of the zones in which paging begins, as a part of the whole height. */
 const zone = 0.05;
@@ -27,8 +27,12 @@ export class ScrollingService {
   readonly resized$ = new Subject<void>();
   readonly grown$ = new Subject<void>();
   readonly scrolled$ = this.#scrolls.pipe(debounceTime(100));
-  readonly scrolledUp$ = this.#scrolls.pipe(filter((way) => way === 'up' && this.#isInFirstZone));
-  readonly scrolledDown$ = this.#scrolls.pipe(filter((way) => way === 'down' && this.#isInLastZone));
+  readonly scrolledUp$ = this.#scrolls.pipe(
+    filter((way) => way === 'up' && this.#seen.top < zone * this.#seen.height),
+  );
+  readonly scrolledDown$ = this.#scrolls.pipe(
+    filter((way) => way === 'down' && this.spaceFromBottom < zone * this.#seen.height),
+  );
 
   /** The container must be the offset parent of the list's rows, and each row must end with its item. */
   setContainer(container: HTMLElement, list: HTMLElement, signal: AbortSignal): void {
@@ -58,20 +62,12 @@ export class ScrollingService {
       : null;
   }
 
-  get #isInFirstZone(): boolean {
-    return this.#seen.top < zone * this.#seen.height;
-  }
-
-  get #isInLastZone(): boolean {
-    return this.spaceFromBottom < zone * this.#seen.height;
-  }
-
-  /** Where a user who scrolls up or down would have the next page now; "both" where there is nothing to scroll. */
-  endInReach(): 'up' | 'down' | 'both' | undefined {
-    if (this.isScrollFullHeight()) return 'both';
+  /** Ways in which the user can't scroll any further. */
+  endsReached(): { up: boolean; down: boolean } {
     this.#follow();
-    if (!this.#isPinned && this.#isInFirstZone) return 'up';
-    return this.#isInLastZone ? 'down' : undefined;
+    const isShort = this.isScrollFullHeight();
+    const isUp = !this.#isPinned && this.#seen.top < atEdge;
+    return { up: isShort || isUp, down: isShort || (this.isVisible && this.spaceFromBottom < atEdge) };
   }
 
   isNearBottom(): boolean {
@@ -128,7 +124,7 @@ export class ScrollingService {
     this.#anchor = { element, at: aboveTarget };
     this.#seen.top = 0;
     this.regain();
-    this.#isPinned = this.isVisible && this.spaceFromBottom < atBottom;
+    this.#isPinned = this.isVisible && this.spaceFromBottom < atEdge;
     return true;
   }
 
@@ -152,13 +148,17 @@ export class ScrollingService {
     const { scrollTop: top, scrollHeight: height, clientHeight: view } = container;
     const seen = this.#seen;
     const isReshaped = height !== seen.height || view !== seen.view;
-    const isCutOff = isReshaped && top < seen.top && height - top - view < atBottom;
-    const isForced = this.#isDisplaced || isCutOff || (isReshaped && this.#isPinned && !written);
+    const isCutOff = isReshaped && top < seen.top && height - top - view < atEdge;
+    // What grows or shrinks in the same frame doesn't move a list so far.
+    const isJump = !this.#isDisplaced && !isCutOff && top < seen.top - view;
+    const isHeld = isReshaped && this.#isPinned && !written && !isJump;
+    const isForced = this.#isDisplaced || isCutOff || isHeld;
     const moved = isForced ? 0 : top - seen.top;
 
     // An editor that opens brings itself into view.
-    if (moved && !isBegun) this.#isPinned = !isReshaped && height - top - view < atBottom;
-    const wanted = this.#isPinned && !written ? height - view : seen.top + moved + this.#shift(height);
+    if (moved && !isBegun) this.#isPinned = !isReshaped && height - top - view < atEdge;
+    const kept = isJump ? top : seen.top + moved + this.#shift(height);
+    const wanted = this.#isPinned && !written ? height - view : kept;
     if (Math.abs(wanted - top) >= 1) container.scrollTop = wanted;
     this.#seen = { top: container.scrollTop, height, view };
     this.#isDisplaced = false;

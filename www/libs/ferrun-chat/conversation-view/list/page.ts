@@ -129,11 +129,9 @@ export function fetchOn(view: View, paging = view.paging): void {
   // By then the items have drawn themselves.
   view.later(0, async () => {
     if (paging !== view.paging) return;
-    const end = view.scrolling.endInReach();
-    const hasCome =
-      ((end === 'up' || end === 'both') && (await fetchMore(view, 'older'))) ||
-      ((end === 'down' || end === 'both') && (await fetchMore(view, 'newer')));
-    if (hasCome) fetchOn(view, paging);
+    const { up, down } = view.scrolling.endsReached();
+    if ((up && (await fetchMore(view, 'older'))) || (down && (await fetchMore(view, 'newer'))))
+      fetchOn(view, paging);
   });
 }
 
