@@ -240,11 +240,14 @@ test('a link configures a new client at once; one that has an account asks first
   await tap('OK');
   expect(await changed).not.toContain('ann');
 
-  // At a server that refuses the next user, nothing is said of the present one.
+  // Who would hand out the next configurations is named too. At a server that refuses the next user, nothing is said
+  // of the present one.
   const zam = { server_ip: 'other.test', user_name: 'bob' };
   answer(configStep, { general: {}, accounts: { 'name of account': { zam } } });
   await page.locator('.maindiv').first().waitFor();
+  answer(codeStep, { configtoken: 'c-1', url: 'config.other.test' });
   await page.evaluate((url) => onLoadFileRequest(url), link(anns!));
+  await page.getByText('to other.test (bob), config.other.test?').waitFor();
   await tap('OK');
   await page.getByText('Sign in to other.test as bob').waitFor();
   await page.getByLabel('Enter Password').fill('wrong');

@@ -82,6 +82,9 @@ function onDeploymentLink(app: App, url: string, link: DeployLink): boolean {
   return false;
 }
 
+/** In ms. */
+const ASKS_AGAIN = 500;
+
 let question: InfoDialog | undefined;
 let asking = new AbortController();
 
@@ -101,20 +104,27 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
   }
   if (signal.aborted) return;
   const { ConfigureThisClient, ConfigureThisClientConfirm } = Locale.S;
-  const named = ({ server, user }: { server: string; user: string }) =>
-    user ? `${server} (${user})` : server;
-  const from = named({ server: present, user: SETTINGS.zamUser(true) });
-  const to = chosen ? named(ownerOf(chosen.config)) : hostOf(build.settings.redirectServers[0]!);
+  const from = nameOf({ server: present, user: SETTINGS.zamUser(true) });
+  const to = chosen ? targetOf(chosen) : hostOf(build.settings.redirectServers[0]!);
   const text = format(ConfigureThisClientConfirm, from, to);
   const ask = () => {
     question = new InfoDialog(ConfigureThisClient, text, (isWanted) => {
       if (isWanted) deploy(app, link, chosen);
       // The main view closes dialogs when it opens.
-      else if (isWanted === undefined && !signal.aborted) setTimeout(ask, 0);
+      else if (isWanted === undefined && !signal.aborted) setTimeout(ask, ASKS_AGAIN);
     });
   };
   question?.dismiss(true);
   ask();
+}
+
+const nameOf = ({ server, user }: { server: string; user: string }) =>
+  user ? `${server} (${user})` : server;
+
+/** Who hands out the next configurations could lead the client elsewhere with any of them, and is named too. */
+function targetOf({ config, url }: DeploymentConfig): string {
+  const [before, next] = [hostOf(settings.configRequestUrl ?? ''), hostOf(url)];
+  return nameOf(ownerOf(config)) + (next === before ? '' : `, ${next}`);
 }
 
 function deploy(app: App, deployRequest: DeployLink, chosen?: DeploymentConfig): true {
