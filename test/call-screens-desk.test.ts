@@ -31,6 +31,22 @@ afterEach(() => {
   for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
 });
 
+/** Will press the place of a button at the moment when the next call has its own there: `pressed` tells what that was. */
+function pressWhenAnotherCalls(button: Element): void {
+  const { left, top, width } = button.getBoundingClientRect();
+  const pressed = new Promise((resolve) => {
+    const watch = new MutationObserver(() => {
+      if (button.isConnected) return;
+      watch.disconnect();
+      const there = document.elementFromPoint(left + width / 2, top + width / 2) as HTMLElement;
+      there.click();
+      resolve(there.closest('button')?.textContent ?? null);
+    });
+    watch.observe(document.body, { subtree: true, childList: true });
+  });
+  Object.assign(window, { pressed });
+}
+
 async function talkToBob(): Promise<void> {
   company.servers.actions.call({ from: 'bob', to: 'ann' });
   await ann.answer();
@@ -65,7 +81,10 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await page.evaluate(`VIEW_UTILS.closeOverlay('dialog')`);
 
   await page.locator('.call-timer', { hasText: /^00:\d\d$/ }).waitFor();
+  // Who wanted to put Bob on hold just then has answered nobody.
+  await ann.button('Hold').evaluate(pressWhenAnotherCalls);
   actions.call({ from: 'dev', to: 'ann' });
+  expect(await page.evaluate('pressed')).toContain('Accept');
   await ann.row('Dev Patel').getByText('Incoming Call...').waitFor();
   await ann.screen.getByRole('alert').getByText('Incoming Call... Dev Patel').waitFor();
   await ann.use(ann.button('Accept'));

@@ -12,7 +12,7 @@ import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
-import { LATE_PRESS } from '../calls/parts/late-press.ts';
+import { EARLY_PRESS } from '../calls/parts/late-press.ts';
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
 
 /** Menus take whatever is pressed beside them. */
@@ -101,14 +101,13 @@ export class RingingCard {
     this.accept.hidden = !fAnswer;
   }
 
-  /** A press at the moment when a call comes is meant for what was there before. */
   private holdBack(): void {
     const set = (isHeldBack: boolean) => {
       for (const button of [this.decline, this.accept]) button.disabled = isHeldBack;
     };
     clearTimeout(this.settling);
     set(true);
-    this.settling = setTimeout(() => set(false), LATE_PRESS);
+    this.settling = setTimeout(() => set(false), EARLY_PRESS);
   }
 
   private place(): void {

@@ -13,7 +13,7 @@ import type { Destination } from '../../../server/user/numbers/destination-recor
 import { AudioPaths } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { answerItem } from '../parts/device-line.ts';
-import { LATE_PRESS } from '../parts/late-press.ts';
+import { EARLY_PRESS, LATE_PRESS } from '../parts/late-press.ts';
 import { tellAnswerRefused } from '../parts/refusal.ts';
 import { isNativeMeeting } from './banner.ts';
 import type { ButtonPlan, ButtonsMode } from './button-sets.ts';
@@ -102,6 +102,14 @@ export class InCallControls {
   /** The call is ending already, or the next press may still be meant for the one before it. */
   holdBackEnd(call: CallV2): void {
     setTimeout(this.lock(call, 'end'), LATE_PRESS);
+  }
+
+  /** Accept and Decline come where Hold and the keypad were, and those come back under them. */
+  holdBack(call: CallV2, isNew: boolean): void {
+    for (const name of ['answer', 'end', 'hold', 'keypad'] as const) {
+      if (this.busy.get(call)?.has(name)) continue;
+      setTimeout(this.lock(call, name), isNew ? EARLY_PRESS : LATE_PRESS);
+    }
   }
 
   answer(phone?: Destination): void {

@@ -54,6 +54,8 @@ export class InCallScreen {
   private readonly device: DeviceLine;
   /** A second call knocks: this screen has started the ringing, and stops it. */
   private isKnocking = false;
+  /** The calls that have been on the screen. */
+  private readonly known = new WeakSet<CallV2>();
 
   constructor(view: JSView, kind: ScreenKind) {
     this.view = view;
@@ -111,12 +113,14 @@ export class InCallScreen {
     // The digits on the keypad are those of the call that it was opened for.
     if (primary.callV2 !== this.call) this.keypad.close();
     const takesOver = isNextAfter(this.call, primary.callV2);
+    const isNew = isRinging(primary) && this.call !== undefined && !this.known.has(primary.callV2);
+    for (const { callV2 } of calls) this.known.add(callV2);
     if (!this.primary && kivo.backgrounded) floater()?.backgrounded(true);
     this.primary = primary;
     this.rows.show(calls, primary);
     this.device.show(primary.callV2);
     this.controls.update();
-    if (takesOver) this.controls.holdBackEnd(primary.callV2);
+    if (takesOver || isNew) this.controls.holdBack(primary.callV2, isNew);
     this.kind.onDraw?.(primary, calls);
     if (isActive) tellFloater(primary);
     this.video.refresh();

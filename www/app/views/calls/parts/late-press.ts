@@ -7,6 +7,9 @@ import { hasEnded } from '../../../calls/ui/list/primary.ts';
  */
 export const LATE_PRESS = 1000;
 
+/** In ms. A press just when a call comes is meant for what its buttons have taken the place of. */
+export const EARLY_PRESS = 500;
+
 export function isNextAfter(before: CallV2 | undefined, call: CallV2): boolean {
   return before !== undefined && before !== call && hasEnded(before);
 }
