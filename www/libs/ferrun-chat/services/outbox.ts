@@ -254,12 +254,11 @@ export class Outbox {
     const known = this.#kept.get(send) ?? { messageId, createdOn };
     const isFirst = timeOf(createdOn) <= timeOf(known.createdOn);
     this.#kept.set(send, isFirst ? { messageId, createdOn } : known);
-    if (timeOf(createdOn) === timeOf(known.createdOn)) return;
+    if (messageId === known.messageId || timeOf(createdOn) === timeOf(known.createdOn)) return;
     const copyId = isFirst ? known.messageId : messageId;
-    if (this.#withdrawn.has(copyId)) return;
-    this.#withdrawn.add(copyId);
     await session.getEditDeletePolicy();
-    if (!session.allowEditDelete) return;
+    if (!session.allowEditDelete || this.#withdrawn.has(copyId)) return;
+    this.#withdrawn.add(copyId);
     log.info('chat.component.send(): Deleting a copy that the service has stored', conversationId, copyId);
     await hub.chat
       .deleteMessage({ conversationId, messageId: copyId })

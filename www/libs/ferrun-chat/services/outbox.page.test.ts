@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import { message } from '../records/message.fixture.ts';
+import { Services } from './index.ts';
+
+test.each([
+  ['the later of two copies goes', [message('a', 0), message('b', 5)], ['b']],
+  ['also when it came first, and once', [message('b', 5), message('a', 0), message('b', 5)], ['b']],
+  ['a message that comes again with another time stays', [message('a', 0), message('a', 5)], []],
+  ['of equal times both stay', [message('a', 0), message('b', 0)], []],
+  ['somebody else’s copy of the tag stays', [message('a', 0), message('b', 5, { createdBy: 'eve' })], []],
+])('of what the service has stored twice, %s', async (_, stored, gone) => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub, session, outbox } = new Services();
+  const deleteMessage = vi.fn(async (_request: { messageId: string }) => {});
+  hub.chat = { deleteMessage } as unknown as typeof hub.chat;
+  session.userId = 'bob';
+  session.allowEditDelete = true;
+  session.ready$.next('ready');
+  for (const each of stored) outbox.confirm([{ ...each, tag: '{"sendId":"s"}' }]);
+  await vi.waitFor(() => expect(deleteMessage).toHaveBeenCalledTimes(gone.length));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(deleteMessage.mock.calls.map(([{ messageId }]) => messageId)).toEqual(gone);
+});
