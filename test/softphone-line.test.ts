@@ -63,6 +63,8 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   expect(legs()).toEqual([]);
   await press(chooser.getByRole('option', { name: 'Desk (2001)' }));
   await expect.poll(() => legs().length).toBeGreaterThan(0);
+  // The next test finds a quiet company.
+  actions.hangUp({ person: 'ann' });
 });
 
 test('switched off and on during a call, it stays until the end and comes back; a lost server fails the call', async () => {
