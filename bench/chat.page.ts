@@ -34,7 +34,7 @@ export const stage = {
 
     const area = document.body.appendChild(document.createElement('div'));
     Object.assign(area.style, { height: '600px', overflow: 'auto' });
-    const history = new History(area, new AbortController().signal);
+    const history = new History(area, () => {}, new AbortController().signal);
     const open = await timed(async () => history.show(await CHATMODEL.getChatMessages(1)));
 
     const texts = Array.from({ length: BURST }, (_, number) =>

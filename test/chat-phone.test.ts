@@ -38,6 +38,7 @@ test('on a phone a conversation covers the list, and its last message stays abov
   company.servers.company.names.get('bob')!.now.signedIn = false;
   await ann.write('Anybody?');
   await page.getByRole('button', { name: 'Resend' }).waitFor();
+  await expect.poll(belowView).toBeLessThan(2);
   await ann.write('Hello?');
   await page.getByText('Your message failed to send').waitFor();
   expect(await ann.field.inputValue()).toBe('Hello?');

@@ -118,6 +118,22 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await farid.bubble('Line 120').waitFor();
   await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
 
+  // Who reads further up stays there, and what comes below is unread until they see it.
+  const place = await farid.log.evaluate((log) => log.scrollTop);
+  actions.write({ from: 'elin', to: 'farid', text: 'Another line', count: 2 });
+  await farid.bubble('Another line 2').waitFor();
+  expect(
+    await farid.log.evaluate(
+      (log) =>
+        new Promise((done) => {
+          requestAnimationFrame(() => requestAnimationFrame(() => done(log.scrollTop)));
+        }),
+    ),
+  ).toBe(place);
+  expect(await page.evaluate('CHATMODEL.getSummary(2).numUnread')).toBe(2);
+  await farid.log.evaluate((log) => (log.scrollTop = log.scrollHeight));
+  await expect.poll(() => page.evaluate('CHATMODEL.getSummary(2).numUnread')).toBe(0);
+
   // A message elsewhere moves a row, and leaves the page and its draft alone.
   await farid.field.fill('A draft');
   actions.write({ from: 'dev', to: 'farid', text: 'Second' });
@@ -140,10 +156,10 @@ test('beside an open conversation, only the list that is shown selects; search, 
 
   // What was read is drawn as the user comes near it.
   await farid.bubble('Line 120').waitFor();
-  expect((await farid.texts()).length).toBeLessThan(120);
+  expect((await farid.texts()).length).toBeLessThan(122);
   await expect
     .poll(() => farid.log.evaluate((log) => ((log.scrollTop = 0), log.querySelectorAll('.bubble').length)))
-    .toBe(120);
+    .toBe(122);
   await press(page.locator('.subpage').getByRole('button', { name: 'More' }));
   await press(page.getByRole('menuitem', { name: 'Clear history' }));
   await expect.poll(farid.texts).toEqual(['Chat history cleared']);

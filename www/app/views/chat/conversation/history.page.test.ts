@@ -25,7 +25,7 @@ test('days and news are separated, and one sender’s messages stand together', 
   const area = document.body.appendChild(document.createElement('div'));
   const ending = new AbortController();
   onTestFinished(() => (ending.abort(), area.remove(), void vi.useRealTimers()));
-  const history = new History(area, ending.signal);
+  const history = new History(area, vi.fn(), ending.signal);
 
   history.show([
     message('bob', noon - DAY, 'a'),

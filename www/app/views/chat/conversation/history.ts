@@ -48,20 +48,23 @@ function firstShown(messages: readonly ServerChatMessage[]): number {
 
 /** A conversation's messages by their days. Older ones are drawn as the user comes near them. */
 export class History {
+  isAtEnd = true;
   private readonly area: HTMLElement;
+  private readonly onEnd: () => void;
   private older: ServerChatMessage[] = [];
   private entries: Entry[] = [];
   private days: Day[] = [];
   /** Stands above the first message that the user hadn't seen. */
   private newsLine: HTMLElement | undefined;
   private readonly seen = new Set<unknown>();
-  private isAtEnd = true;
   private isScrollDue = false;
   /** The area's, as last reported. */
   private height = 0;
 
-  constructor(area: HTMLElement, signal: AbortSignal) {
+  /** `onEnd`: the user sees the last message again. */
+  constructor(area: HTMLElement, onEnd: () => void, signal: AbortSignal) {
     this.area = area;
+    this.onEnd = onEnd;
     handleEvent(area, 'scroll', () => this.onScroll(), { passive: true });
     // A keyboard, or a field that grows, leaves the last message in view.
     const sizes = new ResizeObserver(() => {
@@ -99,33 +102,40 @@ export class History {
     this.area.replaceChildren();
   }
 
-  /** `isNews`: it is the first that came while the user didn't look. */
+  /**
+   * `isNews`: it is the first that came while the user didn't look. Who reads further up stays there, unless the
+   * text is their own.
+   */
   add(message: ServerChatMessage, isNews: boolean): void {
     const entry = this.makeEntry(message);
     if (!entry) return;
     this.dayOf(entry, 'end').append(entry.element);
     join(this.entries.at(-1), entry);
     this.entries.push(entry);
-    if (isNews || entry.content.from === ownLogin()) this.endNews();
-    if (isNews) this.markNews(entry);
-    this.scrollToEnd();
+    const isOwn = entry.content.from === ownLogin();
+    const isFirstNew = isNews && (this.isAtEnd || !this.newsLine);
+    if (isFirstNew || isOwn) this.endNews();
+    if (isFirstNew) this.markNews(entry);
+    if (isOwn) this.isAtEnd = true;
+    this.stayAtEnd();
   }
 
   setStatus(messageId: string, state: string): void {
     const isIt = (message: ServerChatMessage) =>
       message.messageId === messageId && message.from === ownLogin();
     this.entries.findLast(({ content }) => isIt(content.item))?.bubble?.setStatus(state);
+    this.stayAtEnd();
   }
 
   /** The directory knows more than it did. */
   nameSenders(): void {
     for (const { content, bubble } of this.entries) if (!content.person) bubble?.showSender();
+    this.stayAtEnd();
   }
 
-  /** Once for all that come in one frame. */
-  private scrollToEnd(): void {
-    this.isAtEnd = true;
-    if (this.isScrollDue) return;
+  /** Where the user is there. Once for all that come in one frame. */
+  private stayAtEnd(): void {
+    if (!this.isAtEnd || this.isScrollDue) return;
     this.isScrollDue = true;
     requestAnimationFrame(() => {
       this.isScrollDue = false;
@@ -135,9 +145,11 @@ export class History {
 
   private onScroll(): void {
     const { scrollTop, scrollHeight, clientHeight } = this.area;
-    // An area that has just shrunk was not scrolled by that.
-    this.isAtEnd = scrollHeight - Math.max(clientHeight, this.height) - scrollTop < NEAR;
+    // An area that has just shrunk, or got a message for which it is yet to move, was not scrolled by that.
+    const height = Math.max(clientHeight, this.height);
+    if (!this.isScrollDue) this.isAtEnd = scrollHeight - height - scrollTop < NEAR;
     this.fill();
+    if (this.isAtEnd) this.onEnd();
   }
 
   /** In the upper half there is more above. What the user sees stays where it is. */

@@ -92,7 +92,7 @@ class ConversationPage {
     const { container, header } = stdHeader(view, { title: Locale.S.Chat });
     const frame = (this.frame = ViewUtils.initElement(container, templates.newChat));
     this.header = header;
-    this.history = new History(frame.chatMessages, signal);
+    this.history = new History(frame.chatMessages, () => this.reader.reachEnd(), signal);
     this.typing = new TypingLine(frame.indicatorText);
     this.reader = new Reader(view);
     this.composer = new Composer(
@@ -211,7 +211,8 @@ class ConversationPage {
   }
 
   private add(message: ServerChatMessage): void {
-    this.history.add(message, this.reader.add([message]));
+    const isBelow = !this.history.isAtEnd && message.from !== ownLogin();
+    this.history.add(message, this.reader.add([message], isBelow));
   }
 
   // Its people.

@@ -22,6 +22,8 @@ const chances = [
 export class Reader {
   private readonly view: View;
   private unread: ServerChatMessage[] = [];
+  /** Came while the user read further up. */
+  private below: ServerChatMessage[] = [];
   private isMarking = false;
 
   constructor(view: View) {
@@ -36,19 +38,25 @@ export class Reader {
     return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view) && !isBehindCall;
   }
 
-  /** Tells whether these begin what the user hasn't seen. */
-  add(messages: readonly ServerChatMessage[]): boolean {
-    const wasBehind = this.unread.some(countsAsUnread);
-    this.unread = [...this.unread, ...messages.filter(({ _read }) => !_read)];
-    const { isSeen } = this;
+  /** Tells whether these begin what the user hasn't seen. `isBelow`: they are out of sight until `reachEnd`. */
+  add(messages: readonly ServerChatMessage[], isBelow = false): boolean {
+    const wasBehind = [...this.unread, ...this.below].some(countsAsUnread);
+    (isBelow ? this.below : this.unread).push(...messages.filter(({ _read }) => !_read));
+    const isSeen = this.isSeen && !isBelow;
     if (isSeen) void this.mark();
     else send('chatNotif');
     return !isSeen && !wasBehind && messages.some(countsAsUnread);
   }
 
+  reachEnd(): void {
+    this.unread.push(...this.below.splice(0));
+    void this.mark();
+  }
+
   /** They are no longer stored. */
   clear(): void {
     this.unread = [];
+    this.below = [];
   }
 
   /** What comes while the store is at work goes in one batch after that. */
