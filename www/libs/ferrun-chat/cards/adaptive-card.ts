@@ -3,7 +3,7 @@ import { html, nothing, type PropertyValues } from 'lit';
 import { build } from '../../../app/core/build.ts';
 import { define } from '../../elements/base.ts';
 import { fieldsOf, parseRecord, textOf } from '../message-item/content/bodies.ts';
-import { holdBack } from '../message-item/content/pixels.ts';
+import { holdBack, holdBackground } from '../message-item/content/pixels.ts';
 import { log } from '../services/log.ts';
 import { openLink } from './actions/action-card-helper.ts';
 import { withSafeAddresses } from './actions/card-document.ts';
@@ -71,6 +71,7 @@ class AdaptiveCardRendererComponent extends BaseCardComponent {
       const drawing = card.render();
       if (!drawing?.childElementCount) throw new Error('The card holds nothing to show');
       drawing.querySelectorAll('img').forEach(holdBack);
+      [drawing, ...drawing.querySelectorAll<HTMLElement>('[style]')].forEach(holdBackground);
       this.#release = () => card.releaseDOMResources();
       return drawing;
     } catch (error) {

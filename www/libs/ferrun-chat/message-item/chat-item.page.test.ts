@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { contentTypes } from '../records/content-types.ts';
 import type { Message } from '../records/message.ts';
 import { services } from '../services/index.ts';
+import { holdBackground } from './content/pixels.ts';
 import { listIn, pictureFile, signIn } from './list.fixture.ts';
 import { messageOf } from './messages.fixture.ts';
 
@@ -115,6 +116,17 @@ test('a picture with too many pixels is never painted', async () => {
   await expect.element(page.getByText('A sea')).toBeVisible();
   await expect.poll(() => file!.querySelector('img')).toBeNull();
   await expect.poll(() => getComputedStyle(words!.querySelector('img')!).visibility).toBe('visible');
+
+  const backgrounds = [`data:image/png;base64,${hugePicture}`, words!.querySelector('img')!.src].map(
+    (address) => {
+      const box = document.createElement('div');
+      box.style.backgroundImage = `url('${address}')`;
+      holdBackground(box);
+      return box.style;
+    },
+  );
+  await expect.poll(() => backgrounds[1]!.backgroundImage).toContain('data:');
+  expect(backgrounds[0]!.backgroundImage).toBe('none');
 });
 
 test('a text of emoji without end gets some pictures, and plain letters', async () => {

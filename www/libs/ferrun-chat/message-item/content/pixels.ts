@@ -12,3 +12,16 @@ export function holdBack(picture: HTMLImageElement): void {
     else picture.style.visibility = '';
   });
 }
+
+/** The same for an element's background, which can't tell its size. */
+export function holdBackground({ style }: HTMLElement): void {
+  const { backgroundImage } = style;
+  const [, address] = /^url\("(.*)"\)$/s.exec(backgroundImage) ?? [];
+  if (!address) return;
+  style.backgroundImage = 'none';
+  const picture = new Image();
+  picture.addEventListener('load', () => {
+    if (!hasTooManyPixels(picture)) style.backgroundImage = backgroundImage;
+  });
+  picture.src = address;
+}
