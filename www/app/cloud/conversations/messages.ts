@@ -1,6 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { toBase64 } from '../../core/text/bytes.ts';
+import { createRealUUID } from '../../core/utils/credentials.ts';
 import { SYSTEM_MESSAGE } from '../constants.ts';
 import { logFailure } from '../failures.ts';
 import { chatClient } from '../state.ts';
@@ -8,8 +9,14 @@ import { getUser, nameOfUser } from '../users.ts';
 
 // The chat library sends what the user writes. These are the app's own words, and files that it fetches itself.
 
+/** By it, everybody knows a message that a cut connection has brought to the service twice. */
+const newTag = () => JSON.stringify({ sendId: createRealUUID() });
+
 export async function sendMessage(conversationId: string, body: string): Promise<void> {
-  await chatClient().createMessage({ conversationId, body: { body, contentType: 'text/plain' } });
+  await chatClient().createMessage({
+    conversationId,
+    body: { body, contentType: 'text/plain', tag: newTag() },
+  });
 }
 
 /** Says in a stream that somebody has joined or left. */
@@ -27,7 +34,7 @@ export async function sendServiceMessage(
   const fallbackText = format(hasJoined ? UserHasJoined : UserHasLeft, name);
   return client.createMessage({
     conversationId,
-    body: { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText },
+    body: { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText, tag: newTag() },
   });
 }
 
