@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { md5Of } from '../../core/text/md5.ts';
+import { createRealUUID } from '../../core/utils/credentials.ts';
 import { locationReference } from '../../e911/reference.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -39,6 +40,16 @@ export function codecOrder({ sip_use_basic_codecs: chosen }: Record<string, unkn
     .split(',');
   const first = names.filter((name) => known.includes(name));
   return [...first, ...known.filter((name) => !first.includes(name))];
+}
+
+/** By it registrars know this device again, also after a restart. */
+export function instanceId(): string {
+  const stored = SETTINGS.get('sipInstanceIdUuid');
+  if (stored) return stored;
+  const made = createRealUUID();
+  SETTINGS.set('sipInstanceIdUuid', made);
+  void SETTINGS.save();
+  return made;
 }
 
 export function endpointName(): string {

@@ -11,6 +11,7 @@ import {
   codecOrder,
   getCurrentAccountSettings,
   getSoftphoneMac,
+  instanceId,
   usesGateway,
 } from '../front/sip-config.ts';
 import { front } from '../front/state.ts';
@@ -49,7 +50,6 @@ export function getCustomCaCertificate(): unknown {
 function getGlobalConfig(): Configuration {
   const account = getCurrentAccountSettings();
   const { UDP, TCP, TLS } = PSP_IDS.Transports;
-  if (!SETTINGS.get('sipInstanceIdUuid')) SETTINGS.set('sipInstanceIdUuid', crypto.randomUUID());
   const prefersMobile = build.ios && isOn('general.prefer_mobile_network');
   return {
     IsTablet: Boolean(kivo.tablet),
@@ -59,7 +59,7 @@ function getGlobalConfig(): Configuration {
     ClientType: '32',
     ClientModel: build.osx ? '03' : '02',
     MacAddress: getSoftphoneMac(),
-    SipInstanceIdUuid: SETTINGS.get('sipInstanceIdUuid'),
+    SipInstanceIdUuid: instanceId(),
     SupportedTransports: UDP | TCP | TLS,
     AudioRtpTosValue: account.tos_rtp || EXPEDITED,
     VideoRtpTosValue: account.tos_video_rtp || EXPEDITED,

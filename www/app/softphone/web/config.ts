@@ -5,7 +5,13 @@ import { TONES } from '../../calls/sound/tones.ts';
 import { textAt } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { applicationId, codecOrder, getCurrentAccountSettings, getSipPhoneId } from '../front/sip-config.ts';
+import {
+  applicationId,
+  codecOrder,
+  getCurrentAccountSettings,
+  getSipPhoneId,
+  instanceId,
+} from '../front/sip-config.ts';
 import { quoted } from '../sip/headers.ts';
 import { soundOfKey } from '../sip/sounds.ts';
 import { ExtHeaderMessageTypes, SoundTypes } from '../sip/types.ts';
@@ -47,6 +53,7 @@ export function getPsp3Config(): PhoneConfig | undefined {
     registerExpires: isSingleLine ? 300 : 1800,
     sendKeepAlives: isSingleLine,
     userAgent: applicationId(),
+    instanceId: instanceId(),
     codecs: { audio: codecOrder(account) },
     sendsKeysAsMessages: String(account.sip_dtmf_method).toLowerCase() === 'sipinfo',
     conference: conferenceMode(),

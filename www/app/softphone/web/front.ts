@@ -15,7 +15,6 @@ import { SoftPhone } from '../sip/sip-phone.ts';
 import { LoggingSeverities, type PhoneListeners } from '../sip/types.ts';
 import { callStateChanged, mediaEvent, mediaStatsUpdated } from './calls.ts';
 import { getPsp3Config } from './config.ts';
-import { pageInstance } from './instance.ts';
 import { web } from './state.ts';
 
 /** The call servers that take a web softphone, and from which of their releases on. */
@@ -81,11 +80,11 @@ export function start(register: boolean): void {
 async function registerPhone(phone: SoftPhone): Promise<void> {
   const isStarting = () => web.phone === phone && front.state === stackStates.PSP_ConfiguringSlot;
   try {
-    const [version, instanceId] = await Promise.all([phone.getVersion(), pageInstance()]);
+    const version = await phone.getVersion();
     LOG.i('WebPSP', `version: ${version}`);
     rebuildConfiguration();
     if (!web.config) throw new Error('There is no configuration');
-    Object.assign(web.config, { userAgent: userAgent(version), instanceId });
+    web.config.userAgent = userAgent(version);
     await phone.register(web.config);
     if (isStarting()) setStackState(stackStates.PSP_SlotConfigured);
   } catch (error) {
