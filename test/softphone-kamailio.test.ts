@@ -251,6 +251,18 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await ann.has('waitingForHold', 0);
   await ann.has('dtmfHistory', '1#');
 
+  // While she talks to somebody else, it hears nobody, whatever it says of that.
+  await ann.ask(`conference('4002')`);
+  phone.reply(await phone.next('INVITE'), 488);
+  await phone.answer();
+  await ann.has('holdState', 1, 0);
+  await ann.ask('hangup()');
+  phone.reply(await phone.next('BYE'), 200);
+  await ann.has('holdState', 1);
+  await ann.ask('hold(false)');
+  await ann.has('holdState', 0);
+  await ann.hears('ann');
+
   // It refers to somebody else: a code is refused, a colleague is called, any other number is the user's decision.
   const refer = (to: string) => phone.request(invite, 'REFER', { headers: [['Refer-To', to]] });
   refer('<sip:*21*4005%23@uc.test>');

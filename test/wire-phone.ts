@@ -22,9 +22,15 @@ export async function openWirePhone() {
   const arrived: Message[] = [];
   const lines = new Set<Media>();
   let proxy: RemoteInfo | undefined;
+  const known = new Set<string>();
   socket.on('message', (data, from) => {
     proxy = from;
-    arrived.push(parse(String(data)));
+    const message = parse(String(data));
+    // Over UDP a request comes again until it is answered.
+    const key = `${message.method} ${header(message, 'Via')}`;
+    if (message.method && known.has(key)) return;
+    known.add(key);
+    arrived.push(message);
   });
   let tick = 0;
   const echo = setInterval(() => {
