@@ -53,6 +53,14 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await hears(bob.page, 'music');
   await ann.use(ann.button('Hold'));
   await hears(bob.page, 'ann');
+
+  // Out of the Wi-Fi, and a while later in the mobile network.
+  await ann.page.context().setOffline(true);
+  actions.cutSoftphones({ person: 'ann' });
+  await until(ann.page, 'PSP.getStackState() === PSP.PSP_Offline');
+  await ann.page.context().setOffline(false);
+  await until(ann.page, 'PSP.isPSPReady()');
+  await Promise.all([hears(ann.page, 'bob'), hears(bob.page, 'ann')]);
   await ann.use(ann.button('Mute'));
   await hears(bob.page);
 

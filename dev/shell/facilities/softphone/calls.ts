@@ -21,6 +21,7 @@ interface Call {
 
 /** By their id on the wire. */
 const calls = new Map<string, Call>();
+export const hasCalls = (): boolean => calls.size > 0;
 let takesCalls = true;
 let isMuted = false;
 

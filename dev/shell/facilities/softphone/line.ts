@@ -5,7 +5,7 @@ import type {
   ExtensionHeader,
   PhoneConfig,
 } from '../../../../www/app/softphone/sip/types.ts';
-import { callListeners, dial } from './calls.ts';
+import { callListeners, dial, hasCalls } from './calls.ts';
 import { openMicrophone } from './devices.ts';
 import { E, emitOnLine, M, P, type Asked, type Handlers } from './wire.ts';
 
@@ -33,7 +33,8 @@ const emergencyHeaders: ExtensionHeader[] = [];
 export const lineHandlers: Handlers = {
   [M.connected]: (_asked, isRefused) => connect(isRefused),
   [M.register]: (_asked, isRefused) => connect(isRefused),
-  [M.disconnected]: disconnect,
+  // Calls wait for the next network.
+  [M.disconnected]: () => (hasCalls() ? (line.isRegistered = false) : disconnect()),
   [M.location]: (asked) => (line.whereabouts = asked),
   [M.call]: placeCall,
 };
@@ -42,6 +43,7 @@ function connect(isRefused: boolean): void {
   if (!line.account) return;
   if (isRefused) return emitOnLine(E.notRegistered, { [P.status]: 403 });
   if (line.isRegistered) return [E.registering, E.registered].forEach((event) => emitOnLine(event));
+  if (hasCalls()) return line.phone?.reconnect();
   disconnect();
   const phone = (line.phone = SoftPhone.getInstance());
   phone.setEventListenersV2({

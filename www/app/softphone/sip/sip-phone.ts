@@ -105,6 +105,11 @@ export class SoftPhone {
     agent?.stop();
   }
 
+  /** For a device that has changed its network: the socket may look open and be dead. Calls go on over the next one. */
+  reconnect(): void {
+    this.running?.socket.reopen();
+  }
+
   private readonly hangUpAll = (): void => {
     for (const call of this.running?.line.calls.values() ?? []) call.hangup();
   };
