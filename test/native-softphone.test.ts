@@ -61,6 +61,21 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.page.context().setOffline(false);
   await until(ann.page, 'PSP.isPSPReady()');
   await Promise.all([hears(ann.page, 'bob'), hears(bob.page, 'ann')]);
+
+  // The speaker gives the sound back to the headset, if that is still there.
+  const plugIn = (paths: string) =>
+    `shell.hands.softphone.emit({ messageId: 7001, properties: { 37: '${paths}' } });`;
+  await ann.page.evaluate(
+    `${plugIn('1,2,3')} shell.hands.softphone.emit({ messageId: 7003, properties: { 38: '3' } })`,
+  );
+  await until(ann.page, 'PSP.getAudioPath() === 3');
+  for (const path of [2, 3, 2]) {
+    await ann.more('Speaker');
+    await until(ann.page, `PSP.getAudioPath() === ${path}`);
+  }
+  await ann.page.evaluate(plugIn('1,2'));
+  await ann.more('Speaker');
+  await until(ann.page, 'PSP.getAudioPath() === 1');
   await ann.use(ann.button('Mute'));
   await hears(bob.page);
 

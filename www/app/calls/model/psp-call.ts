@@ -19,6 +19,7 @@ type Operations = Pick<
   | 'mute'
   | 'speakerMute'
   | 'getAudioPath'
+  | 'getAudioPaths'
   | 'setAudioPath'
   | 'enableVideo'
   | 'getVideoSource'

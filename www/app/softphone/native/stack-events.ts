@@ -122,7 +122,11 @@ const handlers: Partial<Record<keyof typeof Events, Handler>> = {
   ConnectionDisconnected: takeForcedDisconnect,
   CallManagerState: (stack, { CallList }) => stack.makeSlot(Object.values(CallList ?? []).map(named)),
 
-  MediaAvailableAudioPaths: (stack, paths) => (stack.mAudioMethods = paths.String),
+  // A headset that has gone may have changed nothing but this.
+  MediaAvailableAudioPaths(stack, { String: methods }) {
+    stack.mAudioMethods = methods;
+    stack.sendCallbackMessage(PSP.HANDLER_AUDIO_METHODS, { methods });
+  },
   MediaAvailableVideoInputs: (stack, inputs) => (stack.mVideoMethods = inputs.String),
   MediaCurrentVideoInput: (stack, { MediaVideoInput }) => (stack.mVideoMethod = MediaVideoInput),
   MediaCurrentAudioPath(stack, { MediaAudioPath }) {

@@ -50,11 +50,17 @@ export function doToggleMute(
   });
 }
 
+/** Where the sound was before it went to the speaker: a headset's user wants it back there. */
+let pathBefore: number = AudioPaths.EARPIECE;
+
 export function doToggleSpeakerphone(chosen?: CallChoice, on?: Switch): Promise<{ enableSpeaker: boolean }> {
   return onSoftphone(chosen, (call) => {
     const { SPEAKER, EARPIECE } = AudioPaths;
-    const enableSpeaker = on ?? call.getAudioPath() !== SPEAKER;
-    call.setAudioPath(enableSpeaker ? SPEAKER : EARPIECE);
+    const path = call.getAudioPath();
+    const enableSpeaker = on ?? path !== SPEAKER;
+    if (path !== SPEAKER) pathBefore = path;
+    const isStillThere = call.getAudioPaths().includes(pathBefore);
+    call.setAudioPath(enableSpeaker ? SPEAKER : isStillThere ? pathBefore : EARPIECE);
     return { enableSpeaker };
   });
 }
