@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { accountOf, softphoneOf } from '../dev/servers/company/account.ts';
 import { legsOf } from '../dev/servers/company/calls/index.ts';
+import { requestClaim } from '../dev/servers/company/claims.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
@@ -127,4 +129,25 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.use(ann.button('End Call'));
   await until(ann.page, 'PSP.getStackState() === PSP.PSP_Uninitialized');
   await expect.poll(() => openMicrophones(ann.page)).toBe(0);
+});
+
+test('a phone that replaces another asks once for the line, also after a restart without an answer', async () => {
+  const { company: all } = company.servers;
+  const ann = all.names.get('ann')!;
+  const line = { destinationId: softphoneOf(all, ann)!.id, guid: 'the old phone' };
+  requestClaim(all, ann, { ...line, type: 'START' });
+  accountOf(all, ann).claims.get(line.destinationId)!.seen = Infinity;
+
+  const page = await openAs(company, browser, 'ann', { prepare: (fresh) => giveVoice(fresh, 'ann') });
+  const question = page.getByRole('dialog', { name: 'Softphone' });
+  await question.getByText('in use on another device').waitFor();
+  await page.reload();
+  await press(question.getByRole('button', { name: 'Yes' }));
+  await until(page, 'PSP.isPSPReady()');
+
+  requestClaim(all, ann, { ...line, type: 'START' });
+  await until(page, 'PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere');
+  await page.reload();
+  await until(page, 'PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere');
+  expect(await question.count()).toBe(0);
 });

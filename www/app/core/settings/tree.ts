@@ -110,6 +110,8 @@ export interface SettingsTree extends TopRecords {
   selectedSipIndex?: number;
   readySoftphoneTaken?: boolean;
   sipClaimId?: string;
+  /** This device has had its line, or was asked whether to take it from another one. */
+  lineOffered?: boolean;
   pspSettings?: StackSettings;
   defaultCameraId?: string;
   defaultCameraName?: string;

@@ -8,6 +8,7 @@ import { isOn } from '../../core/settings/lookup.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isBasicUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { verifyDeployment } from './updates/deployment-check.ts';
+import { offerLine } from './line-offer.ts';
 import { tellUpdated } from './updates/update-dialogs.ts';
 import { checkDaily } from './updates/updates.ts';
 import { WALKTHROUGHS } from '../walkthroughs/registry.ts';
@@ -45,9 +46,11 @@ async function showFirstSteps(): Promise<void> {
     setSeen(false);
   }
   const tour = settings.ftueComplete ? undefined : WALKTHROUGHS.show('ftue');
-  if (!tour) return;
-  await tour.dismissed();
-  setSeen(true);
+  if (tour) {
+    await tour.dismissed();
+    setSeen(true);
+  }
+  offerLine();
 }
 
 function setSeen(isSeen: boolean): void {

@@ -1,0 +1,40 @@
+import { on } from '../../core/bus.ts';
+import { Locale } from '../../core/locale.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { PSP } from '../../softphone/index.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+
+/**
+ * A new phone stays silent while the one that it replaces has the line. Its user is asked once; a desktop's footer
+ * shows it all the time.
+ */
+export function offerLine(): void {
+  if (IS_DESKTOP_CLIENT || settings.lineOffered) return;
+  const wait = new AbortController();
+  const look = () => {
+    const claim = PSP.getStackClaimState();
+    if (wait.signal.aborted || claim === PSP.CS_NotClaimed) return;
+    wait.abort();
+    if (claim === PSP.CS_ClaimedElsewhere) ask();
+    else settle();
+  };
+  on(PSP.CHANGE_MESSAGE, look, wait.signal);
+  look();
+}
+
+function ask(): void {
+  const { Softphone, StealRegistration, No, Yes } = Locale.S;
+  const dialog = new dialogBase(Softphone, 2, StealRegistration);
+  dialog.cancelButton = dialog.addButton(No, null, settle);
+  dialog.addDefaultButton(Yes, () => {
+    settle();
+    void PSP.enablePSPStack(true, true);
+  });
+}
+
+function settle(): void {
+  settings.lineOffered = true;
+  void SETTINGS.save();
+}
