@@ -57,6 +57,7 @@ test('a deployed client works on without its server, and offers to restart when 
   const revive = killServer();
   await page.reload();
   await wait(() => page.getByText('Connecting...').isVisible(), 500);
+  await wait(() => page.getByText('There has been a problem communicating with server').isVisible(), 1000);
   answer();
   await ann().waitFor();
   await cutOff().waitFor();
@@ -129,6 +130,29 @@ test('who has waited long for a silent server can cancel', async () => {
   await password.press('Enter');
   await wait(() => ann().isVisible(), 500);
 });
+
+test.each([
+  ['says nothing', { silent: true }],
+  ['answers with an error', { answer: { status: 500 } }],
+])(
+  'a device that logs in alone tells when the server %s, and can be made to try again',
+  async (_, trouble) => {
+    await deploy();
+    const end = company.servers.troubles.make({ at: 'getFeaturesV2', ...trouble });
+    const asked = company.servers.arrivals.of('getFeaturesV2').length;
+    await page.reload();
+    await expect.poll(() => company.servers.arrivals.of('getFeaturesV2').length).toBeGreaterThan(asked);
+    const begin = await page.evaluate(() => Date.now());
+    await expect.poll(() => page.clock.runFor(500).then(() => button('Retry').isVisible())).toBe(true);
+    expect((await page.evaluate(() => Date.now())) - begin).toBeLessThan(12_000);
+    await page.getByText('There has been a problem communicating with server').waitFor();
+    end();
+    const restart = page.waitForEvent('load');
+    await press(button('Retry'));
+    await restart;
+    await ann().waitFor();
+  },
+);
 
 test('a new configuration brings itself in', async () => {
   await deploy();

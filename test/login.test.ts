@@ -100,7 +100,9 @@ test('an error of the server is told within ten seconds, and not taken for a los
   // The start can do without this one.
   troubles.make({ at: 'getServerInfo', answer: { status: 500 } });
   await logIn(page, 'ann');
-  const message = page.getByText('There has been a problem communicating with server');
+  const message = page
+    .getByRole('alertdialog')
+    .getByText('There has been a problem communicating with server');
   const begin = await page.evaluate(() => Date.now());
   await expect.poll(() => page.clock.runFor(500).then(() => message.isVisible())).toBe(true);
   expect((await page.evaluate(() => Date.now())) - begin).toBeLessThan(12_000);
@@ -130,6 +132,10 @@ test('a server that says nothing any more doesn’t keep the user waiting', asyn
   await password.press('Enter');
   await expect.poll(() => arrivals.of('getAccountInfo').length).toBeGreaterThan(asked);
   await waitLong();
+  const begin = await page.evaluate(() => Date.now());
+  const reason = page.getByText('There has been a problem communicating with server');
+  await expect.poll(() => page.clock.runFor(500).then(() => reason.isVisible())).toBe(true);
+  expect((await page.evaluate(() => Date.now())) - begin).toBeLessThan(7000);
   const restart = page.waitForEvent('load');
   await back.click();
   await restart;

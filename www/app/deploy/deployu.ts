@@ -2,7 +2,7 @@ import { checkUserAuthorization } from './login/auth-status.ts';
 import { startOffline } from './login/automatic-login.ts';
 import { applyAuthCode, applyPinCode, qrBtnClick, submitAuthCode } from './codes.ts';
 import { checkUpdate, handleNotification } from './config/update.ts';
-import { cancelButtonClick, start, stopWaiting } from './entry.ts';
+import { cancelButtonClick, start, stopWaiting, tryAgain } from './entry.ts';
 import { configError, lastError, onSendBtnClick } from './error-dialog.ts';
 import { ERROR } from './import/failure.ts';
 import { importUser } from './import/import-user.ts';
@@ -33,6 +33,7 @@ export const DEPLOYU = {
   start,
   cancelButtonClick,
   stopWaiting,
+  tryAgain,
   gotConfig,
   applyPassword,
   doLogin,

@@ -48,6 +48,11 @@ export function stopWaiting(): void {
   whatNext(null, true);
 }
 
+/** The same login, from its beginning. */
+export function tryAgain(): void {
+  if (!cancelLogin()) start();
+}
+
 /** Leaves the present page: to the first one, or with `restart` to a login with what is stored. */
 export function cancelButtonClick(restart: boolean): void {
   LOG.i('deployu', 'cancelButtonClick()');

@@ -47,7 +47,7 @@ export type ControlName =
   | 'manualLoginPassword';
 
 /** What comes and goes on the pages besides. */
-export type OptionalName = 'importButton' | 'spinnerCancel' | 'spinnerTrouble';
+export type OptionalName = 'importButton' | 'spinnerCancel' | 'spinnerRetry' | 'spinnerTrouble';
 
 /** Whom the password page is about, and whether a password is all that is missing. */
 export interface ShownAccount {

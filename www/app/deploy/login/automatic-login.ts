@@ -11,6 +11,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { attemptLogin } from './login-attempt.ts';
 import { getConfig } from '../config/refresh.ts';
 import { NoNetwork, type Credentials } from './verify-login.ts';
+import { offerRetry } from './way-back.ts';
 import { askView, viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 
@@ -28,7 +29,7 @@ export function logInAlone(given: Given = {}): void {
     user: given.user || SETTINGS.zamUser(true),
     password: given.password || SETTINGS.zamPassword(),
   };
-  void attemptLogin(credentials, {
+  const login = attemptLogin(credentials, {
     onRefused() {
       noteRefusal();
       askForConfiguration(() => whatNext('changeCredentials'));
@@ -40,6 +41,7 @@ export function logInAlone(given: Given = {}): void {
     },
     onFailed: () => whatNext('error'),
   });
+  void login.finally(offerRetry());
 }
 
 /** Where the device holds nothing to show either, the user can at least try again. */

@@ -23,25 +23,25 @@ import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { askView } from '../view-state.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
 import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
+import { PATIENCE, tellTrouble } from './way-back.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';
 import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 /** The server knows the user, and yet the app does not come up. The user has been told. */
 export class AppNotStarted extends Error {}
 
-/** Whoever has just typed a password reads after so many ms at most that it doesn't work, and may try again. */
-const PATIENCE = 10_000;
+/** Between the attempts, in ms, while somebody waits who has just typed a password. */
 const SHORT_WAITS = [2000, 4000];
 
 /**
  * Brings the app up for a user whose credentials the server has taken, and shows it. A device that logs in alone goes
  * on trying for longer.
  */
-export async function completeLogin(
-  credentials: Credentials,
-  signal: AbortSignal,
-  isTyped = false,
-): Promise<void> {
+export function completeLogin(credentials: Credentials, signal: AbortSignal, isTyped = false): Promise<void> {
+  return bringUp(credentials, signal, isTyped).finally(tellTrouble());
+}
+
+async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: boolean): Promise<void> {
   const waits = isTyped ? SHORT_WAITS : WAITS;
   const begin = Date.now();
   for (let attempt = 0; ; attempt++) {
@@ -60,7 +60,9 @@ export async function completeLogin(
       const wait = waits[attempt];
       const isTooLong = isTyped && msSince(begin) + Number(wait) > PATIENCE;
       if (wait === undefined || isTooLong || failure === NO_STORAGE) throw giveUp(failure);
-      if (hasAnswered(failure)) showTrouble(true);
+      if (hasAnswered(failure)) {
+        askView({ message: 'setControlVisibility', controlName: 'spinnerTrouble', visible: true });
+      }
       await pause(wait, signal);
     }
   }
@@ -78,14 +80,10 @@ async function findServer(): Promise<void> {
 /** The server can be reached: what it says is wrong. */
 const hasAnswered = (failure: unknown): boolean => isServerError(failure) && !isUnavailable(failure);
 
-const showTrouble = (visible: boolean): void =>
-  askView({ message: 'setControlVisibility', controlName: 'spinnerTrouble', visible });
-
 function giveUp(failure: unknown): AppNotStarted {
   const { WebApplicationDoesNotSupport, CommsFailed, CallLogServerError, LoginError } = Locale.S;
   const reason = hasAnswered(failure) ? CallLogServerError : CommsFailed;
   DialogUtils.showToast(failure === NO_STORAGE ? WebApplicationDoesNotSupport : reason, LoginError);
-  showTrouble(false);
   return new AppNotStarted();
 }
 

@@ -8,6 +8,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { AppNotStarted, completeLogin } from './complete-login.ts';
 import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verify-login.ts';
+import { tellTrouble } from './way-back.ts';
 
 interface Reactions {
   /** What follows once the server has taken the credentials. By default, the app opens. */
@@ -29,12 +30,16 @@ export function endLogin(): void {
   current.abort();
 }
 
-/** The user won't wait any longer. What has begun to come up would go on behind the page: a new one is without it. */
-export function cancelLogin(): void {
+/**
+ * The user won't wait any longer. What has begun to come up would go on behind the page: a new one is without it. Says
+ * whether it comes.
+ */
+export function cancelLogin(): boolean {
   const hasBegun = accepted === current.signal;
   endLogin();
   WSP.reset();
   if (hasBegun) kivo.app.restart();
+  return hasBegun;
 }
 
 /** Logs in and opens the app. There is one login at a time: a newer one ends the one before. */
@@ -48,7 +53,7 @@ export async function attemptLogin(credentials: Credentials, reactions: Reaction
   try {
     if (!(await qd$.getNetworkStatus())) throw new NoNetwork();
     signal.throwIfAborted();
-    await tryWspLogin(credentials, signal);
+    await tryWspLogin(credentials, signal).finally(tellTrouble());
     accepted = signal;
     await goOn(credentials, signal);
     const { durationMillis } = timer.stop();

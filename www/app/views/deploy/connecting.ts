@@ -1,6 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { sizeAreas } from '../../core/view/layout.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
+import { PATIENCE } from '../../deploy/login/way-back.ts';
 import { deployuSpinner } from './pages/spinner.ts';
 
 /** Before the app has a view: shows that it looks for its server. What it gives takes that away. */
@@ -8,6 +9,10 @@ export function showConnecting(): () => void {
   const area = ViewUtils.mainDiv!;
   sizeAreas();
   const { pagerCont } = ViewUtils.initElement(area, templates.deployu);
-  new deployuSpinner(pagerCont);
-  return () => area.replaceChildren();
+  const { optional } = new deployuSpinner(pagerCont);
+  const timer = setTimeout(() => (optional.get('spinnerTrouble')!.hidden = false), PATIENCE);
+  return () => {
+    clearTimeout(timer);
+    area.replaceChildren();
+  };
 }

@@ -12,6 +12,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { signInToCloud } from '../../deploy/login/cloud-login.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
+import { VIEW_REQUEST, type ViewRequest } from '../../deploy/view-state.ts';
 import { GuestResetForm } from './login/guest-reset.ts';
 import { addressWithoutSecrets, readLoginLink, type LoginLink } from './login/link.ts';
 import { changePasswordView } from '../settings/password/form.ts';
@@ -67,6 +68,11 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
 
   on('wzlogin', ({ sn, un, at }) => signIn.logInWithToken(sn, un, at), view.signal);
   on('wzLoginFail', () => signIn.stopWaiting(), view.signal);
+  const onRequest = (request: ViewRequest) => {
+    const isTrouble = request.message === 'setControlVisibility' && request.controlName === 'spinnerTrouble';
+    if (isTrouble) signIn.tellTrouble(request.visible);
+  };
+  on(VIEW_REQUEST, onRequest, view.signal);
   const goOnAlone = () => {
     if (step) return;
     if (!WindowStateManager.isMainWindow()) return tellOtherTab();

@@ -41,7 +41,7 @@ export abstract class LoginForm {
       if (part !== this.under) (part as HTMLElement).inert = isWaiting;
     }
     setClass(this.element, 'waiting', isWaiting);
-    this.progress.textContent = isWaiting ? Locale.S.Connecting : '';
+    this.tellTrouble(false);
     clearTimeout(this.patience);
     this.wayBack?.remove();
     if (!onCancel) return;
@@ -49,6 +49,13 @@ export abstract class LoginForm {
       this.wayBack = this.addLink(Locale.S.Cancel, onCancel);
       setClass(this.wayBack, 'gate-way-back', true);
     }, LONG_WAIT);
+  }
+
+  /** Something is wrong, though it may yet come right. */
+  tellTrouble(isWrong: boolean): void {
+    const { CallLogServerError, Connecting } = Locale.S;
+    const text = isWrong ? CallLogServerError : Connecting;
+    this.progress.textContent = this.isWaiting ? text : '';
   }
 
   protected addField(label: string, name: string, autocomplete: AutoFill, type?: string): deployuInputField {

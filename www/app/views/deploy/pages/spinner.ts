@@ -17,6 +17,7 @@ export class deployuSpinner extends deployuPage {
     const trouble = this.addHint(Locale.S.CallLogServerError);
     trouble.role = 'status';
     this.addOptional('spinnerTrouble', trouble);
+    this.addOptionalButton('spinnerRetry', Locale.S.Retry, DEPLOYU.tryAgain);
     this.addOptionalButton('spinnerCancel', Locale.S.Cancel, DEPLOYU.stopWaiting);
   }
 
