@@ -5,7 +5,13 @@ import type { ShortcutEntry } from './entry.ts';
 
 const PATH = '/kvt/rest/api/v1/keystore';
 
-const onWire = ({ key, value }: ShortcutEntry) => ({ key, value: JSON.stringify(value) });
+/** The keys that this client has written. The server announces each of them, perhaps only after the next load. */
+const unannounced = new Set<string>();
+
+function onWire({ key, value }: ShortcutEntry): { key: string; value: string } {
+  unannounced.add(key);
+  return { key, value: JSON.stringify(value) };
+}
 
 /** The user's entries on the server. A server that lacks a route answers with the number 501. */
 async function ask(path: string, method: string, body?: object, counter?: string): Promise<unknown> {
@@ -26,5 +32,10 @@ export const keystore = {
   /** From release 9.3.0.11 on. */
   putAll: (entries: readonly ShortcutEntry[]) => SERVICES.updateKeyStoreList(entries.map(onWire)),
   /** An empty answer means that nothing was deleted. */
-  delete: async (key: string) => ask(`${PATH}/${inPath(key)}`, 'DELETE'),
+  delete: async (key: string) => {
+    unannounced.add(key);
+    return ask(`${PATH}/${inPath(key)}`, 'DELETE');
+  },
+  /** Whether what the server announces is this client's doing. The next time, it is somebody else's. */
+  isOwnChange: (key: string): boolean => unannounced.delete(key),
 };

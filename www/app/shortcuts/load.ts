@@ -128,7 +128,8 @@ async function moveIn(isEmpty: boolean): Promise<void> {
 /** The server tells of a change in the keystore. */
 export function onKeystoreChange(key: string): void {
   LOG.d(TAG, `The keystore's entry ${key} has changed`);
-  send('saving', { isEditor: state.isEditor });
+  const isOwn = keystore.isOwnChange(key);
+  send('saving', { isEditor: isOwn || state.isEditor });
   reload.delay(RELOAD_DELAY);
 }
 

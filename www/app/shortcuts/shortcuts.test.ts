@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Device } from '../server/settings/device.fixture.ts';
 import { isSame, nameIsTaken, readEntry, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { besidePinned, closingGaps, dropTarget, makingRoom, moved, without } from './order.ts';
 import { duplicatesIn } from './validate.ts';
@@ -95,4 +96,29 @@ test.each([
 
 test.each(['{"type":', '17', 'null', '[]', undefined])('the value %s is skipped', (value) => {
   expect(readEntry({ key: '1_shortcut', value })).toBeUndefined();
+});
+
+test('a change that is announced late is still this client’s own, and only its own', async () => {
+  const { SETTINGS } = await new Device().start('browser');
+  const { on } = await import('../core/bus.ts');
+  const { COMMS } = await import('../server/http/index.ts');
+  const { SERVICES } = await import('../server/services/index.ts');
+  const { SHORTCUTS } = await import('./index.ts');
+  const value = { type: 2, name: 'Taxi', phone: '1', version: 1 };
+  const entries = ['a', 'b'].map((name, index) => ({ key: `${name}_shortcut`, value: { ...value, index } }));
+  Object.assign(COMMS, {
+    davavaRequest: async () => entries.map((entry) => ({ ...entry, value: JSON.stringify(entry.value) })),
+  });
+  Object.assign(SERVICES, { updateKeyStore: async () => true });
+  SETTINGS.set('currentServerVersion', '9.3');
+  const own: boolean[] = [];
+  on('saving', ({ isEditor }) => void own.push(isEditor));
+
+  await SHORTCUTS.load();
+  await SHORTCUTS.updateShortcut('a_shortcut', { ...value, index: 1 });
+  await SHORTCUTS.load();
+  SHORTCUTS.shortcutUpdated('b_shortcut');
+  SHORTCUTS.shortcutUpdated('a_shortcut');
+  SHORTCUTS.shortcutUpdated('a_shortcut');
+  expect(own).toEqual([false, true, false]);
 });
