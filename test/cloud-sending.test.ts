@@ -96,6 +96,33 @@ test.each([
   await expect.poll(() => stored(room)).toEqual(['Hello', 'One', 'Two', 'Three']);
 });
 
+test.each([
+  ['it has had its time', false],
+  ['the page is reloaded', true],
+])(
+  'behind a text without an answer, the next ones leave once %s, but none that is deleted',
+  async (_, isReload) => {
+    const room = newStream();
+    company.servers.actions.allowEdits({ allowed: true });
+    const page = await opened('ann', room, { showMessageOptionsDelete: true });
+    company.servers.troubles.make({ at: sends, times: 1, silent: true });
+    const before = company.servers.arrivals.of(sends).length;
+    for (const text of ['One', 'Two', 'Regretted', 'Three']) await write(page, text);
+    await expect.poll(() => company.servers.arrivals.of(sends).length).toBe(before + 1);
+
+    const regretted = page.locator('chat-item', { hasText: 'Regretted' });
+    await regretted.hover();
+    await regretted.getByRole('button', { name: 'More' }).click();
+    await page.getByRole('menuitem', { name: 'Delete message' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+    await regretted.waitFor({ state: 'detached' });
+
+    if (isReload) await page.reload();
+    await inTime(page, ['Hello', 'One (failed)', 'Two', 'Three']);
+    expect(stored(room)).toEqual(['Hello', 'Two', 'Three']);
+  },
+);
+
 test('a chat that couldn’t start begins once the service is back', async () => {
   const room = newStream();
   const endOutage = company.servers.troubles.make({ at: 'authentication GET /token', cut: true });

@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs';
+import { filter, firstValueFrom, Subject } from 'rxjs';
 import { filterText, newUuid } from '../helpers/texts.ts';
 import {
   asMessage,
@@ -31,15 +31,15 @@ interface Entry {
   /** When a request for it last left, by the device's clock. */
   triedOn?: number | undefined;
   isStored?: boolean;
-  isBusy?: boolean;
+  /** Its request has left, and can't be called back. */
+  isOut?: boolean;
 }
 
 /** How far the device's clock may run ahead of the service's before a look stops too early. */
 const clockSlack = 10 * 60_000;
 
-/** Other windows work on the same rows. Pages without TLS have no locks. */
-const alone = <T>(name: string, work: () => Promise<T>): Promise<T> =>
-  navigator.locks ? navigator.locks.request(`wz-chat-outbox ${name}`, work) : work();
+/** In milliseconds. What waits behind a request without an answer leaves then. */
+const answerTime = 30_000;
 
 function newTag(message: Message): void {
   message.wzCompChat_sendId = newUuid();
@@ -112,26 +112,31 @@ export class Outbox {
       if (!isPending) void this.handlePendingSends();
       return;
     }
-    entry.isBusy = true;
-    // A page that dies before its turn comes must not lose it either.
-    await Promise.all([
-      this.#store(entry, 'failed'),
-      this.#inTurn(conversationId, () => this.#attempt(entry, () => this.#post(entry))),
-    ]);
+    // The next page sends it if this one ends before its turn comes.
+    if (this.#turns.has(conversationId)) void this.#store(entry, 'pending');
+    await this.#attempt(entry);
   }
 
   /** Sends a failed message once more, unless the service turns out to have it. */
   async retry(localId: string, { isPending = false } = {}): Promise<void> {
     const entry = this.#entries.get(localId);
-    if (!entry || entry.isBusy) return;
+    if (!entry || entry.message.wzCompChat_state === 'sending') return;
     this.#setState(entry, isPending ? 'pending' : 'sending', 'attempted');
     if (isPending) await this.#keepPending(entry);
-    else await this.#attempt(entry, () => this.#postStored(entry));
+    else await this.#attempt(entry);
   }
 
+  /** Settles once the service has the message, which nobody can change before, or once it has failed. */
+  async settled(message: Message): Promise<void> {
+    const isSending = () => this.#entries.has(message.messageId) && message.wzCompChat_state === 'sending';
+    if (isSending()) await firstValueFrom(this.events$.pipe(filter(() => !isSending())));
+  }
+
+  /** Also of one that waits for its turn. One that reaches the service all the same is the service's to delete. */
   async delete(localId: string): Promise<void> {
     const entry = this.#entries.get(localId);
-    if (!entry || entry.isBusy) return;
+    if (entry?.isOut) await this.settled(entry.message);
+    if (!entry || !this.#entries.has(localId)) return;
     this.#drop(entry);
     await this.#services.cache
       .deleteMessage(entry.message.accountId, localId)
@@ -164,6 +169,9 @@ export class Outbox {
       });
       this.events$.next({ type: 'changed', message });
     }
+    // Something may have been written on this page already.
+    const inOrder = [...this.#entries].sort(([, a], [, b]) => oldestFirst(a.message, b.message));
+    this.#entries = new Map(inOrder);
     this.confirm(hub.recentMessages);
   }
 
@@ -182,11 +190,11 @@ export class Outbox {
         const { wzCompChat_state: state, conversationId: id } = entry.message;
         if (id !== conversationId || state !== 'pending' || !this.#entries.has(entry.localId)) continue;
         // A failure shows on the message itself.
-        await this.#attempt(entry, () => this.#postStored(entry)).catch(() => {});
+        await this.#attempt(entry).catch(() => {});
       }
     };
     return (this.#pendingRun = this.#pendingRun
-      .then(() => alone('pending', run))
+      .then(run)
       .catch(log.failure('chat-conversation.service.handlePendingSends() Error sending pending send')));
   }
 
@@ -200,18 +208,24 @@ export class Outbox {
   }
 
   /** In a conversation one request is out at a time: a slow one would be overtaken by those after it. */
-  #inTurn<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
-    const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(work, work);
+  async #inTurn(conversationId: string, work: () => Promise<void>): Promise<void> {
+    // Other windows work on the same rows. Pages without TLS have no locks.
+    const alone = () =>
+      navigator.locks ? navigator.locks.request(`wz-chat-outbox ${conversationId}`, work) : work();
+    const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(alone, alone);
     this.#turns.set(conversationId, turn);
-    return turn;
+    try {
+      await turn;
+    } finally {
+      if (this.#turns.get(conversationId) === turn) this.#turns.delete(conversationId);
+    }
   }
 
-  async #attempt(entry: Entry, work: () => Promise<void>): Promise<void> {
+  async #attempt(entry: Entry): Promise<void> {
     const { message } = entry;
-    entry.isBusy = true;
     if (message.wzCompChat_state !== 'sending') this.#setState(entry, 'sending');
     try {
-      await alone(entry.localId, work);
+      await this.#inTurn(message.conversationId, () => this.#post(entry));
     } catch (error) {
       // The echo may have been faster than the failure.
       if (message.wzCompChat_state !== 'sent') {
@@ -219,18 +233,33 @@ export class Outbox {
         this.#setState(entry, 'failed', 'failed');
         throw error;
       }
-    } finally {
-      entry.isBusy = false;
     }
     if (message.wzCompChat_state === 'sent') this.events$.next({ type: 'succeeded', message });
   }
 
-  /** "Sending" is known in memory only: a page that dies now leaves a failed message. */
   async #post(entry: Entry): Promise<void> {
+    const { message } = entry;
+    if (entry.isStored) await this.#reread(entry);
+    if (entry.triedOn !== undefined && this.#entries.has(entry.localId))
+      await Utils.timeout(answerTime, this.#lookFor(entry, entry.triedOn));
+    // Meanwhile it was confirmed or deleted.
+    if (!this.#entries.has(entry.localId)) return;
+    if (!message.tag) newTag(message);
+    entry.isOut = true;
+    entry.triedOn = Date.now();
+    try {
+      // "Sending" is known in memory only: a page that dies now leaves a failed message.
+      await this.#store(entry, 'failed');
+      await Utils.timeout(answerTime, this.#create(entry));
+    } finally {
+      entry.isOut = false;
+    }
+  }
+
+  /** An answer counts however late it comes. */
+  async #create(entry: Entry): Promise<void> {
     const { hub } = this.#services;
     const { conversationId, body, contentType, fallbackText, tag } = entry.message;
-    entry.triedOn = Date.now();
-    await this.#store(entry, 'failed');
     const answer = await hub.chat.createMessage({
       conversationId,
       body: { body, contentType, fallbackText, tag },
@@ -265,26 +294,15 @@ export class Outbox {
       .catch((error: unknown) => log.info('chat.component.send(): The copy stays', copyId, error));
   }
 
-  async #postStored(entry: Entry): Promise<void> {
-    const { message } = entry;
-    if (entry.isStored && !(await this.#reread(entry))) return;
-    if (entry.triedOn !== undefined) {
-      await this.#lookFor(entry, entry.triedOn);
-      if (!this.#entries.has(entry.localId)) return;
-    }
-    if (!message.tag) newTag(message);
-    await this.#inTurn(message.conversationId, () => this.#post(entry));
-  }
-
-  /** Another window may have sent, tried or deleted it meanwhile. False when nothing is left to do. */
-  async #reread(entry: Entry): Promise<boolean> {
+  /** Another window may have sent, tried or deleted it meanwhile. */
+  async #reread(entry: Entry): Promise<void> {
     const rows = await this.#services.cache.getUnsentMessages().catch(() => undefined);
     const row = rows?.find(({ messageId }) => messageId === entry.localId);
-    if (!this.#entries.has(entry.localId)) return false;
+    if (!this.#entries.has(entry.localId)) return;
     if (rows && !row) this.#drop(entry);
-    if (row && row.tag !== entry.message.tag) entry.message.tag = row.tag;
-    if (row) entry.triedOn = triedOnOf(row) ?? entry.triedOn;
-    return !rows || Boolean(row);
+    if (!row) return;
+    if (row.tag !== entry.message.tag) entry.message.tag = row.tag;
+    entry.triedOn = triedOnOf(row) ?? entry.triedOn;
   }
 
   /** Confirms the message if the service has it. Rejects when that can't be told. */

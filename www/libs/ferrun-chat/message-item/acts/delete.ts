@@ -1,7 +1,7 @@
 import { isAttachmentSystemMessage, attachmentIdOf } from '../../records/message-utils.ts';
 import { filterText } from '../../helpers/texts.ts';
 import { contentTypes } from '../../records/content-types.ts';
-import { messagesOf, type Message } from '../../records/message.ts';
+import { isLocal, messagesOf, type Message } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
 import { statusOf, withRetries } from '../../services/retry.ts';
@@ -18,6 +18,8 @@ export async function deleteMessage(
   report: Report,
   source = 'chat-item.component.deleteMessage()',
 ): Promise<void> {
+  // One that hasn't left never does.
+  await services.outbox.delete(message.messageId);
   const { conversationId, messageId } = message;
   log.info(source, conversationId, messageId);
   const attachmentId = attachmentIdOf(message);
@@ -29,10 +31,10 @@ export async function deleteMessage(
     await checkAndDeleteAttachmentMessage(conversationId, attachmentId, report);
     return services.hub.sendMessagesDeleted(messageId, true);
   }
+  if (isLocal(message)) return;
   await withRetries(
     `${source}: delete message ${conversationId} ${messageId}`,
-    // One that is still being sent gets the service's id meanwhile.
-    () => services.conversations.deleteMessage({ conversationId, messageId: message.messageId }),
+    () => services.conversations.deleteMessage({ conversationId, messageId }),
     { retryOn404: true },
   ).catch((error) => report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error));
 }

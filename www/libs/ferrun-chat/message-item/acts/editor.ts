@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { focusedField } from '../../helpers/focused-field.ts';
-import { asMessage, timeOf } from '../../records/message.ts';
+import { asMessage, isLocal, timeOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
@@ -199,19 +199,21 @@ export class Editor {
 
   async #send(text: string): Promise<void> {
     const owner = this.#owner;
-    const { conversationId, messageId } = owner.item;
     const source = 'chat-item.component.saveEditedMessage()';
-    log.info(source, conversationId, messageId);
+    log.info(source, owner.item.conversationId, owner.item.messageId);
     // The retries of an earlier save would overwrite this one.
     this.#lastSave?.abort();
     const { signal } = (this.#lastSave = new AbortController());
     this.saving = text;
+    await services.outbox.settled(owner.item);
+    if (signal.aborted) return;
+    const { conversationId, messageId } = owner.item;
     try {
       const body = { body: editedBody(owner.item, text) };
       const answer = await withRetries(
         `${source}: edit message ${conversationId} ${messageId}`,
-        () => services.conversations.editMessage({ conversationId, messageId: owner.item.messageId, body }),
-        { retryOn404: true, signal },
+        () => services.conversations.editMessage({ conversationId, messageId, body }),
+        { retryOn404: !isLocal(owner.item), signal },
       );
       this.#take(answer);
     } catch (error) {
