@@ -53,7 +53,8 @@ export class VoicemailPlayback {
   playing = false;
   aborted = false;
   private readonly options: PlaybackOptions;
-  private readonly autoplay = Boolean(getSetting('voicemailAutoplay'));
+  /** The user wants to hear each message at once, and hasn't turned to anything else meanwhile. */
+  private startsAtOnce = false;
   private message: VoicemailMessage | undefined;
   private download: AbortController | undefined;
   private blobUrl: string | undefined;
@@ -61,8 +62,6 @@ export class VoicemailPlayback {
 
   constructor(options: PlaybackOptions) {
     this.options = options;
-    // iOS loads only what it plays.
-    this.audio.autoplay = build.ios || this.autoplay;
     for (const name of ['timeupdate', 'ended', 'play', 'pause', 'loadeddata', 'canplaythrough']) {
       this.audio.addEventListener(name, (event) => this.updateAudio(event));
     }
@@ -81,6 +80,7 @@ export class VoicemailPlayback {
     this.unload();
     const { signal } = (this.download = new AbortController());
     this.message = message;
+    this.startAtOnce(Boolean(getSetting('voicemailAutoplay')));
     try {
       const data = this.nativePlayback
         ? url
@@ -93,6 +93,12 @@ export class VoicemailPlayback {
       this.options.onLoadingStateChanged?.(false);
       this.options.onError(error);
     }
+  }
+
+  private startAtOnce(startsAtOnce: boolean): void {
+    this.startsAtOnce = startsAtOnce;
+    // iOS loads only what it plays.
+    this.audio.autoplay = build.ios || startsAtOnce;
   }
 
   private setSource(data: Blob | string): void {
@@ -122,7 +128,7 @@ export class VoicemailPlayback {
     if (this.state !== 'loading') return;
     this.state = 'loaded';
     LOG.d(TAG, 'Voice mail message is loaded.');
-    if (build.ios && !this.autoplay) this.audio.pause();
+    if (build.ios && !this.startsAtOnce) this.audio.pause();
     this.options.onLoadingStateChanged?.(false);
     this.options.onLoaded();
   }
@@ -149,6 +155,7 @@ export class VoicemailPlayback {
   }
 
   pause(): void {
+    this.startAtOnce(false);
     this.audio.pause();
     this.setPlaying(false);
   }

@@ -1,4 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
+import { onInterruption } from '../../calls/ui/interruptions.ts';
 import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
 import { VoicemailPlayback } from '../../calls/voicemail/playback.ts';
 import { build } from '../../core/build.ts';
@@ -29,7 +30,6 @@ import { RowList } from '../parts/row-list.ts';
 import { MessageLoader, type LoadState } from './message-loader.ts';
 import { PlayerControls, type MessageFrame } from './player.ts';
 import { canSendInEmail, downloadFax, sendInEmail } from './sharing.ts';
-import { CALL_UI_EVENT, CALL_VIEW } from '../../calls/ui/constants.ts';
 
 interface MessageInit {
   list: readonly VoicemailEntry[];
@@ -89,6 +89,7 @@ class MessagePage {
     this.listForwarded();
     this.offerEmail().catch(reportException);
     view.handleMessage((heard) => this.onMessage(heard));
+    onInterruption(() => this.player?.pause(), view.signal);
     this.loader.start();
   }
 
@@ -221,12 +222,6 @@ class MessagePage {
         if (message.msg?.action !== 'vmDelete') return;
         if (message.msg.recordingId !== this.entry.message.recordingID) return;
         return send('removeSubPage', { view });
-      case CALL_UI_EVENT:
-        return void (
-          message.type === 'viewChanged' &&
-          message.view !== CALL_VIEW.MAIN &&
-          this.player?.pause()
-        );
       case 'hideVoicemail':
         return setClass(this.frame.player, 'hide-voicemail', message.remove);
       case 'networkStateChanged':

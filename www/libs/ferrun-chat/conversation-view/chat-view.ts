@@ -7,6 +7,7 @@ import type { ItemSettings, ItemView } from '../message-item/view.ts';
 import type { Message } from '../records/message.ts';
 import type { Services } from '../services/index.ts';
 import { log } from '../services/log.ts';
+import { currentlyPlaying$ } from '../services/playing.ts';
 import { translations, version } from '../services/texts.ts';
 import { themeService } from '../services/theme.ts';
 import { showTooltips } from '../ui-kit/tooltip.ts';
@@ -37,6 +38,9 @@ export class ChatView extends View implements Component {
   readonly findAttachment = (attachmentId: string) => findAttachment(this, attachmentId);
   /** For a host that needs the microphone or the camera itself. */
   readonly endCaptures = () => this.composer.endCaptures();
+  readonly pausePlaying = () => currentlyPlaying$.next(undefined);
+  /** For a host that may end at any moment. */
+  readonly saveTextInput = () => this.composer.save();
   readonly endNews = () => endNews(this);
   readonly showFileFullScreen = (attachmentId: string, type: string) =>
     showFileFullScreen(this, attachmentId, type);

@@ -40,7 +40,14 @@ export const inputs = {
 } as const satisfies Inputs;
 
 /** What hosts may call on it. */
-export const methods = ['findAttachment', 'showFileFullScreen', 'endCaptures', 'endNews'];
+export const methods = [
+  'findAttachment',
+  'showFileFullScreen',
+  'endCaptures',
+  'pausePlaying',
+  'saveTextInput',
+  'endNews',
+];
 
 export type CommandName = {
   [Name in keyof typeof inputs]: (typeof inputs)[Name] extends 'command' ? Name : never;

@@ -37,6 +37,8 @@ class AudioCard extends BaseCardComponent {
 
   /** Not in the page: the browser pauses a player that is moved. */
   readonly audio = new Audio();
+  /** The user hasn't turned to anything else since the press. */
+  #isAwaited = false;
 
   constructor() {
     super();
@@ -50,7 +52,11 @@ class AudioCard extends BaseCardComponent {
 
   protected override firstUpdated(): void {
     // Not by the message: its info shows a second card of it.
-    const others = currentlyPlaying$.subscribe((playing) => playing !== this.audio && this.audio.pause());
+    const others = currentlyPlaying$.subscribe((playing) => {
+      if (playing === this.audio) return;
+      this.#isAwaited = false;
+      this.audio.pause();
+    });
     this.signal.addEventListener('abort', () => {
       others.unsubscribe();
       this.audio.removeAttribute('src');
@@ -63,7 +69,9 @@ class AudioCard extends BaseCardComponent {
     if (this.stage === 'loading') return;
     if (!audio.paused) return audio.pause();
     try {
+      this.#isAwaited = true;
       if (!this.stage) await this.#load();
+      if (!this.#isAwaited) return;
       currentlyPlaying$.next(audio);
       await audio.play();
     } catch (error) {

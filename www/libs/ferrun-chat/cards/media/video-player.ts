@@ -1,7 +1,9 @@
 import { html, nothing } from 'lit';
 import { define } from '../../../elements/base.ts';
+import { follow } from '../../helpers/follow.ts';
 import { addressOf, getAttachmentAsBlob } from '../../services/downloads.ts';
 import { log } from '../../services/log.ts';
+import { currentlyPlaying$ } from '../../services/playing.ts';
 import { t } from '../../services/texts.ts';
 import type { IconName } from '../../ui-kit/icon-names.ts';
 import { icon } from '../../ui-kit/svg.ts';
@@ -30,6 +32,7 @@ class VideoPlayer extends BaseCardComponent {
     const video = this.#video;
     for (const type of ['play', 'pause', 'timeupdate', 'volumechange', 'durationchange'])
       video.addEventListener(type, () => this.requestUpdate());
+    video.addEventListener('play', () => currentlyPlaying$.next(video));
     video.addEventListener('playing', () => this.#log('handlePlaying'));
     video.addEventListener('pause', () => this.#log('handlePause'));
     video.addEventListener('ended', () => (video.currentTime = 0));
@@ -47,6 +50,7 @@ class VideoPlayer extends BaseCardComponent {
       { root: this.host?.view.maincontent ?? null, rootMargin: nearMargin },
     );
     near.observe(this);
+    follow(currentlyPlaying$, this.signal, (playing) => playing !== this.#video && this.#video.pause());
     this.signal.addEventListener('abort', () => near.disconnect());
   }
 

@@ -67,7 +67,7 @@ export class Composer {
     // Whoever empties a line sees it vanish and come back, as the browser then holds it open.
     element.addEventListener('input', () => view.scrolling.keepBottom());
     element.addEventListener('paste', (event) => this.#onPaste(event));
-    window.addEventListener('pagehide', () => this.#save(view.id), { signal });
+    window.addEventListener('pagehide', () => this.save(), { signal });
   }
 
   /** As it would go out. */
@@ -151,6 +151,13 @@ export class Composer {
     this.video.dropdown.close();
   }
 
+  save(conversationId = this.#view.id): void {
+    const { text: input, quote } = this;
+    if (!conversationId || !this.#view.config?.saveInput) return;
+    this.#view.emit('onGetText', input);
+    saveTextInput(this.#view, conversationId, { input, quote });
+  }
+
   /** Whether the user is in this conversation now. */
   isIn(conversationId: string): boolean {
     const { id, signal } = this.#view;
@@ -159,7 +166,7 @@ export class Composer {
 
   /** The view leaves a conversation, or ends. The id is empty when it showed none. All that waits stays there. */
   leave(conversationId: string): void {
-    this.#save(conversationId);
+    this.save(conversationId);
     this.#visit.abort();
     for (const part of [this.files, this.voice, this.video]) part.leave(conversationId);
     this.#visit = new AbortController();
@@ -218,13 +225,6 @@ export class Composer {
     this.field.text = text;
     this.helper.forgetCaret();
     this.draw();
-  }
-
-  #save(conversationId: string): void {
-    const { text: input, quote } = this;
-    if (!conversationId || !this.#view.config?.saveInput) return;
-    this.#view.emit('onGetText', input);
-    saveTextInput(this.#view, conversationId, { input, quote });
   }
 
   #takesKey(event: KeyboardEvent): boolean {

@@ -24,6 +24,9 @@ export interface ChatElement extends HTMLElement {
   handleMessageNotificationPayload: unknown;
   /** Without its library, the element is an empty one. */
   endCaptures?(): void;
+  pausePlaying?(): void;
+  /** Stores what stands in the composer, which otherwise happens when the user leaves it. */
+  saveTextInput?(): void;
   /** Takes the line above the new messages away. */
   endNews?(): void;
 }

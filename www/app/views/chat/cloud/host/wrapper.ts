@@ -1,6 +1,8 @@
 import type { ChatViewConfig } from '../../../../../libs/ferrun-chat/records/config.ts';
+import { onInterruption } from '../../../../calls/ui/interruptions.ts';
 import { Ferrun } from '../../../../cloud/index.ts';
 import { build } from '../../../../core/build.ts';
+import { on } from '../../../../core/bus.ts';
 import { createDiv } from '../../../../core/dom/elements.ts';
 import { addSpinner } from '../../../../core/dom/spinners.ts';
 import { forgetWayBack } from '../../../../core/input/focus.ts';
@@ -47,6 +49,21 @@ export class ChatComponentWrapper implements Host {
     this.spinner = createDiv(this.wrapper, 'spinner-wrapper');
     this.spinner.hidden = true;
     this.creation.delay(ELEMENT_DELAY);
+    this.giveWay();
+  }
+
+  /** To calls, and to whatever else the user does with a phone. */
+  private giveWay(): void {
+    const { signal } = this.life;
+    onInterruption(() => this.chatComponent?.pausePlaying?.(), signal);
+    on(
+      'appPaused',
+      () => {
+        this.chatComponent?.endCaptures?.();
+        this.chatComponent?.saveTextInput?.();
+      },
+      signal,
+    );
   }
 
   /** Made when it is first needed, with all its properties before it joins the page. */
@@ -103,6 +120,7 @@ export class ChatComponentWrapper implements Host {
     if (this.wrapper.parentElement !== parent) parent.append(this.wrapper);
     if (page) return;
     this.showInfo(false);
+    this.chatComponent?.endCaptures?.();
     this.chatComponent?.endNews?.();
   }
 
