@@ -84,10 +84,10 @@ export async function logIn(page: Page, user: string, password = 'pw1', S = en.S
   await page.keyboard.press('Enter');
 }
 
-async function enterCode(
+export async function enterCode(
   page: Page,
   { code, pin }: ReturnType<typeof deploymentOf>,
-  S: typeof en.S,
+  S = en.S,
 ): Promise<void> {
   await page.getByLabel(S.EnterAuthenticationCode).fill(code);
   await press(page.getByRole('button', { name: S.Login }));

@@ -5,6 +5,7 @@ import { roof } from '../core/roof.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, saveConversation } from './conversations.ts';
+import { keepDrafts } from './drafts.ts';
 import { ownLogin } from './participants.ts';
 import { forgetUnread } from './reading.ts';
 import type { NewMessage, ServerChatMessage } from './records.ts';
@@ -114,6 +115,7 @@ export async function deleteConversation(convId: number): Promise<void> {
   chat.conversations.delete(convId);
   chat.summaryCache.delete(convId);
   chatTypingRecord.delete(convId);
+  keepDrafts();
   if (chat.activeConvId === convId) chat.activeConvId = undefined;
   for (const [corrId, id] of chat.correlations) if (id === convId) chat.correlations.delete(corrId);
 

@@ -2,6 +2,7 @@ import { on, send } from '../core/bus.ts';
 import { roof } from '../core/roof.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
+import { keepDrafts, restoreDrafts } from './drafts.ts';
 import { getUnreadChatCount, setChatCount } from './reading.ts';
 import type { ServerChatConversation } from './records.ts';
 import { clearAllActiveRooms, loadRooms } from './rooms.ts';
@@ -20,6 +21,7 @@ export async function onStart(clean = false): Promise<void> {
   } else {
     loading = start().then(() => chat.firstStart.resolve());
     followDirectory();
+    on('appPaused', keepDrafts);
   }
 }
 
@@ -34,6 +36,8 @@ async function load(clean: boolean): Promise<void> {
   const conversations = (await DATASTORE.getAllChatConversations()) as ServerChatConversation[];
   chat.conversations = new Map(conversations.map((conversation) => [conversation.id, conversation]));
   for (const room of chat.activeChats.values()) if (!chat.conversations.has(room.convId!)) delete room.convId;
+
+  await restoreDrafts().catch(logFailure('The unsent texts were not read'));
 
   for (const [key, summary] of Object.entries(await DATASTORE.getConversationsSummary())) {
     const convId = Number(key);

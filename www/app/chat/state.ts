@@ -66,7 +66,7 @@ export const chat = {
 };
 
 /** What the user has typed and not sent, by conversation id. */
-export const chatTypingRecord = new Map<number | string, string>();
+export const chatTypingRecord = new Map<number, string>();
 
 let lastId = 0;
 

@@ -1,4 +1,5 @@
 import type { DialRule } from '../calls/dial/rules.ts';
+import type { ChatDrafts } from '../chat/drafts.ts';
 import type { ActiveRoom } from '../chat/records.ts';
 import { LOG } from '../core/log.ts';
 import { newQueue } from '../core/utils/waiting.ts';
@@ -147,6 +148,7 @@ const keys = {
   ContactImageUrl: text(27),
   /** Rules for the digits of dialled numbers. */
   RegexInfo: structure<readonly DialRule[]>(28),
+  ChatDrafts: sealed(structure<ChatDrafts>(29)),
 };
 
 type Keys = typeof keys;

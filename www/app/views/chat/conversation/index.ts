@@ -6,7 +6,7 @@ import { startChat, type ChatPageInit } from '../../../chat/open-chat.ts';
 import { ownLogin, withoutUser } from '../../../chat/participants.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
 import type { ChatNews } from '../../../chat/state.ts';
-import { chatTypingRecord } from '../../../chat/state.ts';
+import { chat, chatTypingRecord } from '../../../chat/state.ts';
 import { checkChatAvailable } from '../../../chat/texts.ts';
 import { build } from '../../../core/build.ts';
 import { send, type Message } from '../../../core/bus.ts';
@@ -269,7 +269,7 @@ class ConversationPage {
 
   private keepDraft(text: string): void {
     // The id of a deleted conversation is the next new one's.
-    if (text && CHATMODEL.getSummary(this.convId)) chatTypingRecord.set(this.convId!, text);
+    if (text && chat.conversations.has(this.convId!)) chatTypingRecord.set(this.convId!, text);
     else chatTypingRecord.delete(this.convId!);
   }
 

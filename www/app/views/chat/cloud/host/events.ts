@@ -1,3 +1,4 @@
+import { keepDrafts } from '../../../../chat/drafts.ts';
 import { Ferrun } from '../../../../cloud/index.ts';
 import { build } from '../../../../core/build.ts';
 import { send } from '../../../../core/bus.ts';
@@ -43,6 +44,7 @@ export function chatHandlers(host: Host): Handlers {
     },
     onConversationLoadError: () => LOG.w(TAG, `${host.conversation?.id ?? 'unknown'} was not loaded`),
     onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
+    onInputSaved: keepDrafts,
     onRecordStart: () => autoDismissToast(Locale.S.RecordingStarted, RECORDING_TOAST),
     onRecordEnd: () => autoDismissToast(Locale.S.RecordingEnded, RECORDING_TOAST),
     onActionCardOpenLink: ({ detail }) => openCardLink(detail),
