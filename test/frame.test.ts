@@ -45,7 +45,12 @@ test('the menu leads to the pages, and each way back leads back', async () => {
   expect(await menu('Contacts').getAttribute('aria-current')).toBe('page');
 
   await openPeople();
-  await page.goBack();
+  // The browser's button at once: what is there a moment later isn't meant.
+  const pagesLeft = page.evaluate(`new Promise((resolve) => {
+    addEventListener('popstate', () => resolve(kivo.app.pages.subPageCount()), { once: true });
+    history.back();
+  })`);
+  expect(await pagesLeft).toBe(1);
   await title('Carla Mendes').waitFor({ state: 'hidden' });
   await page.keyboard.press('Escape');
   await title('Bob Hale').waitFor({ state: 'hidden' });

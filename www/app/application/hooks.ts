@@ -34,9 +34,12 @@ function keepBackButton(app: App): void {
   const listen = () =>
     setTimeout(() => {
       window.addEventListener('popstate', ({ state }) => {
-        if (state !== null) app.onBack();
-        else if (app.history.preventBack || history.length === 2) history.forward();
-        else history.back();
+        // The app's own entry is in front again, and the way back has been taken.
+        if (state !== null) return;
+        if (!app.history.preventBack && history.length !== 2) return history.back();
+        history.forward();
+        // That takes a while, in which a call may end or another page come.
+        app.onBack();
       });
     }, 0);
   if (document.readyState === 'complete') listen();
