@@ -14,7 +14,7 @@ import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { isPhoneNumber } from '../../core/utils/addresses.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { ContactsList } from '../../items/list/contacts-list.ts';
+import { ContactsList, type ContactRow } from '../../items/list/contacts-list.ts';
 import { PHONE } from '../../items/person/contact-information-content.ts';
 import type { Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
@@ -41,6 +41,8 @@ interface Phone {
 }
 
 const OBSERVER = 'transfer';
+/** On the chosen person's row. */
+const PICKED = 'active-contact-origin';
 
 const buttonLooks: Record<ConsultType, { name: string; label: TextKey; title: TextKey }> = {
   transfer: { name: 'consult', label: 'Consult', title: 'ConsultationCall' },
@@ -71,7 +73,7 @@ class TransferPage {
   private readonly list: ContactsList;
   private readonly numbers: Chooser<Phone>;
   private readonly buttons: HTMLButtonElement[];
-  private picked: { contact: Person; row: HTMLElement } | undefined;
+  private picked: Person | undefined;
   /** What the buttons will call: typed, or one of the picked person's. */
   private number = '';
   /** Counts the searches: only the newest one's answer is shown. */
@@ -97,7 +99,9 @@ class TransferPage {
     this.search.onEnter = () => this.onEnter();
     handleEvent(this.search.input, 'keydown', (event) => this.onArrow(event));
     const listOptions = { observer: OBSERVER, alphabetical: true, noIndex: true, select: true };
-    this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts });
+    // A row that has scrolled out of sight comes back with somebody else.
+    const onRow = ({ el }: ContactRow, contact?: Person) => this.mark(el, contact);
+    this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts, onRow });
     this.list.selectHandler = (row) =>
       row?.contentObject.person && this.onTap(row.contentObject.person, row.el);
     frame.contactNumbersContainer.ariaLabel = Locale.S.PhoneNumbers;
@@ -162,25 +166,27 @@ class TransferPage {
   }
 
   private onTap(contact: Person, row: HTMLElement): void {
-    if (contact.id === this.picked?.contact.id) return;
+    if (contact.id === this.picked?.id) return;
     if (!IS_DESKTOP_CLIENT) this.search.input.blur();
-    this.pick({ contact, row });
+    this.pick(contact);
+    this.mark(row, contact);
     // In a narrow window the person has taken the place of the list.
     if (IS_DESKTOP_CLIENT && !row.offsetParent) this.frame.contactNumbersContainer.focus();
-    send('setOriginElement', { element: row });
   }
 
-  private pick(picked: TransferPage['picked']): void {
+  private mark(row: HTMLElement, contact?: Person): void {
+    setClass(row, PICKED, contact && contact.id === this.picked?.id);
+  }
+
+  private pick(picked: Person | undefined): void {
     const { container, contactCardContainer, contactNumbersContainer, emptyNumbersListText } = this.frame;
-    setClass(this.picked?.row, 'active-contact-origin', false);
-    setClass(picked?.row, 'active-contact-origin', true);
+    this.list.element.querySelector(`.${PICKED}`)?.classList.remove(PICKED);
     setClass(container, 'contact-selected', picked);
     this.picked = picked;
     contactCardContainer.replaceChildren();
-    if (picked)
-      makeContent(picked.contact, 'CONTACT', 'CONTACT_CARD')?.createUI(createDiv(contactCardContainer));
+    if (picked) makeContent(picked, 'CONTACT', 'CONTACT_CARD')?.createUI(createDiv(contactCardContainer));
 
-    const phones = picked ? CONTACTS.getPhonesWithLabel(picked.contact, true) : [];
+    const phones = picked ? CONTACTS.getPhonesWithLabel(picked, true) : [];
     this.numbers.index = -1;
     this.numbers.list = phones;
     this.numbers.fill('', (_phone, index) => index === 0);
@@ -192,7 +198,7 @@ class TransferPage {
 
   private drawNumber(row: HTMLElement, { label, number }: Phone): void {
     const item = { type: PHONE, name: label, address: CONTACTS.obfuscatedNumber(number) } as const;
-    const record = { item, contact: this.picked?.contact ?? null };
+    const record = { item, contact: this.picked ?? null };
     makeContent(record, 'CONTACT_INFORMATION', 'CONTACT_INFORMATION')?.createUI(row);
   }
 
@@ -214,8 +220,8 @@ class TransferPage {
   private start(type: ConsultType): void {
     if (!this.number) return;
     if (isOwnNumber(this.number)) return void showToast(Locale.S.ChatCallSelfErr, Locale.S.CallError);
-    LOG.i('Transfer', `Starting a ${type} with ${this.picked?.contact.id ?? 'a typed number'}`);
-    CALL_UI.doExecutePendingConsultFeature(this.number, this.picked?.contact, type);
+    LOG.i('Transfer', `Starting a ${type} with ${this.picked?.id ?? 'a typed number'}`);
+    CALL_UI.doExecutePendingConsultFeature(this.number, this.picked, type);
     this.init.done(true);
   }
 }
