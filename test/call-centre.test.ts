@@ -38,6 +38,12 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
   expect(await sounds()).toBe(0);
 
   await answer();
+  actions.callGroup({ group: '2900' });
+  await row('Incoming Call').waitFor();
+  await use(button('Incoming Call Mute Button'));
+  await expect.poll(sounds).toBe(0);
+  actions.hangUp({ person: 'ann' });
+  await row('Incoming Call').waitFor({ state: 'detached' });
   const consult = async () => {
     await more('Transfer');
     const search = picker.getByRole('textbox');

@@ -66,6 +66,9 @@ export function lookDuring(name: ButtonName, mode: ButtonsMode | undefined): Loo
   return name === 'end' && mode === 'incoming' ? { ...looks.end, label: 'Decline' } : looks[name];
 }
 
+/** Of the button that elsewhere turns the caller away. */
+export const silencing: Look = { label: 'Mute', icon: 'speaker-off' };
+
 /** The rows of buttons by their classes. */
 function rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): Record<string, ButtonName[]> {
   if (mode === 'incoming') return { 'incall-two-button-row': ['end', 'answer'] };

@@ -27,6 +27,8 @@ export interface ButtonState {
   pressed?: boolean;
   /** Its place stays free. */
   hidden?: boolean;
+  /** It turns nobody away: the call rings on. */
+  silences?: boolean;
 }
 
 /** All that the buttons of the primary call depend on. */
@@ -36,8 +38,9 @@ export interface ButtonFacts extends Features {
   isMeetingCall: boolean;
   hasAdhocMeeting: boolean;
   hasPhoneToAnswer: boolean;
-  /** A queue's call: nothing more can be done against its ringing. */
-  ringsOn: boolean;
+  /** It rings from a queue, and can only be silenced. */
+  isAgents: boolean;
+  isSilenced: boolean;
   isBrowser: boolean;
   isKeypadOpen: boolean;
   /** The phone itself is in a call. */
@@ -54,7 +57,10 @@ export function buttonStates(facts: ButtonFacts): Record<ButtonName, ButtonState
   const mayTransfer = fConsult || fTransfer || (facts.isBrowser && facts.fBlindTransfer);
   const speaker = { enabled: isHere, pressed: Boolean(softphone?.isOnSpeaker) };
   return {
-    end: { enabled: !facts.ringsOn },
+    end: {
+      enabled: !facts.isAgents || (isHere && !facts.isSilenced),
+      silences: facts.isAgents && isHere,
+    },
     more: { enabled: true },
     meetApp: { enabled: true },
     addCall: { enabled: true },

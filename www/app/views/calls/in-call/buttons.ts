@@ -9,7 +9,7 @@ import { PopupList, type ListPopup } from '../../../widgets/menus/popup-list.ts'
 import type { PopupItem } from '../../../widgets/menus/popup-row.ts';
 import { closeOnLeaving } from '../parts/hover-list.ts';
 import { buttonName } from '../parts/names.ts';
-import { handsOff, looks, moreFor, type ButtonPlan, type ButtonsMode } from './button-sets.ts';
+import { handsOff, looks, moreFor, silencing, type ButtonPlan, type ButtonsMode } from './button-sets.ts';
 import type { ButtonName, ButtonState } from './button-states.ts';
 
 export type ButtonActions = Record<Exclude<ButtonName, 'more'>, () => unknown>;
@@ -99,7 +99,6 @@ export class InCallButtons {
     const button = row.addFlexButton(className, '', onPress);
     button.addLabel('', 'incall');
     button.lbl!.ariaHidden = 'true';
-    if (name === 'end') addClass(button.cont, 'end');
     if (name === 'more' || name === 'audiosettings') button.cont.ariaHasPopup = 'menu';
     if (name === 'answer') {
       addClass(button.cont, 'go');
@@ -112,11 +111,12 @@ export class InCallButtons {
   }
 
   private draw(name: ButtonName, button: FlexButton): void {
-    const { enabled = name === 'end', pressed, hidden = false } = this.states[name] ?? {};
-    const atRest = this.plan.lookOf(name, this.mode);
+    const { enabled = name === 'end', pressed, hidden = false, silences } = this.states[name] ?? {};
+    const atRest = silences ? silencing : this.plan.lookOf(name, this.mode);
     const look = { ...atRest, ...(pressed && atRest.pressed) };
     const label = Locale.S[atRest.label];
     const isPlain = !METRICS.STATIC_LAYOUT && this.mode === 'active';
+    setClass(button.cont, 'end', name === 'end' && !silences);
     button.setIcon(look.icon);
     button.editLabel(Locale.S[look.label]);
     button.picture.ariaLabel = isPlain
