@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
-import { callScreens, pressTwice } from './call-screens.ts';
+import { callScreens, pressTwice, pressWhenAnotherCalls } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { listsOf } from './lists.ts';
 import { openAs, press, pressBack } from './visit.ts';
@@ -30,22 +30,6 @@ afterEach(() => {
   const { company: all } = company.servers;
   for (let leg; (leg = allLegs(all)[0]);) hangUp(all, leg);
 });
-
-/** Will press the place of a button at the moment when the next call has its own there: `pressed` tells what that was. */
-function pressWhenAnotherCalls(button: Element): void {
-  const { left, top, width } = button.getBoundingClientRect();
-  const pressed = new Promise((resolve) => {
-    const watch = new MutationObserver(() => {
-      if (button.isConnected) return;
-      watch.disconnect();
-      const there = document.elementFromPoint(left + width / 2, top + width / 2) as HTMLElement;
-      there.click();
-      resolve(there.closest('button')?.textContent ?? null);
-    });
-    watch.observe(document.body, { subtree: true, childList: true });
-  });
-  Object.assign(window, { pressed });
-}
 
 async function talkToBob(): Promise<void> {
   company.servers.actions.call({ from: 'bob', to: 'ann' });
@@ -229,7 +213,7 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   actions.callIn({ to: 'ann', number: '+442079460123' });
   await ann.ringing.getByText('+442079460123').waitFor();
   expect(await ann.ringing.innerText()).not.toMatch(/Bob|BH/);
-  await page.locator('.inbound-answer:focus').waitFor();
+  await page.locator('.inbound-controls:not([aria-disabled]) .inbound-answer:focus').waitFor();
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await ann.gone();

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
-import { callScreens } from './call-screens.ts';
+import { callScreens, pressWhenAnotherCalls } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs, press, pressBack } from './visit.ts';
 
@@ -167,6 +167,23 @@ test('the way back leads from a call to its page, and leaves none that a call hi
   await press(pad.getByRole('button', { name: '5', exact: true }));
   await pressBack(page);
   await pad.waitFor({ state: 'hidden' });
+});
+
+test('a press on the keypad at the moment when a second desk call comes over the first turns nobody away', async () => {
+  const { actions, company: all } = company.servers;
+  const states = () => legsOf(all, all.names.get('ann')!).map(({ state }) => state);
+  await page.evaluate('settings.fullCTIEnabled = true');
+  actions.call({ from: 'bob', to: 'ann' });
+  await ann.answer();
+  await ann.row('Bob Hale').waitFor();
+  await ann.button('Keypad').evaluate(pressWhenAnotherCalls);
+  actions.call({ from: 'dev', to: 'ann' });
+  expect(await page.evaluate('pressed')).toContain('Decline');
+  await ann.ringing.getByText('Dev Patel').waitFor();
+  await press(ann.ringing.getByRole('button', { name: 'Decline' }));
+  await expect.poll(states).toEqual(['talking']);
+  await ann.use(ann.button('End Call'));
+  await expect.poll(states).toEqual([]);
 });
 
 test('the phone’s own dialler takes a number on demand, and 112 even without a microphone', async () => {

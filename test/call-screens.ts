@@ -51,3 +51,19 @@ export async function pressTwice(button: Locator): Promise<void> {
     element.click();
   });
 }
+
+/** Will press the place of a button as soon as the next call has its own there: `pressed` tells what that was. */
+export function pressWhenAnotherCalls(button: Element): void {
+  const { left, top, width } = button.getBoundingClientRect();
+  const pressed = new Promise((resolve) => {
+    const watch = new MutationObserver(() => {
+      const there = document.elementFromPoint(left + width / 2, top + width / 2)?.closest('button');
+      if (!there || there === button) return;
+      watch.disconnect();
+      there.click();
+      resolve(there.textContent);
+    });
+    watch.observe(document.body, { subtree: true, childList: true, attributes: true });
+  });
+  Object.assign(window, { pressed });
+}

@@ -27,7 +27,7 @@ import { PRESENCE } from '../../../presence/index.ts';
 import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { floater } from '../in-call/floater.ts';
-import { isNextAfter, LATE_PRESS } from '../parts/late-press.ts';
+import { EARLY_PRESS, isNextAfter, LATE_PRESS } from '../parts/late-press.ts';
 import { refreshMissedCalls } from '../parts/missed-calls.ts';
 import { mayUse } from '../parts/permission.ts';
 import { isAudible, monitorProximity } from '../parts/proximity.ts';
@@ -62,6 +62,14 @@ export class RingingScreen implements RingingActions {
   private mayChat = false;
   /** Runs while the caller is being turned away, or a press may be meant for the one before. */
   private changing: ReturnType<typeof setTimeout> | undefined;
+  /** Runs while a press may be meant for what the screen has come over. Keys that mean a call work at once. */
+  private arriving: ReturnType<typeof setTimeout> | undefined;
+  /** What buttons do that a finger can press by chance. */
+  private readonly presses: RingingActions = {
+    answer: (phone) => void (this.arriving || this.answer(phone)),
+    decline: () => void (this.arriving || this.decline()),
+    chatBack: () => void (this.arriving || this.chatBack()),
+  };
   /** Runs while an answer is on its way. */
   private answering: ReturnType<typeof setTimeout> | undefined;
 
@@ -96,6 +104,7 @@ export class RingingScreen implements RingingActions {
     // A swipe that has begun was meant for the caller before.
     if (caller.number !== before?.caller.number && this.buttons?.kind === 'swipe') this.buttons = undefined;
     if (isNextAfter(before?.entry.callV2, call)) this.holdBackDecline();
+    if (isIncoming && !(before?.isIncoming && before.caller.number === caller.number)) this.holdBack();
     if (isIncoming && caller.presenceContact !== before?.caller.presenceContact) this.watch(caller);
     setClass(this.frame.inboundOuter, 'incoming', isIncoming);
     this.area.show(call, caller, headingOf(call, isIncoming));
@@ -157,7 +166,8 @@ export class RingingScreen implements RingingActions {
     kivo.logCheckpoint(kind === 'outgoing' ? ViewOutboundCall : ViewInboundCall);
     this.buttons?.set.end?.();
     this.frame.inboundcontrols.replaceChildren();
-    this.buttons = { kind, set: buttonSets[kind](this.frame.inboundcontrols, this) };
+    const actions = kind === 'press' ? this.presses : this;
+    this.buttons = { kind, set: buttonSets[kind](this.frame.inboundcontrols, actions) };
     return this.buttons.set;
   }
 
@@ -187,6 +197,16 @@ export class RingingScreen implements RingingActions {
     this.drawButtons();
     this.silence();
     if (!CALL_UI.doAnswerCall(call, phone, onRefused)) onRefused();
+  }
+
+  private holdBack(): void {
+    const { inboundcontrols } = this.frame;
+    clearTimeout(this.arriving);
+    inboundcontrols.ariaDisabled = 'true';
+    this.arriving = setTimeout(() => {
+      this.arriving = undefined;
+      inboundcontrols.ariaDisabled = null;
+    }, EARLY_PRESS);
   }
 
   private holdBackDecline(): void {
@@ -243,6 +263,7 @@ export class RingingScreen implements RingingActions {
   end(): void {
     this.endAnswering();
     clearTimeout(this.changing);
+    clearTimeout(this.arriving);
     this.buttons?.set.end?.();
     this.silence();
     PRESENCE.releasePresences(OBSERVER).catch(() => {});
