@@ -99,7 +99,7 @@ function chatEntries(chats: readonly ConversationContent[]): HomeEntry[] {
     time: timeOf(chat.getLastActivityTime()),
     makeRow: () => new LineContainer(chat),
     refresh: (row) => row.updateContent(chat),
-    matches: (_text, query) => team.findsAnybody(query, chat.contacts),
+    matches: (text, query) => team.findsChat(query, text, chat),
   }));
 }
 

@@ -2,11 +2,10 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { searchFilter } from '../../core/utils/search.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
-import { getUserLogin } from '../../server/user/login.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
-import type { Listed } from '../../store/contacts/rank.ts';
 import type { ContactQuery } from '../../store/contacts/query.ts';
 import type { ChannelRecord } from '../../meet/channels/record.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
@@ -30,9 +29,9 @@ export const cloudStreams = async (): Promise<FerrunStreamContent[]> =>
 
 export const teamChannels = async (): Promise<readonly ChannelRecord[]> => DAVAVA.getChannelList();
 
-/** Whether somebody other than the user is found. Nothing is marked in them. */
-export function findsAnybody(query: ContactQuery, people: readonly (Listed & { login?: string })[]): boolean {
-  return people.some((person) => person.login !== getUserLogin() && query.matches(person, true));
+/** By what the directory knows of the others in it, or by the name on its row. Nothing is marked in them. */
+export function findsChat(query: ContactQuery, text: string, chat: ConversationContent): boolean {
+  return chat.selflessContacts.some((person) => query.matches(person, true)) || searchFilter(chat.name, text);
 }
 
 export function findsStream(text: string, stream: FerrunStreamContent): boolean {

@@ -68,12 +68,12 @@ export const sections: readonly Section[] = [
     header: () =>
       METRICS.STATIC_LAYOUT && hasCloud() && !isDualModeChat() ? Locale.S.LegacyChats : Locale.S.SAChats,
     applies: hasChats,
-    find: async (_text, query) => findChats(await team.serverChats(), query),
+    find: async (text, query) => findChats(await team.serverChats(), query, text),
   },
   {
     header: () => (METRICS.STATIC_LAYOUT && isDualModeChat() ? Locale.S.FerrunChat : Locale.S.SAChats),
     applies: hasCloudChats,
-    find: async (_text, query) => findChats(await team.cloudChats(), query),
+    find: async (text, query) => findChats(await team.cloudChats(), query, text),
   },
   { header: () => Locale.S.SAVoicemails, find: findVoicemails },
   { header: () => Locale.S.SACalls, find: findCalls },
@@ -96,9 +96,9 @@ function findOutsiders(text: string, query: ContactQuery): SearchRow[] {
   return found === SEARCH_PENDING ? [{ key: 'pending', makeItem, select: rows.searchOnServer }] : [];
 }
 
-function findChats(chats: readonly ConversationContent[], query: ContactQuery): SearchRow[] {
+function findChats(chats: readonly ConversationContent[], query: ContactQuery, text: string): SearchRow[] {
   const found = chats
-    .filter(({ contacts }) => team.findsAnybody(query, contacts))
+    .filter((chat) => team.findsChat(query, text, chat))
     .map((chat) => ({ chat, contact: chat.person ?? undefined }));
   sortAlphabetically(found);
   return found.map(({ chat }) => rows.chatRow(chat, query));

@@ -2,7 +2,6 @@ import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
-import { searchFilter } from '../../../core/utils/search.ts';
 import { FRAME } from '../../../core/utils/waiting.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { View } from '../../../core/view/view.ts';
@@ -11,6 +10,7 @@ import type { IconName } from '../../../widgets/icon.ts';
 import { ChatRow } from '../../../items/chat/chat-row.ts';
 import { ContactQuery } from '../../../store/contacts/query.ts';
 import type { ContextAction } from '../../../widgets/menus/context-menu.ts';
+import { findsChat } from '../../parts/collaboration.ts';
 import { RowList } from '../../parts/row-list.ts';
 
 interface ListWords {
@@ -52,11 +52,10 @@ export interface ChatSource {
   remove(chats: ConversationContent[]): Promise<unknown>;
 }
 
-/** By what the directory knows of its people, or by the name on its row. One that has no name is always found. */
+/** One that has no name is always found. */
 export function findsPeople(text: string): (chat: ConversationContent) => boolean {
   const query = new ContactQuery(text);
-  return ({ selflessContacts: people, name }) =>
-    people.some((contact) => query.matches(contact, true)) || isNameless(name) || searchFilter(name, text);
+  return (chat) => isNameless(chat.name) || findsChat(query, text, chat);
 }
 
 const isNameless = (name: string) => !/[\p{L}\p{N}]/u.test(name.replaceAll(Locale.S.UnknownContact, ''));
