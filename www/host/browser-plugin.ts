@@ -1,3 +1,4 @@
+import { forgetCrossing } from './geofences.ts';
 import { activeNotices, askForNotices } from './notices.ts';
 
 /** What only a browser offers the app. It stands on the window as `BROWSER_PLUGIN`. */
@@ -9,6 +10,9 @@ export const browserPlugin = {
 
   /** Asked only when the first notice is due, the user would never see that one. */
   askForNotices,
+
+  /** The user has chosen a status. A place that they reached before doesn't change it any more. */
+  forgetCrossing,
 
   /** Shows how much is new on the tab, and on the icon of an installed page. */
   manageBadges(count: number): void {

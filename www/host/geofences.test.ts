@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { geofences } from './geofences.ts';
+import { forgetCrossing, geofences } from './geofences.ts';
 
 let answers: (Response | Error)[];
 let asked: number[];
@@ -36,6 +36,7 @@ test('a place’s status is tried again until the server has taken it', async ()
 test.each([
   ['who has left again', () => goTo(1), [3, 2]],
   ['who has signed out', () => watch([]), [3]],
+  ['who has chosen a status since', forgetCrossing, [3]],
 ])('an arrival isn’t told any more of %s', async (_who, change, statuses) => {
   answers = [new Error('offline')];
   for (const latitude of [1, 0]) goTo(latitude);

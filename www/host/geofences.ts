@@ -14,6 +14,9 @@ let watch: number | undefined;
 /** Only the latest crossing counts. */
 let latest = 0;
 
+/** What is still to be told of the last crossing no longer holds. */
+export const forgetCrossing = (): void => void latest++;
+
 export const geofences = {
   /** For a stand-in that knows better where the device is. */
   moveTo,
@@ -28,7 +31,7 @@ export const geofences = {
     server = { address, authorization };
     hasFences = fences.length > 0;
     // Signed out, or no longer wanted.
-    if (!hasFences) latest++;
+    if (!hasFences) forgetCrossing();
     crossings.setFences(fences);
     adjustWatch();
   },

@@ -3,6 +3,7 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { pause } from '../../core/utils/waiting.ts';
@@ -50,6 +51,7 @@ export function takeCurrent(status: DynamicStatus): void {
 /** The user has chosen: it goes out at once. Settles once the server has it and has said so. */
 export function setCurrentStatus(status: DynamicStatus | null | undefined): Promise<void> {
   attempts = 0;
+  slots.BROWSER_PLUGIN?.forgetCrossing();
   const outcome = followWithStatus(status);
   rest?.abort();
   return outcome;

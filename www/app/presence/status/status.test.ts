@@ -61,6 +61,14 @@ test.each([
   expect([server.sets, STATUS.getCurrentStatus()!.id]).toEqual([heard, wanted.at(-1)]);
 });
 
+test('a place that was reached before doesn’t undo what the user chooses', async () => {
+  const { slots } = await import('../../core/slots.ts');
+  const forgetCrossing = vi.fn();
+  Object.assign(slots, { BROWSER_PLUGIN: { forgetCrossing } });
+  await set(ROAD);
+  expect(forgetCrossing).toHaveBeenCalledOnce();
+});
+
 test('after three failures the app itself waits three minutes, and what the user chooses goes out at once', async () => {
   server.isDown = true;
   for (const _ of [1, 2, 3]) expect(await set(ROAD)).toBe('failed');
