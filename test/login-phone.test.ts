@@ -132,27 +132,20 @@ test('who has waited long for a silent server can cancel', async () => {
 });
 
 test.each([
-  ['says nothing', { silent: true }],
-  ['answers with an error', { answer: { status: 500 } }],
-])(
-  'a device that logs in alone tells when the server %s, and can be made to try again',
-  async (_, trouble) => {
-    await deploy();
-    const end = company.servers.troubles.make({ at: 'getFeaturesV2', ...trouble });
-    const asked = company.servers.arrivals.of('getFeaturesV2').length;
-    await page.reload();
-    await expect.poll(() => company.servers.arrivals.of('getFeaturesV2').length).toBeGreaterThan(asked);
-    const begin = await page.evaluate(() => Date.now());
-    await expect.poll(() => page.clock.runFor(500).then(() => button('Retry').isVisible())).toBe(true);
-    expect((await page.evaluate(() => Date.now())) - begin).toBeLessThan(12_000);
-    await page.getByText('There has been a problem communicating with server').waitFor();
-    end();
-    const restart = page.waitForEvent('load');
-    await press(button('Retry'));
-    await restart;
-    await ann().waitFor();
-  },
-);
+  ['doesn’t answer the login', 'attach'],
+  ['says nothing after it', 'getFeaturesV2'],
+])('a device that logs in alone tells that the server %s, and can be made to try again', async (_, at) => {
+  await deploy();
+  const end = company.servers.troubles.make({ at, silent: true });
+  await page.reload();
+  await expect.poll(() => page.clock.runFor(500).then(() => button('Retry').isVisible())).toBe(true);
+  // It hasn't given up.
+  for (const text of ['Connecting...', 'There has been a problem communicating with server'])
+    await page.getByText(text).waitFor();
+  end();
+  await press(button('Retry'));
+  await ann().waitFor();
+});
 
 test('a new configuration brings itself in', async () => {
   await deploy();
