@@ -166,7 +166,10 @@ test('a computer that has slept is asked where it is, also when nobody has notic
   const { page, isAt } = await open('Intrado');
   await isAt(office);
   world().network = 'third floor';
-  await page.clock.fastForward('10:00');
+  // Its timers have stood still. An emergency call may be the first thing that is done there.
+  await page.clock.setSystemTime(Date.now() + 600_000);
+  await page.clock.runFor(1000);
+  expect(await now(page)).not.toBe(office);
   await isAt(third);
 });
 

@@ -12,8 +12,10 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 
 const checkTime = 30_000;
-/** A hidden page's timers run once a minute. After a longer gap between two checks the computer has slept. */
+/** A hidden page's timers run once a minute. After a longer gap between two looks the computer has slept. */
 const sleepTime = 180_000;
+/** For so long an emergency call may tell the place of before. */
+const lookTime = 1000;
 /** A network that has just come needs a while until it carries anything. */
 const settlingTime = 8000;
 const tag = '[RaybaumIndicatorComponent.requestLocationOnChanges]:';
@@ -26,7 +28,7 @@ export class Tracker {
   /** Outlasts a gap without any network. */
   #lastPlace: string | undefined;
   #hasFailed = false;
-  #checkedAt = Date.now();
+  #lookedAt = Date.now();
 
   constructor(raise: (error: LocationError) => void) {
     this.#raise = raise;
@@ -40,6 +42,7 @@ export class Tracker {
     );
     watches.add(state.currentNetwork$.subscribe((network) => this.#follow(network)));
     watches.add(locationService.requestWanted$.subscribe(() => void this.request()));
+    watches.add(interval(lookTime).subscribe(() => this.#noticeSleep()));
     watches.add(interval(checkTime).subscribe(() => this.#check()));
     watches.add(
       offline$.subscribe(() => {
@@ -110,14 +113,16 @@ export class Tracker {
     this.#lastPlace = place;
   }
 
+  /** It may have woken up elsewhere, and nobody needs to have noticed the change of network. */
+  #noticeSleep(): void {
+    const hasSlept = Date.now() - this.#lookedAt > sleepTime;
+    this.#lookedAt = Date.now();
+    if (!hasSlept || state.isVirtualEnv) return;
+    state.currentNetwork$.next(undefined);
+    helper.getNetworkData();
+  }
+
   #check(): void {
-    const hasSlept = Date.now() - this.#checkedAt > sleepTime;
-    this.#checkedAt = Date.now();
-    if (hasSlept && !state.isVirtualEnv) {
-      // It may have woken up elsewhere, and nobody needs to have noticed the change of network.
-      state.currentNetwork$.next(undefined);
-      return helper.getNetworkData();
-    }
     current.withdrawExpired();
     const isExpiring = state.provider?.token?.isExpiring();
     if (locationService.isBusy || !(isExpiring || this.#hasFailed)) return;
